@@ -1,6 +1,6 @@
 /**
- * Sets the clock of a program or a page so many milliseconds ahead of the PC's; it goes on from there. `ahead` may be a function that tells them. It runs in
- * pages too, so all it needs stands inside.
+ * Sets the clock of a program or a page so many milliseconds ahead of the PC's; it goes on from there. `ahead` may be a function that returns them. This runs
+ * in pages too, so all that it needs is inside the function.
  */
 export function setClock(ahead) {
   const PcDate = Date

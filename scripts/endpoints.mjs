@@ -1,5 +1,5 @@
-// Writes down what users ask a server for, and what the rows of its tables hold, for the compiler: `npm run endpoints`. With `check` it only says whether
-// that still holds.
+// Writes down what users ask a server for, and what the rows of its tables hold, for the compiler: `npm run endpoints`. With `check` it only says whether the
+// files are up to date.
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { buildProgram } from './build.mjs'
 import { readForms } from './forms.mjs'
@@ -9,8 +9,8 @@ const [{ operations }, { allTables, subsystems }] = await Promise.all([load('src
 
 const name = key => (/^\w+$/.test(key) ? key : `'${key}'`)
 /**
- * What an operation sends, as a type made of its arguments: it is given arguments that tell which of them it takes. Nothing is said where a value is worked
- * out, or where it depends on the arguments what is sent.
+ * Returns the type of what an operation sends, made of the type of its arguments: `send` gets arguments that note which of them it takes. Undefined where a
+ * value is worked out, or where the arguments decide what is sent.
  */
 function sentBy(operation, { send }) {
   const args = `Args<'${operation}'>`

@@ -1,10 +1,10 @@
-// esbuild cuts what pages share into parts, one more wherever something shares it that loads later, though the page has it by then. Here parts that
-// always come together become one file, so that what few users need can load later without more files for everybody.
+// Joins the parts into which esbuild cuts what pages share. It cuts once more wherever a script shares something that loads later, though the page has it by
+// then. Parts that always come together become one file here, so that what few users need can load later without more files for everybody.
 import { writeFileSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
 import { rolldown } from 'rolldown'
 
-/** By the names of the scripts: what each imports at once, and what later. */
+/** Returns, by the names of the scripts, what each imports at once, and what later. */
 const importsOf = outputs =>
   Object.fromEntries(
     Object.entries(outputs).map(([file, { imports }]) => {
@@ -13,7 +13,10 @@ const importsOf = outputs =>
     }),
   )
 
-/** With which screens a script comes, and with what else that loads later: those of one answer always come together. */
+/**
+ * Returns a function that tells with which screens a script comes, and with which scripts that load later. Scripts for which it tells the same always come
+ * together.
+ */
 function comesWith(imports, screens) {
   const reasons = {}
   const comes = (script, reason) => (reasons[script] ??= new Set()).add(reason)
@@ -31,7 +34,7 @@ function comesWith(imports, screens) {
   return script => [...reasons[script]].sort().join()
 }
 
-/** Writes what esbuild has built, and answers the names of the files. */
+/** Writes what esbuild has built, and returns the names of the files. */
 export async function writeJoined({ metafile: { outputs }, outputFiles }, outdir) {
   const built = new Map(outputFiles.map(file => [basename(file.path), file]))
   const others = [...built.keys()].filter(name => !/\.js(\.map)?$/.test(name))

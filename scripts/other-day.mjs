@@ -1,4 +1,5 @@
-// Loaded before a program of the tests. Its clock shows the tests' own day; `pcAhead` puts it wrong, but not for what its servers do.
+// Sets the clock of a program of the tests, before which it is loaded: to the tests' own day. `pcAhead` puts the clock wrong, but not for the program's
+// servers.
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { Server, ServerResponse } from 'node:http'
 import { setClock } from './clock.mjs'

@@ -1,5 +1,5 @@
-// For sources of earlier versions, in the folder that holds them: `node patch-older-pages.mjs fix_block`. It looks before it writes, and writes nothing when
-// what a patch mends isn't there.
+// Mends sources of earlier versions, in the folder that holds them: `node patch-older-pages.mjs fix_block`. It writes nothing when the text that a patch mends
+// isn't there.
 import { readFileSync, writeFileSync } from 'node:fs'
 import { pathToFileURL } from 'node:url'
 
@@ -85,7 +85,7 @@ ${dialog}`,
   },
 }
 
-/** However it is broken into lines. */
+/** Returns a pattern that finds a text however it is broken into lines. */
 const pattern = text =>
   new RegExp(
     text

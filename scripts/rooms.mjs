@@ -2,7 +2,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path/posix'
 
-/** The folders that each one stands on. It may also use what those stand on; all may use the ground. */
+/** The folders that each one stands on, that is, may import from. It may also use what those stand on; all may use the ground. */
 const standsOn = {
   books: ['organisation'],
   organisation: [],

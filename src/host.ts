@@ -91,6 +91,7 @@ type Around = Pick<Host, 'folder' | 'windows' | 'hidden' | 'apart' | 'desktop' |
   restart?: () => unknown
 }
 
+/** Puts the host together, and returns what the program and its windows ask of it. */
 export function openHost({ server, release, help, shopPlace, speechPlace, restart = () => {}, ...around }: Around) {
   installTimes(Date)
   const session = openSession(around.folder)
@@ -208,7 +209,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
       await consoles.saved()
     },
     first,
-    /** What was open when Nivra ended, as far as it may be; answers the first page. */
+    /** Opens again what was open when Nivra ended, as far as it may be, and returns the first page. */
     async restore() {
       await consoles.restore()
       if (await cloud.fault()) return 'login' // which says so
@@ -217,7 +218,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
     tell,
     updates,
     session,
-    /** Ends when nothing of it runs any more: on a Shop Server that may take half a minute. */
+    /** Ends the host, and resolves when nothing of it runs any more: on a Shop Server that may take half a minute. */
     async close() {
       held.close()
       await greetings.close()
@@ -229,7 +230,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
   }
 }
 
-/** A client is open exactly as long as its own pages show. */
+/** True for a page that ends the open client: a client is open exactly as long as its own pages show. */
 const leadsOut = (path: string) => ['login', ...consoleKinds].includes(path.slice(1))
 
 export type OpenHost = ReturnType<typeof openHost>

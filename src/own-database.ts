@@ -10,12 +10,12 @@ import { runProgram } from './program.ts'
 import { openDesktop } from './shell/desktop/desktop.ts'
 import { endWith, openFolder, userFolder } from './shell/folder.ts'
 
-// Apart from what a company with a cloud leaves on this PC.
+// A folder of its own, apart from what a company with a cloud leaves on this PC.
 const folder = join(userFolder(), 'database')
 const [what, name, code = ''] = process.argv.slice(2)
 const settings = databaseSettings(folder, openDesktop(folder).secrets)
 
-/** What can't be read is said by the login of a single company. */
+/** True when this PC opens several companies. When the settings can't be read it is false, and the login of a single company says so. */
 function severalCompanies() {
   try {
     return settings.profile() === 'companies'

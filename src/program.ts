@@ -61,12 +61,12 @@ interface Program {
   folder: string
   /** The address of the server, or what leads to one on this desktop. */
   server: string | ((desktop: Desktop) => Road)
-  /** The page that stands where others have the login. */
+  /** The page that opens in place of the usual login. */
   login?: string
   shopPlace?: ShopPlace
 }
 
-/** Ends when its main window is closed. */
+/** Opens Nivra, and resolves once its main window is closed and all is saved. */
 export async function runProgram({ folder: place, server, login = 'login', shopPlace }: Program) {
   // What fails where nobody waits for it is noted. It must not end Nivra in the middle of a bill.
   process.on('uncaughtException', error => console.error(error))

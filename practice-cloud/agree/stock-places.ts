@@ -1,6 +1,6 @@
 import type { Database } from '../../src/books/database.ts'
 import { endOf, movesGoods, stockMoves, stockOn } from '../../src/books/stock.ts'
-import { openings, type ProductMoves, productMoves, registerColumns, registerLines, stockDays } from '../../src/books/stock-register.ts'
+import { openings, type ProductMoves, productMoves, registerColumns, stockDays, stockRegisterLines } from '../../src/books/stock-register.ts'
 import { stockLeft } from '../../src/books/stock-value.ts'
 import { type Day, today } from '../../src/toolkit/rules/calendar.ts'
 import { returnedGoods, soldGoods } from './stock-moves.ts'
@@ -25,7 +25,7 @@ export async function stockPlaces(db: Database) {
     const [available, lying] = [await sums(), await sums(movesGoods)]
     const left = new Map((await stockLeft(db, now, { place })).map(row => [row.id, row.closing_qty + row.overflow_qty]))
     const register = new Map((await openings(db, from, now, place)).map(row => [row.prod_id, row.opening]))
-    const lines = await registerLines(db, from, now, place)
+    const lines = await stockRegisterLines(db, from, now, place)
     for (const { prod_id, type, qty } of lines) register.set(prod_id, (register.get(prod_id) ?? 0) + registerColumns[type] * qty)
     for (const { id } of products) {
       const days = stockDays(moves.get(id)!, { to: now, place }).at(-1)?.closing
@@ -44,7 +44,7 @@ export async function stockPlaces(db: Database) {
 }
 
 /** Sales and Sales Ret of the register are what bills and sales returns say. Of some goods no document tells: what went out on a day, in books of long ago. */
-async function soldInRegister(db: Database, { from, to }: { from: Day; to: Day }, lines: Awaited<ReturnType<typeof registerLines>>) {
+async function soldInRegister(db: Database, { from, to }: { from: Day; to: Day }, lines: Awaited<ReturnType<typeof stockRegisterLines>>) {
   const untold = await db.query<{ prod_id: number }>(`SELECT prod_id FROM ${stockMoves} m WHERE kind = 'mixed' OR (kind = 'salesReturn' AND doc = 0)`)
   const isUntold = new Set(untold.map(({ prod_id }) => prod_id))
   const found: string[] = []

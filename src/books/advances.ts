@@ -29,7 +29,7 @@ export interface NewAdvance extends Split {
   /** 1: towards an expense. */
   adv_stat?: number
   description?: string
-  /** The bill whose overpayment made it. */
+  /** The bill whose overpayment made the advance. */
   inv_id?: number
 }
 
@@ -47,14 +47,17 @@ export async function findAdvance(db: Database, id: number) {
   return advance
 }
 
-/** By journals, to whom it belongs: a line on the side on which advances end. It names the last of those that it drew on. */
+/** SQL for the lines of journals that give money of advances back to its party, each with the last advance that it took from. */
 export const givenBack = `(SELECT j.id AS jv_id, j.vch_no AS number, j.jv_date AS day, l.head, l.ref_party_id AS cus_id, l.ref_acc_id AS adv_id, l.amount
   FROM jv_det l JOIN jv_mas j ON j.id = l.jv_id AND j.del_flag = 0 WHERE l.del_flag = 0 AND l.ref_party_id > 0 AND COALESCE(l.ref_type, 0) NOT IN (1, 2)
   AND (${Object.entries(advanceSides)
     .map(([head, side]) => `l.head = ${head} AND l.dr_cr = ${1 - side}`)
     .join(' OR ')}))`
 
-/** Which documents use it, in brackets. One that draws on several names the last of them: then it may be any of the party's that use some. */
+/**
+ * Returns the numbers of the documents that use an advance, in brackets. A document that uses several names only the last of them: then it may be any of the
+ * party's that use some.
+ */
 async function usersOf(db: Database, { id, cus_id, per_sub_id }: Advance) {
   const kinds: Paid[] = per_sub_id === heads.advanceReceived ? ['sale', 'feeBill'] : ['purchase', 'expense']
   const numbers = async (which: string, value: number) => {
@@ -88,6 +91,7 @@ export async function saveAdvance(db: Database, id: number | null, { in_cash, in
   return saved
 }
 
+/** Deletes an advance; refuses while bills use it. */
 export async function cancelAdvance(db: Database, id: number) {
   const advance = await findAdvance(db, id)
   if (used(advance) > 0)
@@ -98,7 +102,7 @@ export async function cancelAdvance(db: Database, id: number) {
   await returnOthers(db, advance)
 }
 
-/** Corrected bills may have given more back to an advance than they took from it: that is the party's, and goes where it was taken. */
+/** Moves what an advance has too much to the party's other advances. Corrected bills may have given more back to it than they took from it. */
 async function returnOthers(db: Database, advance: Advance) {
   const others = -used(advance)
   if (others <= 0) return
@@ -106,7 +110,7 @@ async function returnOthers(db: Database, advance: Advance) {
   await giveBack(db, advance.per_sub_id, advance.cus_id, 0, others)
 }
 
-/** A party's advances with something left, oldest first. */
+/** Returns a party's advances with something left, the oldest first. `head`: received or paid; `withoutBill`: a bill whose own advance doesn't count. */
 export const openAdvances = (db: Database, head: number, party: number, withoutBill?: number) =>
   db.query<Pick<Advance, 'id' | 'adv_no' | 'adv_date' | 'rem_adv_amt'> & { cus_name: string; in_cash: number; in_bank: number }>(
     `SELECT a.id, a.adv_no, a.adv_date, a.rem_adv_amt, c.cus_name, d.in_cash, d.in_bank
@@ -120,8 +124,8 @@ export const openAdvances = (db: Database, head: number, party: number, withoutB
   )
 
 /**
- * Sets what is left of an advance. A corrected bill gives all that it had used back to one advance, though it may have drawn on several:
- * one may hold more than it brought, all of a party's together may not. `was` is what it held when the bill was worked out: two counters can't use it at once.
+ * Sets what is left of an advance. `was`: what was left when the bill was worked out, for two counters can't use it at once. A corrected bill may give all that
+ * it had used back to one advance: that may hold more than it brought, but all of a party's together may not.
  */
 export async function setRemainder(db: Database, id: number, amount: number, was?: number) {
   const advance = await findAdvance(db, id)
@@ -136,7 +140,7 @@ export async function setRemainder(db: Database, id: number, amount: number, was
   if (toPaise(all!.used) < 0) throw new Refusal('More would be left of this advance than was paid')
 }
 
-/** Takes an amount off what a party has paid in advance, the oldest first. Answers the last advance that it drew on. */
+/** Takes an amount off what a party has paid in advance, the oldest first. Returns the id of the last advance that it took from. */
 export async function takeOldest(db: Database, head: number, party: number, amount: number) {
   const open = await db.query<Advance>(
     'SELECT * FROM adv_pay WHERE per_sub_id = ? AND cus_id = ? AND adv_stat = 0 AND del_flag = 0 AND rem_adv_amt > 0 ORDER BY adv_date, id',

@@ -1,5 +1,5 @@
-// What a fixed asset stands for in the books: what was paid for it, without what its sales took out of its block. Pieces that were never bought here are
-// worth what its card says. When its amount is typed anew, that is what each piece there is worth from then on.
+// Works out the value of fixed assets in the books: what was paid for them, less what their sales took out of their block. Pieces that were never bought here
+// have the value on the asset's card. When that is typed anew, each piece that is there has the new value from then on.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { compareMoney, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -10,21 +10,21 @@ import { lockOn } from './years.ts'
 
 export interface AssetWorth {
   id: number
-  /** What its card says of one piece. */
+  /** The value of one piece on the asset's card. */
   card: number
-  /** What the books hold for the pieces that were bought, and what parts of others took out. */
+  /** The value of all pieces that were bought, less what sales have taken out. */
   held: number
-  /** Below 0: more were sold than were bought here. */
+  /** How many pieces are there. Below 0: more were sold than were bought here. */
   pieces: number
 }
 
-/** What so many pieces stand for. */
+/** Returns the value of `qty` pieces in the books. */
 export function worthOf({ card, held, pieces }: Omit<AssetWorth, 'id'>, qty = 1) {
   const bought = pieces > 0 && qty <= pieces
   return Math.max(toPaise(bought ? (held * qty) / pieces : held + card * (qty - pieces)), 0)
 }
 
-/** What is held though no piece of it is there. */
+/** The value that is left in the books though no piece is there. */
 const leftOver = ({ card, held, pieces }: AssetWorth) => (pieces > 0 ? 0 : held - card * pieces)
 
 /** Few bills are about assets: CROSS makes SQLite begin with these, and not with all lines of all bills. */
@@ -34,10 +34,10 @@ const linesOf = (trade: Trade, pieces: string, worth: string) => {
     FROM ${bill} b CROSS JOIN ${lines} l ON l.bill_mas_id = b.id AND l.del_flag = 0 WHERE b.${type} = 1 AND b.del_flag = 0`
 }
 const sold = ['CASE l.part WHEN 1 THEN 0 ELSE -l.qty END', '-l.qty * l.book_value'] as const
-/** What has come to assets and gone from them, line by line. */
+/** SQL for all that was bought and sold of assets, line by line. */
 export const assetMoves = `(${[linesOf('purchase', 'l.qty + COALESCE(l.free_qty, 0)', 'l.tot_price'), linesOf('sale', ...sold), linesOf('feeBill', ...sold)].join(' UNION ALL ')})`
 
-/** All assets, or some of them. */
+/** Returns the values of all assets, or of those with these ids. */
 export const assetWorths = (db: Database, ids?: readonly unknown[]) =>
   db.query<AssetWorth>(
     `SELECT i.id, i.prod_price AS card, i.revalued + COALESCE(SUM(m.worth), 0) AS held, COALESCE(SUM(m.pieces), 0) AS pieces
@@ -49,14 +49,14 @@ export const assetWorths = (db: Database, ids?: readonly unknown[]) =>
 export interface AssetLine {
   prod_id: number
   qty: number
-  /** 1: only a part of it, which stands for `part_wdv`. */
+  /** 1: only a part of the piece is sold, with the value `part_wdv`. */
   part?: number
   part_wdv?: number
-  /** What it takes out of the block for each piece. */
+  /** The value that the line takes out of the block for each piece. */
   book_value?: number
 }
 
-/** Lines with what they take out. Those that were saved before keep it, whatever their assets are said to be worth by now. */
+/** Returns the lines with the value that each takes out of its block. Lines that were saved `before` keep theirs, whatever their assets' value is by now. */
 export async function withBookValues<Line extends AssetLine>(db: Database, lines: readonly Line[], before: readonly AssetLine[]) {
   const ids = lines.map(({ prod_id }) => prod_id)
   const assets = new Map((await assetWorths(db, ids)).map(asset => [asset.id, asset]))
@@ -73,21 +73,21 @@ export async function withBookValues<Line extends AssetLine>(db: Database, lines
   })
 }
 
-/** What `revalued` becomes when an amount is typed on its card. Without one, its pieces stand for what was paid. */
+/** Returns the new `revalued` of an asset when an amount is typed on its card. Without an amount its pieces have the value that was paid. */
 export const revaluedTo = (card: number, revalued: number, { held, pieces }: AssetWorth) =>
   card > 0 || pieces <= 0 ? toPaise(revalued + card * pieces - held) : 0
 
 interface Changed {
   trade: Trade
   id: number
-  /** From when on it counts. */
+  /** The first day on which the change counts. */
   day: Day
   assets: readonly number[]
 }
 
 /**
- * Corrects what was bought or sold of assets. Who has sold the last piece since then has sold what was left: that sale takes the difference, unless its
- * year is closed.
+ * Runs `work`, which changes what was bought or sold of assets. If the last piece was sold since then, that sale took all that was left: it takes the
+ * difference too, unless its year is closed.
  */
 export async function followAssets(db: Database, { trade, id, day, assets }: Changed, work: () => Promise<unknown>) {
   const before = new Map((await assetWorths(db, assets)).map(asset => [asset.id, leftOver(asset)]))
@@ -98,7 +98,7 @@ export async function followAssets(db: Database, { trade, id, day, assets }: Cha
     if (!soldNow.has(asset.id)) await addToLastSale(db, asset.id, compareMoney(leftOver(asset), before.get(asset.id) ?? 0), day)
 }
 
-/** What is left of an asset in its block though all of it was sold goes with its last sale, when there is one from that day on. */
+/** Adds what is left of an asset in its block, though all of it was sold, to its last sale, if there is one from that day on. */
 export async function addToLastSale(db: Database, asset: number, more: number, from: Day = '') {
   if (more === 0) return
   const [last] = await db.query<{ trade: 'sale' | 'feeBill'; doc: number; day: Day; line: number; pieces: number }>(

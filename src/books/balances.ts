@@ -1,4 +1,4 @@
-// The heads' balances, kept as one amount for each financial year.
+// Moves the balances of heads, which are kept as one amount for each financial year.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -13,6 +13,7 @@ interface Moved {
   amount: number
 }
 
+/** Adds an amount to a head's balance, in the year of the day. */
 export async function moveHead(db: Database, head: number, amount: number, day: Day) {
   const year = await openYear(db, day)
   const row = { per_id: head, fy: year.id, del_flag: 0 }
@@ -20,12 +21,15 @@ export async function moveHead(db: Database, head: number, amount: number, day: 
     await db.insert('per_mas_trans', { ...row, trans_date: day, per_amt: toPaise(amount) })
 }
 
-/** What a block of fixed assets stands for in the books is one amount, whatever the year. */
+/** Adds an amount to the value of a block of fixed assets, which is one for all years. */
 export async function moveBlock(db: Database, block: number, amount: number) {
   if (!(await db.add('block_mas', { id: block }, { blk_amt: toPaise(amount) }))) throw new Refusal('This block of assets no longer exists')
 }
 
-/** Changes a document and moves the balances by the difference that this makes to its postings. A new one has no id yet: the work answers it. */
+/**
+ * Runs `work`, which changes a document, and moves the balances by what this changes in its postings. A new document has no id yet: `doc` is null, and `work`
+ * returns it.
+ */
 export const rebook = <T>(db: Database, kind: Kind, doc: number | null, work: () => Promise<T>) =>
   follow(db, kind, doc, work, `p.head IS NOT NULL AND NOT ${cameBack.which} OR p.ledger = 'block'`)
 
@@ -55,10 +59,10 @@ async function follow<T>(db: Database, kind: Kind, doc: number | null, work: () 
   return result
 }
 
-/** A sale takes assets out of their blocks by what they stand for there. Only the server knows that, whoever moves the heads. */
+/** Runs `work`, which changes a sale, and moves only the blocks of its assets. Their value only the server knows, whoever moves the heads. */
 export const moveAssets = <T>(db: Database, doc: number | null, work: () => Promise<T>, kind: Trade = 'sale') =>
   follow(db, kind, doc, work, "p.ledger = 'block'")
 
-/** Stores a document as its screen sent it; some screens move the balances themselves, by requests that follow. */
+/** Runs `work`, which stores a document as its screen sent it. The balances move too, unless the screen moves them by requests of its own. */
 export const save = <T>(db: Database, kind: Kind, doc: number | null, work: () => Promise<T>) =>
   documents[kind].balances === 'server' ? rebook(db, kind, doc, work) : work()

@@ -1,11 +1,11 @@
-// What lies on the company's bank accounts.
+// The balances of the company's bank accounts.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { sumOf, toPaise } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { postings } from './documents.ts'
 import { heads } from './heads.ts'
 
-/** Each account with its balance at the end of a day: together they are Cash At Bank. Account 0 is money that names none, and nobody knows whose it was. */
+/** Returns each bank account with its balance at the end of a day; together they are Cash At Bank. Account 0 has the money of entries that name no account. */
 export async function bankBalances(db: Database, to: Day) {
   const accounts = await db.query<{ id: number; org_bank_name: string; del_flag: number }>('SELECT id, org_bank_name, del_flag FROM org_bank ORDER BY id')
   const sums = await db.query<{ account: number; amount: number }>(

@@ -1,4 +1,4 @@
-// What the GST return doesn't take up of the tax heads, document by document. What it takes, and what is known of it besides, stands in `gst.ts`.
+// Finds the tax on the tax heads that isn't in the GST return, document by document. What is in the return comes from `gst.ts`.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { compareMoney, sumOf } from '../toolkit/rules/inr.ts'
@@ -11,19 +11,22 @@ export const taxes = ['igst', 'cgst', 'sgst'] as const
 export type Taxes = Record<(typeof taxes)[number], number>
 
 export interface TaxEntry extends Taxes {
-  /** `entry`: no bill, but an entry on the heads themselves. `unpaid`: a bill whose payment was never finished. `unlike`: the heads hold it otherwise. */
+  /**
+   * Why heads and return differ. `entry`: an entry on the heads themselves, and no bill. `unpaid`: a bill whose payment was never finished. `unlike`: the heads
+   * have another amount than the document.
+   */
   reason: 'entry' | 'unpaid' | 'unlike'
   kind: Kind
-  /** By which its screen opens it. */
+  /** The id by which its screen opens the document. */
   id: number
   number: string
   day: Day
   name: string
-  /** It stands on the heads of input tax. */
+  /** The tax is on the heads of input tax. */
   isInput: boolean
 }
 
-/** Where each tax stands: what customers were charged, and what suppliers have charged. */
+/** The head of each tax: `output` is charged to customers, `input` by suppliers. */
 export const taxHeads = {
   output: { igst: heads.igst, cgst: heads.cgst, sgst: heads.sgst },
   input: { igst: heads.inputIgst, cgst: heads.inputCgst, sgst: heads.inputSgst },
@@ -33,7 +36,7 @@ const { output, input } = taxHeads
 interface Moved extends Taxes {
   doc: number
   day: Day
-  /** The document as the return knows it. */
+  /** The document's id in the return. */
   taxed: number
 }
 const moved = (db: Database, kind: Kind, on: Taxes, { from, to }: Span, taxed = 'p.doc', and = '') =>
@@ -63,13 +66,13 @@ const bills = [
 ] as const
 
 const isMoved = (row: Taxes) => taxes.some(tax => compareMoney(row[tax], 0) !== 0)
-/** What the heads hold beyond the document. */
+/** Returns what the heads have beyond the document. */
 const beyond = ({ lines }: TaxedDocument, sign: 1 | -1, onHeads: readonly Taxes[]) =>
   Object.fromEntries(taxes.map(tax => [tax, sumOf(onHeads.map(row => row[tax])) - sign * sumOf(lines.map(line => line[tax]))])) as unknown as Taxes
 /** A return is that of a month, on whichever day of it the heads were moved. */
 const keyOf = (id: number, day: Day) => `${id} ${day.slice(0, 7)}`
 
-/** Journals that pay what customers were charged from credit: they correct no bill. Which of the three taxes pays which is free. */
+/** Returns the ids of journals that pay output tax from input credit, and so correct no bill. Each of the three taxes may pay any other. */
 export async function usesOfCredit(db: Database, { from, to }: Span) {
   const on = (side: Taxes) => `SUM(CASE WHEN p.head IN (${Object.values(side)}) THEN p.amount ELSE 0 END)`
   const rows = await db.query<{ doc: number }>(
@@ -81,7 +84,7 @@ export async function usesOfCredit(db: Database, { from, to }: Span) {
   return rows.map(({ doc }) => doc)
 }
 
-/** What stands on the heads and in no document of the return, or there otherwise; and the bills that are in neither. */
+/** Returns the tax that is on the heads but in no document of the return, or there with another amount; and the bills that are in neither. */
 export async function taxEntries(db: Database, span: Span): Promise<TaxEntry[]> {
   const found: TaxEntry[] = []
   async function name(kind: Kind, reason: TaxEntry['reason'], isInput: boolean, rows: (Taxes & { doc: number; day: Day })[]) {

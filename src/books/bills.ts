@@ -28,7 +28,7 @@ export interface SentBill {
   walkinPhone?: string | null
   walkinAddr?: string | null
   gstPriceMode?: number
-  /** The academic year whose fees it bills. One from the desk names none. */
+  /** The academic year whose fees the bill is for. A bill from the desk names none. */
   acd_id?: number
   totals: { discount: number; discountReason?: string; spec_note?: string; subtotal: number; cgst: number; sgst: number; grandTotal: number }
   items: SentLine[]
@@ -50,11 +50,15 @@ export interface SentLine {
 
 export type CompanyNumbering = Numbering & { comp_inv: string }
 
+/** Returns the company's record, which says how documents are numbered. */
 export async function numbering(db: Database): Promise<CompanyNumbering | undefined> {
   return (await db.query<CompanyNumbering & Row>('SELECT * FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1'))[0]
 }
 
-/** Estimates and sales of assets have series of their own; so have bills to parties without a GSTIN, when the company wants that. */
+/**
+ * Returns the next number for a sales bill. Estimates and sales of assets have series of their own; so have bills to parties without a GSTIN, when the company
+ * wants that.
+ */
 export async function billNumber(
   db: Database,
   day: Day,
@@ -71,7 +75,7 @@ export async function billNumber(
   return nextNumber(db, day, series('', org?.inv_no_prefix_off ? org.inv_start_pattern || String(org.inv_start_from || 0) : ''))
 }
 
-/** Fee bills are called receipts, and numbered beside the sales of the company. */
+/** Returns the next number for a fee bill. They have a series beside that of sales, as receipts ("FR/"). */
 export async function feeNumber(db: Database, day: Day, { salesType = 0 }: Pick<SentBill, 'salesType'>) {
   if (salesType) return billNumber(db, day, { salesType })
   return nextNumber(db, day, { table: trades.feeBill.bill, usual: usualPrefix((await numbering(db))?.comp_inv, 'FR/') })
@@ -86,7 +90,7 @@ const lineOf = ({ discPercentage, totalPrice, p_tot_cgst, p_tot_sgst, taxPercent
   tax_percent: taxPercent,
 })
 
-/** The rows of a document as its tables name them. Figures that nobody could book are refused. */
+/** Returns a sent bill as its tables have it: the header and the lines. Refuses figures that nobody could book. */
 export function rowsOf({
   invoiceId: _saved,
   customerId,
@@ -124,12 +128,13 @@ export function rowsOf({
   return { header, lines: items.map(lineOf) }
 }
 
-/** The page that sends it, or a save that was cut off, may be older than the party's end. */
+/** Refuses a party that is deleted: the page that sends the bill, or a save that was cut off, may be older than that. */
 async function needParty(db: Database, id: number) {
   const [party] = await db.find('cus_mas', { id })
   if (party?.del_flag) throw new Refusal(`${party.cus_name} has been deleted meanwhile`)
 }
 
+/** Saves a bill with its lines, new or corrected, and returns its id and numbers. Refuses to change one that was settled since. */
 export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const tables = trades[trade]
   const { invoiceId, invNum, invDate, created_usr } = sent
@@ -166,7 +171,7 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   return { invoiceId: id, respNum: saved ? '(updated)' : numbers.resp_num, invNum_pass: numbers.inv_num }
 }
 
-/** "RESP-20261122-003" is the third bill saved for that day. One that has moved to another day keeps its own. */
+/** Returns the reference of a new bill: "RESP-20261122-003" is the third one for that day. A bill that has moved to another day keeps its own. */
 async function reference(db: Database, trade: Trade, day: Day) {
   const { bill, reference } = trades[trade]
   const prefix = `${reference}-${day.replaceAll('-', '')}-`
@@ -189,13 +194,14 @@ export interface Bill {
   created_usr: number
 }
 
+/** Returns the header of a bill; throws when the bill is cancelled or unknown. */
 export async function findBill(db: Database, trade: Trade, id: number) {
   const [bill] = await db.query<Bill>(`SELECT * FROM ${trades[trade].bill} WHERE id = ? AND del_flag = 0`, id)
   if (!bill) throw new Refusal('This invoice no longer exists')
   return bill
 }
 
-/** The party of a bill, taxed as it was then, whatever state its card names by now. */
+/** Returns the party of a bill with the kind of tax of then, whatever state its card names by now. */
 export async function partyOf(db: Database, trade: Trade, { id, cus_id }: Pick<Bill, 'id' | 'cus_id'>) {
   const [party] = await db.query<Rows['cus_mas']>('SELECT * FROM cus_mas WHERE id = ?', cus_id)
   const [accounts] = await db.find<{ tax_type: number | null }>(documents[trade].header, { inv_id: id, del_flag: 0 })
@@ -207,11 +213,11 @@ export const billLines = (db: Database, trade: Trade, id: number) => linesOf(db,
 interface Lined {
   bill: string
   lines: string
-  /** The column that says whether they are fixed assets; others never are. */
+  /** The column that says whether the lines are fixed assets; without it they never are. */
   type?: string
 }
 
-/** A document's lines, with what their products or assets are called now. */
+/** Returns a document's lines, with the present names of their products or assets. */
 export async function linesOf(db: Database, of: Lined, id: number) {
   const { bill, type } = of
   const [header] = type ? await db.query<{ type: number }>(`SELECT ${type} AS type FROM ${bill} WHERE id = ?`, id) : []

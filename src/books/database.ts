@@ -16,23 +16,27 @@ export interface Database {
   query<R = Row>(sql: string, ...values: Value[]): Promise<R[]>
   /** The rows in which every field of `where` has the given value. */
   find<T extends Of>(table: Name<T>, where: Fields<T>): Promise<RowOf<T>[]>
-  /** Answers the new row's `id`. Fields that the table doesn't have are a fault of the caller; undefined ones are left out. */
+  /** Adds a row and returns its `id`. Fields that the table doesn't have are a fault of the caller; undefined ones are left out. */
   insert<T extends Of>(table: Name<T>, row: Fields<T>): Promise<number>
-  /** Rows in the order given, as few questions as can be. */
+  /** Adds rows in the order given, in as few queries as can be. */
   insertAll<T extends Of>(table: Name<T>, rows: readonly Fields<T>[]): Promise<void>
-  /** Changes such rows; undefined changes are left out. Answers how many. */
+  /** Changes the rows that `where` finds, and returns how many there were. Undefined changes are left out. */
   update<T extends Of>(table: Name<T>, where: Fields<T>, changes: Fields<T>): Promise<number>
-  /** The same to many rows, whatever else they hold. */
+  /** Makes the same changes to all rows with these ids. */
   updateAmong<T extends Of>(table: Name<T>, ids: readonly number[], changes: Fields<T>): Promise<void>
-  /** Adds amounts to columns of such rows; answers how many there were. */
+  /** Adds amounts to columns of the rows that `where` finds, and returns how many there were. */
   add<T extends Of>(table: Name<T>, where: Fields<T>, amounts: Fields<T>): Promise<number>
+  /** Deletes the rows that `where` finds, and returns how many there were. */
   remove<T extends Of>(table: Name<T>, where: Fields<T>): Promise<number>
-  /** All or nothing. The work uses the database that it gets, for one with many connections does a transaction on one of them. Inside another it is part of it. */
+  /**
+   * Runs `work`, of which either everything is written or nothing. The work must use the database that it gets, for the transaction is on one of many
+   * connections. Inside another transaction it is a part of that one.
+   */
   transaction<T>(work: (db: Database) => Promise<T>): Promise<T>
 }
 
-/** Ids to look among: `id IN ${among(ids)}`. A list may be empty, or longer than what can be bound. */
+/** Returns ids as SQL to look among: `id IN ${among(ids)}`. The list may be empty, or longer than what can be bound. */
 export const among = (ids: readonly unknown[]) => `(${ids.map(id => Number(id) || 0).join(', ') || 'NULL'})`
 
-/** The values of a group as one text. Databases agree on the comma between them alone. */
+/** Returns SQL for the values of a group as one text, with `by` between them. Databases agree on the comma alone. */
 export const inOneText = (value: string, by: string) => `SUBSTR(REPLACE(GROUP_CONCAT('${by}' || ${value}), ',${by}', '${by}'), ${by.length + 1})`

@@ -1,10 +1,10 @@
 import { bookedKinds } from '../toolkit/rules/records.ts'
 import { documents, entriesOf, type Kind, kinds } from './documents.ts'
 
-/** Whether a later payment of an expense was for its provision. */
+/** SQL that says whether a later payment of an expense was for its provision. */
 const paidOf = `CASE entry WHEN 0 THEN '' ELSE (SELECT CASE WHEN d.in_provision > 0 THEN 'provision' ELSE 'expense' END FROM exp_det d WHERE d.id = entry) END`
 
-/** What an expense or an income was for, and who has the money: a party that was chosen, or a name that was typed. */
+/** Returns SQL for what an expense or income was for, and who has the money: a party that was chosen, or a name that was typed. */
 function forWhat(what: string, from: string, typed: string) {
   const whose = `COALESCE(e.name, h.${typed}, '')`
   return `(SELECT CASE ${whose} WHEN '' THEN ${what} ELSE CONCAT(${what}, ' (', ${whose}, ')') END FROM ${from} WHERE h.id = e.doc)`
@@ -15,7 +15,9 @@ const named: { [K in Kind]?: string } = {
   otherIncome: forWhat("COALESCE(i.income_name, 'Other Income')", 'other_income h LEFT JOIN income_mas i ON i.id = h.inc_id', 'other_cus_name'),
 }
 
-/** Every document and every later payment, as the day book lists them. What comes in stands on the credit side, and what only changes its place on both. */
+/**
+ * SQL for the rows of the day book: every document and every later payment. Money that comes in is on the credit side, and what only changes its place on both.
+ */
 export const dayBook = `(${kinds
   .map(kind => {
     const { flow } = documents[kind]

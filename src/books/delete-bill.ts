@@ -11,7 +11,7 @@ import { undoGroup } from './settlements.ts'
 import { nameStock, nameTaken, unbookStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
-/** Withdraws a bill: its stock and its money go back, and advances that it used can be used again. */
+/** Cancels a bill: its stock and its money go back, and advances that it used can be used again. */
 export async function deleteBill(db: Database, trade: Trade, id: number) {
   const bill = await findBill(db, trade, id)
   await needOpenYear(db, bill.inv_date)

@@ -1,6 +1,5 @@
-// The kinds of documents that carry money, and what each of them posts, both sides of it. Every ledger, balance, statement and the day book
-// is a sum or a list over these postings: a new kind has its row here, and then stands in all of them. What they call it says its row in
-// `records.ts`.
+// The kinds of documents that carry money, and what each of them posts, on both sides. Every ledger, balance, statement and the day book is a sum or a list
+// over these postings: a new kind has its row here, and is in all of them then. Its names are in its row of `records.ts`.
 import { type BookedName, recordKinds, type records } from '../toolkit/rules/records.ts'
 import { heads } from './heads.ts'
 
@@ -12,41 +11,44 @@ export const otherLedgers = {
   investment: { debit: false },
   /** Of `block_mas`: fixed assets at what they stand for in the books. */
   block: { debit: true },
-  /** What assets of a block brought beyond that, or less. */
+  /** What sold assets of a block brought beyond their value in the books, or less. */
   gain: { debit: false },
   /** Of `deposit_type_mas`. */
   deposit: { debit: true },
-  /** Of `owner_fund_mas`: what of the capital is set aside. */
+  /** Of `owner_fund_mas`: capital that is set aside. */
   fund: { debit: false },
   /** Paid in advance towards an expense; the id is `prepaidId`. */
   prepaid: { debit: true },
-  /** What wages hold beyond their deductions and what is paid out, where a workbook said so. */
+  /** What of the wages is neither a named deduction nor paid out, where a workbook had such a part. */
   withheld: { debit: false },
-  /** What a party's sales and purchases have cleared of each other: it comes to nothing. */
+  /** What a party's sales and purchases have cleared of each other. Its balance is always 0. */
   setOff: { debit: true },
 } as const
 export type OtherLedger = keyof typeof otherLedgers
-/** The investment type against which openings stand. */
+/** The investment type of the owners' capital, against which openings are posted. */
 export const CAPITAL = 1
 /** The income type under which deposits bear their interest. */
 export const INTEREST = 3
 
-/** Of what was paid in advance towards an expense, from `adv_pay`: who has the money. Without anybody each name is a ledger of its own, below 0. */
+/**
+ * Returns SQL for the id of a `prepaid` ledger, from a row of `adv_pay`: the party that has the money. Without a party each name is a ledger of its own, with
+ * an id below 0.
+ */
 export const prepaidId = (row: string) => `CASE WHEN ${row}.cus_id > 0 THEN ${row}.cus_id ELSE -COALESCE(
   (SELECT MIN(n.id) FROM adv_pay n WHERE n.adv_stat = 1 AND COALESCE(n.cus_id, 0) = 0 AND n.adv_name = ${row}.adv_name), 0) END`
 
 /** What a document moves beside cash, bank and credit. Amounts and ids are SQL over its header `h`. */
 interface Move {
-  /** A head, or what names it. */
+  /** A head's id, or SQL for it. */
   head?: number | string
-  /** Whose it is, where that isn't the header's party. */
+  /** SQL for the party, where that isn't the header's. */
   party?: string
-  /** The employee whose it is. */
+  /** SQL for the employee, where that isn't the header's. */
   employee?: string
   ledger?: readonly [OtherLedger, id: number | string]
   /** Raises the balance of its ledger. */
   amount: string
-  /** Which documents move it. */
+  /** A condition in SQL: only these documents move the ledger. */
   when?: string
   /** Joined to the header, when it doesn't tell enough. */
   and?: string
@@ -59,20 +61,23 @@ export interface DocumentKind {
   date: string
   /** The column with the party; not every kind has one. */
   party?: string
-  /** Or with the employee. */
+  /** The column with the employee. */
   employee?: string
   /** Which headers of the table are of this kind. */
   which?: string
-  /** Which of them were brought along from before: no money moved. */
+  /** Which of them are openings, brought along from before: no money moved. */
   opening?: string
-  /** Its header keeps the reference of the bank, and whether its statement has it. */
+  /** Its header has the bank's reference, and says whether the bank's statement has the entry. */
   isBanked?: true
-  /** Which of them post themselves. A journal posts for the bills that it opens; of these only later payments count. */
+  /** Which of them have postings of their own. A journal posts for the bills that it opens; of these only later payments count. */
   posts?: string
   moves: Move[]
   /** Who moves the yearly balances when it is saved: the screen, by requests of its own, or the server. Deletions are always the server's. */
   balances: 'screen' | 'server'
-  /** Where these aren't its reference ("Contra:12"), id and user: how lists name it, the id by which its screen opens it, and who made it. */
+  /**
+   * SQL for the number in lists, the id by which its screen opens the document, and the user who made it. Without them these are the reference ("Contra:12"),
+   * `id` and `created_usr`.
+   */
   number?: string
   opens?: string
   maker?: string
@@ -90,13 +95,13 @@ export interface PaidKind extends DocumentKind {
   money: string
   /** The column by which money rows name their header. */
   link: string
-  /** The head that the part left on credit raises and every later payment lowers, or what names it. */
+  /** The head, or SQL for it, that the part left on credit raises and every later payment lowers. */
   credit?: number | string
-  /** What of its own money row is owed, where that is more than the credit. */
+  /** SQL for what is owed, where that is more than `in_credit`. */
   owed?: string
   /** The head that takes what a later payment waives. */
   discount?: number
-  /** What is owed here can be set off against the party's other side; which side of `setOff` that moves. */
+  /** What is owed can be set off against the party's other side; by which sign that moves `setOff`. */
   setOff?: 1 | -1
   /** What a later payment is for, as the ledgers of the money name it. */
   paysFor?: string
@@ -109,7 +114,10 @@ const taxes = (central: number, state: number, integrated: number, cgst = 'h.tot
   { head: integrated, amount: `${cgst} + ${sgst}`, when: 'h.tax_type = 1' },
 ]
 
-/** What sales and purchases keep beside their accounts: the bill itself and its lines, whether these are assets, and the advances that pay it. */
+/**
+ * Where sales, purchases and fee bills keep their bills: the tables of headers and lines, the column that says whether the lines are assets, what references
+ * begin with, and the head of the advances that pay them.
+ */
 export const trades = {
   sale: { bill: 'bill_mas', lines: 'bill_det', type: 'sales_type', reference: 'RESP', advance: heads.advanceReceived },
   purchase: { bill: 'pur_order_mas', lines: 'pur_order_det', type: 'purchase_type', reference: 'Pur', advance: heads.advancePaid },
@@ -117,17 +125,17 @@ export const trades = {
   feeBill: { bill: 'edu_bill_mas', lines: 'edu_bill_det', type: 'sales_type', reference: 'FEE', advance: heads.advanceReceived },
 } as const
 export type Trade = keyof typeof trades
-/** What the receipt says that came with a bill and pays older ones. */
+/** Returns the remarks of a receipt that was saved with a bill and pays older ones. */
 export const paidWith = (number: string) => `Paid with invoice ${number}`
 
 const net = 'h.inv_amt - h.tot_cgst - h.tot_sgst'
 /** Opening bills are old debts: nothing was sold or bought with them, so they stand against the capital. */
 const isOpening = 'h.inv_id = 0'
 const capital = ['investment', CAPITAL] as const
-/** What an investment brought, or was when it was opened. What of it is still there its screen keeps. */
+/** Returns SQL for what an investment brought, or was when it was opened. What is left of it by now, its screen keeps. */
 export const invested = (row: string) => `(${row}.in_cash + ${row}.in_bank + ${row}.opening_amt)`
 
-/** The assets on a bill, line by line. What its total has beyond them, such as the round-off, is gained or lost with the first. */
+/** Returns SQL for the assets on a bill, line by line. What the bill's total has beyond them, such as the round-off, is gained or lost with the first. */
 function assets({ lines, type }: (typeof trades)[Trade]) {
   const live = (line: string) => `FROM ${lines} ${line} WHERE ${line}.bill_mas_id = h.inv_id AND ${line}.del_flag = 0`
   return {
@@ -140,7 +148,7 @@ const bought = assets(trades.purchase)
 const soldBySchool = assets(trades.feeBill)
 const bookValue = 'l.qty * l.book_value'
 
-/** What is spent is a debit on any head `p`, also on one whose balance grows on the other side: a loan that is paid back. */
+/** SQL for the sign of what is spent on a head `p`. It is always a debit, also on a head whose balance grows on the other side: a loan that is paid back. */
 export const spentSign = 'CASE p.status WHEN 0 THEN -1 ELSE 1 END'
 const spentOn = (head: string, amount: string, and = ''): Move => ({
   head,
@@ -149,7 +157,7 @@ const spentOn = (head: string, amount: string, and = ''): Move => ({
 })
 
 const dueLines = 'JOIN payable_line l ON l.pay_id = h.id AND l.del_flag = 0 JOIN nature_mas n ON n.id = l.nature_id'
-/** What the lines of a GST due take from the heads on which their section stands, or add to them. */
+/** Returns what the lines of a GST due take from the heads of their section, or add to them. */
 const gstLines = (sign: '-' | '', when: string, ...taxed: [igst: number, cgst: number, sgst: number]): Move[] =>
   (['igst', 'cgst', 'sgst'] as const).map((tax, place) => ({
     head: taxed[place],
@@ -372,10 +380,10 @@ const table = {
       { ledger: capital, amount: '-h.net_wages', when: 'h.opening = 1' },
     ],
   },
-  // What is owed to the state. Of the provident fund and its like the wages have kept back a part already, and a due adds the rest to it. GST stands on the
-  // heads of sales and purchases: from there a due takes what its lines name, but for what nobody has charged, which is the company's own cost. Tax on reverse
-  // charge is paid in place of a supplier, and becomes credit by that. Where credit pays all of it, nothing is to be paid, and the lines are taken off all the
-  // same; the mark for that is missing on what was stored before there was one. A due below 0 is kept, and posts nothing.
+  // What is owed to the state. Of the provident fund and the like, wages have kept back a part already, and a due adds the rest. GST is on the heads of sales
+  // and purchases: a due takes off them what its lines name, but for tax that nobody was charged, which is the company's own cost. Tax on reverse charge is
+  // paid in place of a supplier, and becomes credit by that. Where credit pays all of it, nothing is to be paid, and the lines are taken off all the same
+  // (`clears`, which older rows lack). A due below 0 is kept, and posts nothing.
   statutory: {
     header: 'payable_mas',
     money: 'payable_det',
@@ -556,12 +564,12 @@ function postedBy(kind: Kind) {
      FROM ${header} h ${and} WHERE h.del_flag = 0 AND ${which} AND ${when}`
 }
 
-/** What the documents of a kind put on other ledgers than cash, bank and credit. */
+/** Returns what the documents of a kind put on other ledgers than cash, bank and credit. */
 const ownMoves = (kind: Kind) => {
   const { posts, moves } = documents[kind]
   return posts ? moves.map(move => ({ ...move, when: move.when ? `${posts} AND ${move.when}` : posts })) : moves
 }
-/** Of the money rows `m`, those of a journal post nothing, and neither do the first ones of the bills that it has opened. */
+/** Returns SQL for the money rows `m` that post: not those of a journal, nor the first ones of the bills that a journal has opened. */
 const countedRows = ({ posts }: DocumentKind) => `m.del_flag = 0${posts ? ` AND m.jv_id = 0 AND (${posts} OR m.entry_stat = 1)` : ''}`
 
 function posted(kind: Kind) {
@@ -609,7 +617,7 @@ export interface Entry {
   credit: number | null
   group_id: number
   pays_for: string | null
-  /** The row that says so, what it says of the bank, and 1 once the bank's statement has it. */
+  /** The row with the money, its bank reference, and 1 once the bank's statement has it. */
   row_id: number
   bank_ref_no: string | null
   match_stat: number
@@ -664,17 +672,17 @@ const union = (selects: string[]) => `(${selects.join('\nUNION ALL\n')})`
 /** The postings of one kind of documents, or of all, as a table to select from: `SELECT … FROM ${postings} p WHERE p.day …`. */
 export const postingsOf = Object.fromEntries(kinds.map(kind => [kind, union(posted(kind))])) as Record<Kind, string>
 export const postings = union(kinds.flatMap(posted))
-/** What comes back lowers sales and purchases in every answer, but not in the sums that are kept of a year: old books have these in full. */
+/** Postings of returned goods. They lower sales and purchases everywhere but in the sums that are kept for a year: old books have those in full. */
 export const cameBack = {
   postings: `(SELECT * FROM ${postingsOf.salesReturn} s WHERE head = ${heads.sales} UNION ALL SELECT * FROM ${postingsOf.purchaseReturn} p WHERE head = ${heads.purchases})`,
   /** Which postings `p` are among them. */
   which: `(p.kind = 'salesReturn' AND p.head = ${heads.sales} OR p.kind = 'purchaseReturn' AND p.head = ${heads.purchases})`,
 }
-/** Only those to ledgers that are no heads. They are few, and no yearly sum of them is kept. */
+/** The postings to ledgers that are no heads. They are few, and no yearly sum of them is kept. */
 export const besideHeads = union(kinds.flatMap(kind => ownMoves(kind).flatMap(move => (move.ledger ? postedBy(kind)(move) : []))))
 
 const debitLedgers = Object.entries(otherLedgers).flatMap(([name, { debit }]) => (debit ? `'${name}'` : []))
-/** Postings with what each puts on the debit side (below 0: on the credit side). Those of a document come to nothing. */
+/** Returns SQL for postings with `debit`: what each puts on the debit side (below 0: on the credit side). Over a document these add up to 0. */
 export const sided = (rows: string) =>
   `(SELECT p.*, CASE WHEN COALESCE(m.status, p.ledger IN (${debitLedgers})) = 1 THEN p.amount ELSE -p.amount END AS debit
     FROM ${rows} p LEFT JOIN per_mas m ON m.id = p.head)`
@@ -684,14 +692,14 @@ interface DueKind {
   kind: Paid
   /** Which part of their money rows is open. */
   part: 'in_credit' | 'in_provision'
-  /** Whose it is: the header's column with the party, with the employee, or with the head that it was booked on. */
+  /** The header's column with the owner: the party, the employee, or the head that it was booked on. */
   whose: 'cus_id' | 'per_sub_id' | 'emp_id'
   /** What lists say of it, and from where that is joined. */
   told: string
   and: string
-  /** Where it is kept what came back of bills: on credit it comes off what they are owed. */
+  /** The table of refunds for returned goods: those on credit lower what is owed. */
   refunds?: string
-  /** Money beyond it becomes an advance there. Elsewhere it is refused. */
+  /** The head of the advance that money beyond the due becomes. Without it such money is refused. */
   advance?: number
 }
 
@@ -711,7 +719,7 @@ const expense = {
   and: `${withParty} LEFT JOIN per_mas p ON p.id = h.per_sub_id`,
 } as const
 
-/** A provision stands on the rows of an expense, beside what is owed at once. */
+/** What can be open, by kind. A provision is on the rows of an expense, beside what is owed at once. */
 export const dues = {
   sale: { ...bill('sale'), refunds: documents.salesReturn.header },
   purchase: { ...bill('purchase'), refunds: documents.purchaseReturn.header },
@@ -735,6 +743,6 @@ export const dues = {
 export type Due = keyof typeof dues
 export const dueKinds: Record<Due, DueKind> = dues
 
-/** What the lists of one kind show, or of all. */
+/** SQL for what lists show: the entries of one kind (`entriesOf`), or of all (`entries`). */
 export const entriesOf = Object.fromEntries(kinds.map(kind => [kind, `(${listed(kind)})`])) as Record<Kind, string>
 export const entries = union(kinds.map(listed))

@@ -1,4 +1,4 @@
-// The ledger heads that the system itself books to. Companies add heads of their own; these keep their numbers.
+// The ids of the accounts that the system itself posts to; the code calls accounts heads. Companies add heads of their own; these keep their ids.
 import type { Database } from './database.ts'
 
 export const heads = {
@@ -38,8 +38,8 @@ export const heads = {
 export const advanceSides: Readonly<Record<number, 0 | 1>> = { [heads.advancePaid]: 1, [heads.advanceReceived]: 0, [heads.employeeAdvance]: 1 }
 
 /**
- * What the books need groups of the chart of accounts for. Which group does it stands in `acc_role`, for companies with books of long ago have groups of
- * their own, and one of them may do several. Those of the balance sheet carry their balances from year to year.
+ * What the books need groups of the chart of accounts for. `acc_role` says which group has which role: companies with books of long ago have groups of their
+ * own, and one group may have several roles. Groups of the balance sheet carry their balances from year to year.
  */
 export const groupRoles = [
   'liabilities',
@@ -55,8 +55,9 @@ export const groupRoles = [
 ] as const
 export type GroupRole = (typeof groupRoles)[number]
 
-/** The groups with these roles, as SQL: a list to look among, and of one role its only value. */
+/** Returns SQL for the groups with these roles: a list to look among, or with one role a single value. */
 export const groupsFor = (...roles: GroupRole[]) => `(SELECT group_id FROM acc_role WHERE role IN ('${roles.join("', '")}'))`
+/** Returns the id of the group with this role. */
 export async function groupFor(db: Database, role: GroupRole) {
   const [group] = await db.query<{ group_id: number }>('SELECT group_id FROM acc_role WHERE role = ?', role)
   return group!.group_id

@@ -1,15 +1,17 @@
-// Bills that journals open: by a line of their own, or once money comes for what a line on account has raised.
+// Bills that journals open: by a line of their own, or later, once something settles what a line on account has raised.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Database } from './database.ts'
 import { type Due, documents, type Trade } from './documents.ts'
 import { moment } from './money.ts'
 
-/** The trades as a line's reference numbers them. */
+/** The trades in the order of their numbers in a line's `ref_side`. */
 const sides: Trade[] = ['sale', 'purchase', 'feeBill']
+/** Returns the `ref_side` of a journal's line; 0 for one that names no bill. */
 export const refSide = (trade: Trade | undefined) => (trade ? sides.indexOf(trade) + 1 : 0)
 
-// Journals know a student's fee bills beside his other ones, and by one id: from here on they are fee bills. What a line on account has raised is below 0.
+// Journals list a student's fee bills among his other bills, by one kind of id: ids from this number on are fee bills. Ids below 0 are what a line on account
+// has raised.
 const FEE_BILLS = 1_000_000_000
 export const idInJournals = (trade: Trade, acc_id: number) => (trade === 'feeBill' ? acc_id + Math.sign(acc_id) * FEE_BILLS : acc_id)
 export const isFeeBill = (id: number | null) => Math.abs(id ?? 0) > FEE_BILLS
@@ -23,7 +25,7 @@ interface JournalBill {
   ref_no: string
 }
 
-/** Opens such a bill, or corrects the one that was opened before. Answers its accounts. */
+/** Opens a bill for a journal, or corrects the one that it opened `before`. Returns the id of its accounts. */
 export async function keepJournalBill(db: Database, trade: Trade, { jv_id, day, party, amount, ref_no }: JournalBill, before?: number) {
   const { header, money, link } = documents[trade]
   const bill = { inv_id: -jv_id, cus_id: party, date: day, inv_amt: amount, ref_no }
@@ -37,7 +39,10 @@ export async function keepJournalBill(db: Database, trade: Trade, { jv_id, day, 
   return id
 }
 
-/** Lists know what a line on account has raised by the line, below 0. Once something settles it, it is the bill that the line might have opened at once. */
+/**
+ * Returns the id of the accounts that a payment settles. Lists show what a journal's line on account has raised by the line's id, below 0: that becomes a bill
+ * now, as if the line had opened one at once.
+ */
 export async function billToSettle(db: Database, due: Due, acc_id: number) {
   if (acc_id >= 0) return acc_id
   const [line] = await db.query<JournalBill & { ref_acc_id: number }>(

@@ -1,4 +1,4 @@
-// The entries of one ledger: what each put on it, and what stands against it.
+// Lists the entries of a ledger, each with its amount and the ledger against it.
 import type { NetResult } from '../frame/rules/net-result.ts'
 import { addDays, type Day, shownDay } from '../toolkit/rules/calendar.ts'
 import { money, toPaise } from '../toolkit/rules/inr.ts'
@@ -14,7 +14,7 @@ import { stockLines } from './stock-ledger.ts'
 export type LedgerKey =
   { kind: 'head' | 'bank' | 'employee' | 'stock' | 'surplus' | OtherLedger; id: number } | { kind: 'party'; id: number; sides: PartySide[] }
 
-/** Which documents stand in a party's ledger, and the heads that are a part of it: what is owed, less what was paid in advance. */
+/** For each side of a party's ledger, the documents that are in it, and the heads that make its balance: what is owed, less what was paid in advance. */
 export const partySides = {
   sale: {
     kinds: ['sale', 'feeBill', 'salesReturn', 'advanceReceived', 'otherIncome', 'journal'],
@@ -25,7 +25,7 @@ export const partySides = {
 export type PartySide = keyof typeof partySides
 /** An employee's ledger: what is owed to them, less what they were given in advance. */
 const ofEmployee: number[] = [heads.netSalary, heads.employeeAdvance]
-/** Of these only what they put on the party's heads stands there: a journal has lines of others, an expense is owed under a head of its own. */
+/** Documents of which a party's ledger only has what they put on its heads: a journal has lines of others, an expense is owed under a head of its own. */
 const touching: Kind[] = ['journal', 'expense']
 
 export interface LedgerLine {
@@ -63,7 +63,7 @@ interface Document {
   postings: Sided[]
 }
 
-/** The documents of a span with all that they posted, as the material of many ledgers or of one. */
+/** Returns the documents of a period with all their postings, to make ledgers of: many, or one. */
 export async function documentsIn(
   db: Database,
   { from = '', to }: Span,
@@ -89,7 +89,7 @@ const partyParts = (sides: PartySide[]) => ({
   heads: sides.flatMap((side): number[] => partySides[side].heads),
 })
 
-/** The entries of a ledger, each on its side. */
+/** Returns the entries of a ledger, each on its side, from `all` documents of a period. `nameOf` names the ledger of a posting. */
 export function linesOf(key: LedgerKey, all: Document[], nameOf: Names): Lines {
   const lines: Lines = { debit: [], credit: [] }
   const add = ({ entry }: Document, side: 'debit' | 'credit', against: string, amount: number) => {
@@ -139,7 +139,7 @@ export function linesOf(key: LedgerKey, all: Document[], nameOf: Names): Lines {
   return lines
 }
 
-/** Which postings are a ledger's own; its id is bound. */
+/** Returns SQL for the postings of a ledger; its id is bound. */
 function conditionOf(key: LedgerKey) {
   if (key.kind === 'head') return 'head = ?'
   if (key.kind === 'employee') return `employee = ? AND head IN (${ofEmployee})`
@@ -159,7 +159,7 @@ export async function balanceOn(db: Database, key: LedgerKey, to: Day) {
   return toPaise(sum!.debit)
 }
 
-/** The same of every party at once, for each of its sides. */
+/** Reads the balances of all parties at once, and returns a function that gives those of one, for each of its sides. */
 export async function partyBalances(db: Database, to: Day) {
   const sum = ({ kinds, heads }: (typeof partySides)[PartySide]) =>
     `SUM(CASE WHEN kind IN ('${kinds.join("', '")}') AND head IN (${heads}) THEN debit ELSE 0 END)`
@@ -182,14 +182,17 @@ const plain = (from: Day, particulars: string, details: string, amount: number):
   entry_stat: 0,
 })
 
-/** What was earned before goes to the owners: the year before as a line of its own when a year begins, all else with the balance. */
+/**
+ * Returns what was earned before a period, which goes to the owners. When a year begins, the result of the year before is a line of its own (`moved`); all else
+ * is in the balance (`carried`).
+ */
 async function earnings(db: Database, { from, to }: Required<Span>, sent?: NetResult) {
   if (!sent || !(await db.query('SELECT id FROM fy_mas WHERE from_dt = ? AND del_flag = 0', from)).length)
     return { carried: await earnedBefore(db, from, to, sent), moved: 0 }
   return { carried: await earnedBefore(db, from, to, { profit: 0, loss: 0 }), moved: toPaise(sent.profit - sent.loss) }
 }
 
-/** Whose the capital was, in the place of all that was opened against it. */
+/** Returns lines that name the owners of the opening capital, in place of all that was opened against it. */
 function openedLines({ from, owners, difference }: OpenedCapital): Lines {
   const named = owners.map(({ invest_date, investor_name, opening_amt }) => plain(invest_date, `By ${investor_name}`, 'Opening capital', opening_amt))
   if (!difference) return { debit: [], credit: named }
@@ -235,7 +238,7 @@ function withBalance({ debit, credit }: Lines, before: number, from: Day): Lines
   return before > 0 ? { debit: [line, ...debit], credit } : { debit, credit: [line, ...credit] }
 }
 
-/** Incomes and expenses begin every span with nothing. */
+/** True for a ledger of income or expenses, which begins every period with 0. */
 export async function isNominal(db: Database, key: LedgerKey) {
   if (key.kind === 'income' || key.kind === 'gain') return true
   if (key.kind !== 'head') return false
@@ -246,7 +249,7 @@ export async function isNominal(db: Database, key: LedgerKey) {
   return group?.acc_main_id !== 1
 }
 
-/** All that has a part in a ledger's entries. */
+/** Returns all documents that have a part in a ledger's entries. */
 export async function documentsFor(db: Database, key: LedgerKey, span: Required<Span>) {
   if (key.kind === 'party') return documentsIn(db, span, { kinds: partyParts(key.sides).kinds, party: key.id })
   const kinds = await db.query<{ kind: Kind }>(

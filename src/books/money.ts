@@ -7,7 +7,7 @@ import type { Database, Row } from './database.ts'
 import { type Due, documents, dueKinds, type Paid } from './documents.ts'
 import { besideTwin } from './numbers.ts'
 
-/** An absent bank reference keeps the stored one; an empty one clears it. */
+/** How a document is settled. An absent bank reference keeps the stored one; an empty one clears it. */
 export interface Split {
   in_cash: number
   in_bank: number
@@ -20,12 +20,12 @@ export interface Split {
   created_usr?: number
 }
 
-/** A day with the clock time of the moment, so that entries of a day keep their order. */
+/** Returns a day with the present time, so that entries of a day keep their order. */
 export const moment = (day: Day, now = new Date()) => `${day.slice(0, 10)} ${indiaClock(now).slice(11, 19)}`
 
 /**
- * What screens show and send back: all that was paid so far in cash and by bank, and the rest. A waived or set-off part stays in the rest,
- * so that the parts always add up to the document.
+ * Returns how a document is settled, as screens show it and send it back: all that was paid so far in cash and by bank, and the rest. A waived or set-off part
+ * stays in the rest, so that the parts always add up to the document.
  */
 export async function splitOf(db: Database, kind: Paid, doc: number) {
   const { money, link } = documents[kind]
@@ -79,7 +79,7 @@ export interface Payment extends Split {
   setoff?: number
 }
 
-/** A later payment against what a document left open. */
+/** Enters a later payment of what a document has left open. */
 export function pay(db: Database, due: Due, doc: number, day: Day, { in_cash, in_bank, discount = 0, setoff = 0, ...payment }: Payment) {
   const { kind, part } = dueKinds[due]
   const { money, link, discount: waives, setOff } = documents[kind]
@@ -100,15 +100,15 @@ export function pay(db: Database, due: Due, doc: number, day: Day, { in_cash, in
   })
 }
 
-/** Money below zero would go the other way. */
+/** Refuses amounts below 0: the money would go the other way. */
 export function needAmounts(...amounts: readonly number[]) {
   if (!amounts.every(amount => amount >= 0)) throw new Refusal('An amount is below 0')
 }
 
-/** What a corrected row forgets: the bank's statement had less than goes through the bank now. */
+/** Returns the change that unmatches a corrected row from the bank's statement, where more goes through the bank than before. */
 export const unmatched = (before: number, now: number) => (compareMoney(now, before) > 0 ? { match_stat: 0 } : {})
 
-/** A document whose parts don't add up would put the books out of balance. */
+/** Refuses parts that don't add up to their document: they would put the books out of balance. */
 export function needSum(total: number, parts: number, what: string) {
   if (compareMoney(total, parts) !== 0) throw new Refusal(`${what} comes to ${spacedRupees(parts)}, not ${spacedRupees(total)}`)
 }

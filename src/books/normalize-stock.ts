@@ -1,5 +1,5 @@
-// Goods that come back, told as goods that never left. Whoever values stock by first in, first out can't take a row below 0: here it becomes movements
-// above 0 with the same sum.
+// Turns goods that came back into goods that never left. Whoever values stock by first in, first out can't take a row below 0: here it becomes movements above
+// 0 with the same sum.
 
 type Moment = Date | number | string | null | undefined
 
@@ -22,7 +22,7 @@ type Made<R> = R & { _from_return?: true }
 interface Item<R> {
   row: Made<R>
   qty: number
-  /** Nothing when the row has no readable moment: it then stands before all others. */
+  /** Undefined when the row has no readable time: it comes before all others then. */
   at: number | undefined
   window: number
   position: number
@@ -40,7 +40,7 @@ const earliest = <R>(a: Item<R>, b: Item<R>) => (a.at ?? -Infinity) - (b.at ?? -
 const latest = <R>(a: Item<R>, b: Item<R>) => earliest(b, a)
 const isAfter = (item: Item<unknown>, other: Item<unknown>) => item.at !== undefined && other.at !== undefined && item.at > other.at
 
-/** Takes a quantity from the first items that have some; answers what they lack. */
+/** Takes a quantity from the first items that have some. Returns what is missing. */
 function take(items: Item<unknown>[], need: number) {
   for (const item of items) {
     if (need <= dust) break
@@ -53,8 +53,8 @@ function take(items: Item<unknown>[], need: number) {
 }
 
 /**
- * Rows are paired with earlier ones of the same product only. Those after `to` don't count, and none is paired across one of the `boundaries`: with a
- * financial year's first day there, the opening stock stays what it was whatever comes back in the year.
+ * Returns both lists without rows below 0: each of those is paired with earlier rows of the same product. Rows after `to` don't count, and none is paired
+ * across one of the `boundaries`: with a financial year's first day there, the opening stock stays what it was whatever comes back in the year.
  */
 export function normalizeStockMoves<I extends StockIn, O extends StockOut>(
   stocks: readonly I[],
@@ -81,7 +81,7 @@ export function normalizeStockMoves<I extends StockIn, O extends StockOut>(
   const outs = listOf(uses, ({ use_date }) => use_date)
 
   let made = 0
-  /** A made row stands behind what its product has up to that moment. */
+  /** Adds a row to a list, behind those that its product has up to that time. */
   function add<R extends StockIn | StockOut>(list: ReturnType<typeof listOf<R>>, row: R, qty: number, { at, window }: Item<unknown>) {
     const others = list.products[String(row.prod_id ?? '')] ?? []
     const positions = (items: Item<R>[]) => items.map(({ position }) => position)
@@ -90,7 +90,7 @@ export function normalizeStockMoves<I extends StockIn, O extends StockOut>(
     list.put({ row: { ...row, _from_return: true }, qty, at, window, position: place + ++made * 1e-7, given: 'made' })
   }
 
-  /** Covers each row below 0 by what it may take from, and hands on what is left of it. */
+  /** Takes each row below 0 off those that `order` puts first, and gives what is left of it to `rest`. */
   function cover<R extends StockIn | StockOut>(
     items: Item<R>[],
     order: (back: Item<R>) => (a: Item<R>, b: Item<R>) => number,

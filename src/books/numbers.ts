@@ -16,10 +16,10 @@ export interface Series {
   beside?: string
 }
 
-/** Of these pairs an id alone must say which one is meant. */
+/** Pairs of tables that share no id, so that an id alone says which of the two is meant. */
 const twins: Record<string, string> = { bill_mas: 'edu_bill_mas', edu_bill_mas: 'bill_mas', acc_det: 'edu_acc_det', edu_acc_det: 'acc_det' }
 
-/** The id of a new row, where its table's own next one could be taken by the twin. */
+/** Returns the id for a new row of a table that has a twin, where the next own id may be taken there; else nothing, and the table gives the id. */
 export async function besideTwin(db: Database, table: string): Promise<{ id?: number }> {
   const twin = twins[table]
   if (!twin) return {}
@@ -29,11 +29,11 @@ export async function besideTwin(db: Database, table: string): Promise<{ id?: nu
   return last!.other > last!.own ? { id: last!.other + 1 } : {}
 }
 
-/** Texts that begin with `beginning(prefix)`. The first condition finds them by the column's index. */
+/** Returns SQL for texts that begin with a prefix; `beginning(prefix)` has its values. The first condition finds them by the column's index. */
 export const begins = (column: string) => `${column} LIKE ? ESCAPE '|' AND SUBSTR(${column}, 1, ?) = ?`
 export const beginning = (prefix: string) => [`${prefix.replace(/[|%_]/g, '|$&')}%`, prefix.length, prefix] as const
 
-/** The highest number that this text was given, as digits; those of deleted documents count. */
+/** Returns the highest number that was given with this prefix, as digits; those of deleted documents count. */
 async function highest(db: Database, { table, column = 'inv_num', beside }: Series, { prefix, digits }: LastNumber) {
   const numbersIn = (table: string) => db.query<{ number: string }>(`SELECT ${column} AS number FROM ${table} WHERE ${begins(column)}`, ...beginning(prefix))
   const given = [...(await numbersIn(table)), ...(beside ? await numbersIn(beside) : [])]
@@ -46,7 +46,10 @@ async function highest(db: Database, { table, column = 'inv_num', beside }: Seri
 
 const isRegistered = async (db: Database) => hasGst((await db.find('org_mas', { del_flag: 0 }))[0]?.org_gst)
 
-/** The next number of a series on a day; none is ever given twice. The usual texts get shorter where GST wouldn't take them; one that the company has typed stays. */
+/**
+ * Returns the next number of a series on a day; none is ever given twice. The usual prefix gets shorter where the number would be too long for GST; one that
+ * the company has typed stays.
+ */
 export async function nextNumber(db: Database, day: Day, series: Series) {
   const { last, usual, width = 1 } = series
   const start = startYear(day)

@@ -1,5 +1,5 @@
-// What a company brings along from before it kept its books here: what parties owed or had paid, what ledgers held, and loans. Each has one opening, and a
-// new one takes its place. Once something else stands on it, it stays as it is.
+// Openings: what a company brings along from before it kept its books here. They say what parties owed or had paid, what ledgers held, and loans. Each party or
+// ledger has one, and a new one takes its place. Once something was paid or used of an opening, it stays as it is.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { compareMoney, money, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -27,13 +27,13 @@ const sides = {
   purchase: { kind: 'purchase', header: 'pur_acc_mas', money: 'pur_acc_det', owed: 'credit', paid: 'debit', advance: heads.advancePaid },
 } as const
 
-/** What a party has opened on a side; nothing is 0. */
+/** A party's opening on a side; 0 where there is none. */
 export interface PartyOpening {
   cus_id: number
   debit: number
   credit: number
   date: Day
-  /** Something stands on it. */
+  /** Above 0: something was paid or used of it. */
   debit_used: number
   credit_used: number
 }
@@ -63,7 +63,7 @@ export function whyUsed(side: PartySide, opening: PartyOpening) {
   return 'its advance is used in a bill'
 }
 
-/** Enters what was open with a party. It takes the place of what was entered before. */
+/** Saves what was open with a party, in place of what was entered before. */
 export async function saveOpening(db: Database, cus_id: number, opening: Opening) {
   const { kind, header, money: rows, owed, paid, advance } = sides[opening.side]
   const amounts = { owed: toPaise(opening[owed] || 0), paid: toPaise(opening[paid] || 0) }
@@ -104,7 +104,7 @@ export async function removeOpening(db: Database, cus_id: number, side: PartySid
 
 /* ---- of ledgers ---- */
 
-/** Heads that are opened otherwise: the bank by its accounts, what is owed and paid in advance by its parties, or nothing could be done with it. */
+/** Heads without an opening of their own: the bank has it by its accounts, debts and advances by their parties, and of the others nobody could settle it. */
 const openedElsewhere = [
   heads.bank,
   heads.debtors,
@@ -119,7 +119,7 @@ const headsOf = (...of: GroupRole[]) =>
   `SELECT 'head' AS ledger, p.id, p.p_name AS name, s.descr AS "group", p.status AS isDebit, p.id AS place FROM per_mas p JOIN acc_sub_map s ON s.id = p.acc_map_id
    WHERE p.del_flag = 0 AND p.acc_map_id IN ${groupsFor(...of)} AND p.id NOT IN (${openedElsewhere})`
 
-/** Money at the bank, or what an account is overdrawn: whichever it was, the account has one opening. */
+/** Returns SQL for the bank accounts. Each has one opening, whether money was there or the account was overdrawn. */
 const banks = (group: string, isDebit: 0 | 1) =>
   `SELECT 'bank' AS ledger, id, org_bank_name AS name, '${group}' AS "group", ${isDebit} AS isDebit, 0 AS place FROM org_bank WHERE del_flag = 0`
 
@@ -130,7 +130,7 @@ const ledgerLists = {
   current_assets: `${banks('Bank Accounts', 1)} UNION ALL ${headsOf('assets')}`,
   liabilities: `${headsOf('liabilities', 'capital', 'loans')} UNION ALL ${banks('Overdrawn Bank Accounts', 0)}`,
   owner_fund: `SELECT 'fund' AS ledger, id, fund_name AS name, '' AS "group", 0 AS isDebit, 0 AS place FROM owner_fund_mas WHERE del_flag = 0`,
-  /** Of a year that has begun elsewhere. */
+  /** For a year that has begun in other books. */
   expense: headsOf('directExpenses', 'indirectExpenses'),
 }
 export type OpeningKind = keyof typeof ledgerLists
@@ -157,7 +157,7 @@ export interface LedgerOpening extends OpenLedger {
   entries: { id: number; date: Day; amt: number; locked: string }[]
 }
 
-/** Openings of bank accounts are kept as what lay there. */
+/** Returns an amount as it is stored, and back: that of an overdrawn bank account is below 0. */
 const keptAs = ({ ledger, isDebit }: OpenLedger, amount: number) => (ledger === 'bank' && !isDebit ? 0 - amount : amount)
 
 async function whyLocked(db: Database, { ledger, ledger_id, amt, op_date }: OpenedLedger) {
@@ -181,7 +181,7 @@ export async function ledgerOpenings(db: Database, kind: OpeningKind): Promise<L
   return rows
 }
 
-/** Enters what ledgers held, by their keys, on their own side. Each takes the place of what was entered before. */
+/** Saves the openings of ledgers, each in place of what was entered before. `key` names the ledger, `amount` is on the ledger's own side. */
 export async function saveLedgerOpenings(db: Database, kind: OpeningKind, op_date: Day, rows: readonly { key: string; amount: number }[], created_usr: number) {
   await needOpenYear(db, op_date)
   const ledgers = new Map((await ledgerOpenings(db, kind)).map(row => [row.key, row]))
@@ -221,6 +221,7 @@ export interface InvestOpening {
   locked: string
 }
 
+/** What owners and lenders had in the business, with why it can't be changed (`locked`). */
 export async function investOpenings(db: Database): Promise<InvestOpening[]> {
   const rows = await db.query<InvestOpening & { drawn: number }>(
     `SELECT m.id AS op_id, m.invest_type, t.invest_type_name, m.investor_id, m.investor_name, m.invest_date AS op_date, m.opening_amt AS amt, m.invest_amt AS os_amt,
@@ -237,7 +238,7 @@ export async function investOpenings(db: Database): Promise<InvestOpening[]> {
 
 const sameText = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase()
 
-/** Enters what an owner or lender had in the business. False: it stands there already. */
+/** Saves what an owner or lender had in the business. False when that is saved already. */
 export async function saveInvestOpening(db: Database, sent: Omit<InvestOpening, 'invest_type_name' | 'os_amt' | 'locked'>, created_usr: number) {
   const { op_id, invest_type, investor_id, investor_name, op_date, invest_descr } = sent
   const amt = toPaise(sent.amt || 0)

@@ -1,4 +1,4 @@
-// Sales orders keep their goods back in the main outlet, until they are billed or cancelled.
+// Sales orders reserve their goods in the main outlet, until they are billed or cancelled.
 import { type Day, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Database } from './database.ts'
@@ -12,13 +12,13 @@ interface Wanted {
   qty: number
 }
 
-/** What an order keeps, as a table to select from: `doc`, `prod_id`, `qty`. Services have no stock. */
+/** SQL for what orders reserve, as a table to select from: `doc`, `prod_id`, `qty`. Services have no stock. */
 export const wanted = `(SELECT l.bill_mas_id AS doc, l.prod_id, SUM(l.qty) AS qty FROM so_det l JOIN prod_mas p ON p.id = l.prod_id AND p.ledg_stat <> 1 GROUP BY l.bill_mas_id, l.prod_id)`
 
 const productsOf = (db: Database, id: number) =>
   db.query<Wanted>(`SELECT w.prod_id, w.qty, p.prod_name FROM ${wanted} w JOIN prod_mas p ON p.id = w.prod_id WHERE w.doc = ?`, id)
 
-/** Which products there aren't enough of; what the order itself keeps counts as free. */
+/** Returns the products of an order of which there isn't enough. What the order itself has reserved counts as free. */
 export async function shortOf(db: Database, id: number, day: Day) {
   const short = []
   for (const { prod_id, prod_name, qty } of await productsOf(db, id)) {
@@ -28,7 +28,7 @@ export async function shortOf(db: Database, id: number, day: Day) {
   return short
 }
 
-/** The order, its lines and what it keeps are saved together. */
+/** Saves an order with its lines, and reserves its goods. */
 export async function saveOrder(db: Database, id: number | null, rows: Rows, created_usr: number) {
   const saved = await savePaper(db, 'salesOrder', id, rows, created_usr)
   await unbookStock(db, 'hold', 'doc = ?', saved.id)
@@ -37,7 +37,7 @@ export async function saveOrder(db: Database, id: number | null, rows: Rows, cre
   return saved
 }
 
-/** Where the goods of an order are free again: in the batches that kept them, but first in those of which its bill has taken more than there was. */
+/** Returns the batches in which an order's goods are free again: first those of which its bill has taken more than there was, then those that were reserved. */
 async function freed(db: Database, id: number, { prod_id, qty }: Wanted, isBilled: boolean) {
   const batches = (sum: string, which: string, ...values: number[]) =>
     db.query<{ batch_id: number; qty: number }>(
@@ -55,7 +55,7 @@ async function freed(db: Database, id: number, { prod_id, qty }: Wanted, isBille
   return qty > 0 ? [...parts, { qty }] : parts
 }
 
-/** 1 cancelled, 2 billed. Its goods are free again, from today on. An order that is billed already stays so. */
+/** Closes an order and frees its goods, from today on. `del_flag` 1: cancelled, 2: billed. An order that is closed in the other way stays so. */
 export async function closeOrder(db: Database, id: number, del_flag: 1 | 2, created_usr: number) {
   const { bill, called } = paperTables.salesOrder
   const [order] = await db.query<{ del_flag: number; inv_date: Day }>(`SELECT del_flag, inv_date FROM ${bill} WHERE id = ?`, id)
@@ -69,7 +69,10 @@ export async function closeOrder(db: Database, id: number, del_flag: 1 | 2, crea
       await bookStock(db, 'release', { prod_id: product.prod_id, batch_id, qty: -qty, day, doc_id: id, created_usr })
 }
 
-/** An order is final while its bill stands. Once that is cancelled it keeps its goods again, and can be billed anew. Answers its number. */
+/**
+ * Opens a billed order again whose bill was cancelled: it reserves its goods, and can be billed anew. Returns its number; undefined when the order stays
+ * closed.
+ */
 export async function reopenOrder(db: Database, which: { id: number } | { bill_id: number }) {
   const [order] = await db.find('so_mas', { ...which, del_flag: 2 })
   if (!order || (await db.find('bill_mas', { id: order.bill_id, del_flag: 1 })).length === 0) return
@@ -79,7 +82,10 @@ export async function reopenOrder(db: Database, which: { id: number } | { bill_i
   return order.inv_num
 }
 
-/** Makes the bill of an order, for the counter that comes first. Its goods are free once that has taken its own: `closeOrder`. */
+/**
+ * Saves the bill of an order by `save`, for the first counter that bills it; refuses others. The order's goods are free once the bill has taken its own: call
+ * `closeOrder` then.
+ */
 export async function billSalesOrder<Saved extends { invoiceId: number }>(db: Database, id: number, save: () => Promise<Saved>) {
   const [order] = await db.find('so_mas', { id })
   const isOpen = order?.del_flag === 0 && (await db.find('bill_mas', { id: order.bill_id, del_flag: 0 })).length === 0

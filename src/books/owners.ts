@@ -1,4 +1,4 @@
-// Whose the business is: how its owners share the profit, from which year on, and what each of them has in it.
+// The owners of the business: how they share the profit, from which year on, and what each of them has in it.
 import { addDays, type Day } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
@@ -11,14 +11,14 @@ import { activeYear, type Year } from './years.ts'
 /** Per cent of the profit, by the ids of the active owners. */
 export type Shares = ReadonlyMap<number, number>
 
-/** They held before this day, and after that of the division before. */
+/** How the profit was shared up to a day, since the day of the division before. */
 interface Division {
   before: Day
   shares: Shares
 }
 const STILL = '9999-12-31'
 
-/** How the profit was shared, the oldest first. What holds still stands with the owners themselves. */
+/** Returns how the profit was shared, the oldest division first. The present one is kept with the owners themselves. */
 async function divisions(db: Database): Promise<Division[]> {
   const rows = await db.query<{ before_day: Day; owner: number; invest_perc: number }>(
     `SELECT before_day, investor_id AS owner, invest_perc FROM investor_share WHERE del_flag = 0
@@ -36,25 +36,27 @@ async function divisionsNow(db: Database) {
   const { from_dt } = await activeYear(db)
   return (await divisions(db)).filter(({ before }) => before > from_dt) as [Division, ...Division[]]
 }
+/** Returns how the profit of the active year is shared. */
 export const sharesNow = async (db: Database) => (await divisionsNow(db))[0].shares
 
+/** Returns the owners who share the profit of the active year. */
 export async function activeOwners(db: Database) {
   const shares = await sharesNow(db)
   const owners = await db.query<{ id: number; investor_name: string }>('SELECT id, investor_name FROM investor_mas WHERE del_flag = 0 ORDER BY id')
   return owners.filter(({ id }) => shares.has(id))
 }
 
-/** Of a later year that was reopened since. */
+/** True when an owner has a share in a year after the active one, as there is when an earlier year was made active again. */
 export const hasLaterShare = async (db: Database, owner: number) => (await divisionsNow(db)).slice(1).some(({ shares }) => Number(shares.get(owner)) > 0)
 
-/** Those in which anything was entered. */
+/** Returns the years in which anything was entered. */
 export const begunYears = (db: Database) =>
   db.query<Year>(
     `SELECT y.* FROM fy_mas y WHERE y.del_flag = 0 AND (y.id IN (SELECT fy FROM per_mas_trans WHERE del_flag = 0)
        OR EXISTS (SELECT 1 FROM ${stockMoves} m WHERE m.moment >= y.from_dt AND m.moment <= y.to_dt)) ORDER BY y.from_dt`,
   )
 
-/** Shares hold from the active year on. Earlier years keep theirs, and so do later ones that have begun already. */
+/** Saves how the profit is shared from the active year on. Earlier years keep their shares, and so do later ones that have begun already. */
 export async function keepShares(db: Database, shares: Shares) {
   const { from_dt } = await activeYear(db)
   const all = await divisions(db)
@@ -81,7 +83,7 @@ async function keepStill(db: Database, shares: Shares) {
   }
 }
 
-/** Goods that were there when the company began to keep its stock here: its owners brought them in. */
+/** Returns the value of goods that were there when the company began to keep its stock here: its owners brought them in. */
 export async function broughtIn(db: Database, { from = '', to }: Span) {
   const [sum] = await db.query<{ value: number }>(
     `SELECT COALESCE(SUM(qty * cost), 0) AS value FROM ${stockMoves} m WHERE kind = 'opening' AND moment >= ? AND moment < ?`,
@@ -91,7 +93,7 @@ export async function broughtIn(db: Database, { from = '', to }: Span) {
   return toPaise(sum!.value)
 }
 
-/** What the capital has taken in a span, without goods and profits. `openings`: only what stands against it for other ledgers that were opened. */
+/** Returns what was posted to the capital in a period, without goods and profits. `openings`: only what was posted there against openings of other ledgers. */
 export async function capitalTaken(db: Database, { from = '', to }: Span, openings = false) {
   const which = openings ? `AND kind <> 'withdrawal' AND NOT (kind = 'investment' AND doc IN (SELECT id FROM invest_mas WHERE invest_type = ${CAPITAL}))` : ''
   const [sum] = await db.query<{ amount: number }>(
@@ -102,15 +104,16 @@ export async function capitalTaken(db: Database, { from = '', to }: Span, openin
   return toPaise(sum!.amount)
 }
 
-/** A year in which owners have entered what each had: that names the capital, and not the shares. */
+/** The opening capital of a year in which owners have entered what each had. Their names divide it then, and not the shares. */
 export interface OpenedCapital {
   from: Day
   to: Day
   owners: { investor_name: string; invest_date: Day; opening_amt: number }[]
   goods: number
-  /** What all other openings come to beyond that. */
+  /** What all openings together have beyond what the owners have entered. */
   difference: number
 }
+/** Returns the opening capital of a period, for each year in which owners have entered theirs. */
 export async function openedCapital(db: Database, { from = '', to }: Span): Promise<OpenedCapital[]> {
   const rows = await db.query<OpenedCapital['owners'][number]>(
     `SELECT investor_name, invest_date, opening_amt FROM invest_mas WHERE invest_type = ${CAPITAL} AND opening_amt > 0 AND del_flag = 0 ORDER BY id`,
@@ -128,7 +131,7 @@ export async function openedCapital(db: Database, { from = '', to }: Span): Prom
   return found
 }
 
-/** What owners brought, and took out: whose capital it came from, or who is named. */
+/** SQL for what owners have brought and taken out. A withdrawal is that of the owner whose capital it came from, or whom it names. */
 const named = `(SELECT m.investor_id AS owner, m.invest_date AS day, ${invested('m')} AS amount FROM invest_mas m WHERE m.invest_type = ${CAPITAL} AND m.del_flag = 0
   UNION ALL SELECT COALESCE(m.investor_id, i.id), w.withdraw_date, -w.amt FROM withdrawal_mas w LEFT JOIN invest_mas m ON m.id = w.invest_own_id
   LEFT JOIN investor_mas i ON w.invest_own_id = 0 AND LOWER(i.investor_name) = LOWER(TRIM(w.owner_name)) AND i.del_flag = 0
@@ -137,8 +140,8 @@ const named = `(SELECT m.investor_id AS owner, m.invest_date AS day, ${invested(
 export const DIFFERENCE = 'Difference in opening balances'
 
 /**
- * What each owner has of the capital at the end of a day, by name. Shares divide what has no name on it, openings and profits, each year's by its own.
- * `capitalOn` tells what the capital was on an earlier day: it is asked once for each change of the shares.
+ * Returns what each owner has of the capital at the end of a day, by name. What names no owner, openings and profits, is divided by the shares of its year.
+ * `capitalOn` returns the whole capital of an earlier day: it is called once for each change of the shares.
  */
 export async function ownersParts(db: Database, capital: number, to: Day, capitalOn: (day: Day) => Promise<number>): Promise<[name: string, amount: number][]> {
   const owners = await db.query<{ id: number; investor_name: string }>('SELECT id, investor_name FROM investor_mas ORDER BY id')

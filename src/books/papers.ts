@@ -13,7 +13,7 @@ interface Kind {
   /** The column that says whether its lines are fixed assets, as on bills. */
   type?: string
   called: string
-  /** Its numbers, by what the organisation's master says of them. */
+  /** How it is numbered, by what the organisation's master says. */
   series(org: CompanyNumbering | undefined): { usual: string; last?: string | null }
 }
 
@@ -34,7 +34,7 @@ const papers = {
 export type Paper = keyof typeof papers
 export const paperTables: Record<Paper, Kind> = papers
 
-/** What the next one of a day gets. */
+/** Returns the number that the next challan, proforma or order of a day gets. */
 export async function paperNumber(db: Database, paper: Paper, day: Day) {
   const { bill, series } = paperTables[paper]
   return nextNumber(db, day, { table: bill, ...series(await numbering(db)) })
@@ -47,7 +47,7 @@ interface PaperRow {
   cus_id: number
 }
 
-/** One that still stands. */
+/** Returns a challan, proforma or order that isn't cancelled, and refuses any other. */
 export async function findPaper(db: Database, paper: Paper, id: unknown) {
   const { bill, called } = paperTables[paper]
   const [row] = await db.query<PaperRow>(`SELECT * FROM ${bill} WHERE id = ? AND del_flag = 0`, Number(id) || 0)
@@ -55,11 +55,12 @@ export async function findPaper(db: Database, paper: Paper, id: unknown) {
   return row
 }
 
+/** Saves a challan, proforma or order with its lines, and returns its id and number. Without an `id` it is new. */
 export async function savePaper(
   db: Database,
   paper: Paper,
   id: number | null | undefined,
-  /** One that the user has numbered brings its number. */
+  /** `inv_num`: only where the user has typed the number. */
   { header, lines }: { header: { cus_id: number; inv_date: Day; inv_num?: string; [field: string]: unknown }; lines: object[] },
   created_usr: number,
 ) {
@@ -77,7 +78,7 @@ export async function savePaper(
   return { id: made, number: inv_num }
 }
 
-/** It stays listed, and its number is never given again. */
+/** Cancels a challan, proforma or order. It stays listed, and its number is never given again. */
 export async function cancelPaper(db: Database, paper: Paper, id: unknown) {
   const found = await findPaper(db, paper, id)
   await needOpenYear(db, found.inv_date)

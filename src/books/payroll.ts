@@ -24,16 +24,17 @@ export interface Wages {
 }
 const parts = ['gross_salary', 'pf', 'esi', 'rfd', 'lwf', 'other_pf', 'net_wages'] as const
 
-/** Journals and openings are owed too, but aren't entered as wages of a day. */
+/** SQL for wages that were entered for a day. What journals and openings have raised is owed too, but isn't among them. */
 const entered = 'jv_id = 0 AND opening = 0 AND del_flag = 0'
 
+/** The wages that were entered for a day, by employee. */
 export const wagesOn = (db: Database, day: Day) =>
   db.query<Wages & { id: number; pays_for: string }>(
     `SELECT id, pay_date AS date, emp_id, ${parts}, pays_for FROM payroll WHERE pay_date = ? AND ${entered} ORDER BY emp_id`,
     day,
   )
 
-/** What an entry is for; left out where it stays as it was. */
+/** What an entry of wages is for. A field that is left out stays as it was. */
 export interface PaysFor {
   pays_for?: string
   gross_before?: number
@@ -100,7 +101,7 @@ interface StoredPayment {
   match_stat: number
 }
 
-/** Money that was paid on an employee's wages of a day. One payment may have gone to several entries of that day. */
+/** Returns what was paid on employees' wages, where `which`, a condition in SQL, is true. One payment may have gone to several entries of a day. */
 export const wagesPayments = (db: Database, which: string, ...values: (string | number)[]) =>
   db.query<StoredPayment & { org_bank_name: string | null; org_acc_no: string | null }>(
     `SELECT m.group_id AS id, h.emp_id, h.pay_date AS payroll_date, SUBSTR(MIN(m.entry_date), 1, 10) AS payment_date, SUBSTR(MIN(m.entry_date), 12, 5) AS payment_time,
@@ -111,7 +112,7 @@ export const wagesPayments = (db: Database, which: string, ...values: (string | 
     ...values,
   )
 
-/** Pays wages of a day, or changes such a payment; never more than is owed. */
+/** Pays wages of a day, never more than is owed. `group_id`: the payment that this one replaces. */
 export async function payWages(db: Database, { emp_id, payroll_date, entry_date, ...paid }: WagesPayment, group_id: number | null = null) {
   const amount = toPaise(paid.in_cash + paid.in_bank)
   if (!(paid.in_cash >= 0 && paid.in_bank >= 0 && amount > 0)) throw new Refusal('Enter a cash and/or bank amount')
@@ -139,7 +140,7 @@ async function findPayment(db: Database, id: number) {
   return payment
 }
 
-/** What the bank has confirmed stays: the day, the account and what went through it. */
+/** Changes a payment of wages. Once the bank has confirmed it, its day, its account and what went through it stay. */
 export async function changePayment(db: Database, id: number, changes: Omit<WagesPayment, 'emp_id' | 'payroll_date'>) {
   const { emp_id, payroll_date, match_stat, ...before } = await findPayment(db, id)
   const { entry_date, in_bank, org_bank_id } = changes
@@ -152,7 +153,7 @@ export async function deletePayment(db: Database, id: number) {
   await takeBack(db, 'payroll', id)
 }
 
-/** What an employee pays back of advances, the oldest first; below 0 it is given back. */
+/** Takes an amount off an employee's advances, the oldest first. Below 0 it goes back onto them. */
 export async function recover(db: Database, emp_id: number, amount: number) {
   if (amount > 0) return void (await takeOldest(db, heads.employeeAdvance, emp_id, amount))
   const [all] = await db.query<{ recovered: number | null }>(
@@ -166,7 +167,10 @@ export async function recover(db: Database, emp_id: number, amount: number) {
 
 // ---- what journals and openings add
 
-/** What is still to be paid on an employee's entries, oldest first. What a journal settles itself counts as open, and what it has opened isn't there. */
+/**
+ * Returns what is still to be paid on an employee's entries, the oldest first. What `journal` itself settles counts as open, and what it has opened is left
+ * out.
+ */
 export const unpaidWages = (db: Database, emp_id: number, journal = 0) =>
   db.query<{ id: number; day: Day; open: number }>(
     `SELECT h.id, h.pay_date AS day, ROUND(SUM(CASE m.entry_stat WHEN 0 THEN m.in_credit ELSE -m.in_credit END), 2) AS open
@@ -178,7 +182,7 @@ export const unpaidWages = (db: Database, emp_id: number, journal = 0) =>
     journal,
   )
 
-/** A journal settles wages of a day: it moves the ledgers itself. */
+/** Settles wages of a day by a journal, which moves the ledgers itself. */
 export async function settleWages(db: Database, jv_id: number, { emp_id, day, amount, entered }: { emp_id: number; day: Day; amount: number; entered: Day }) {
   const open = (await unpaidWages(db, emp_id, jv_id)).filter(row => row.day === day)
   const [taken] = await db.query<{ sum: number }>(
@@ -197,7 +201,10 @@ export async function settleWages(db: Database, jv_id: number, { emp_id, day, am
   }
 }
 
-/** What was owed to an employee, or was paid to them in advance, when the company began to keep its books here. It takes the place of what was entered before. */
+/**
+ * Saves an employee's opening, in place of what was entered before: what was owed (`credit`), or paid in advance (`debit`), when the company began to keep its
+ * books here.
+ */
 export async function openSalary(db: Database, emp_id: number, { debit, credit, date }: { debit: number; credit: number; date: Day }, created_usr: number) {
   if (debit > 0 && credit > 0) throw new Refusal('Enter the opening balance as debit or as credit, not both')
   await needOpenYear(db, date)

@@ -1,5 +1,5 @@
-// What is still open. Documents are listed with what nobody has paid yet; of parties it is also known what they hold beyond that: for goods that came back after
-// their bill was paid, and by journals that name no bill. It is set against their bills whenever these are read, so that a list comes to what the ledger says.
+// Lists documents with what is still to be paid of them. A party may also have credit: for goods that came back after their bill was paid, or by journals that
+// name no bill. Whenever bills are read, that credit is set against them, so that a list comes to what the ledger says.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { compareMoney, sumOf, toPaise } from '../toolkit/rules/inr.ts'
@@ -9,9 +9,9 @@ import { type Due, documents, dueKinds, type Trade, trades } from './documents.t
 export interface PendingFor {
   from?: Day
   to?: Day
-  /** One or several; or the head, where documents are booked on one. */
+  /** The owners of the documents, one or several: parties, employees or heads, as `whose` in `dues` says. */
   party?: number | readonly number[]
-  /** Whoever asks adds this bill himself. Goods that came back of it count. */
+  /** A bill that is left out, for the caller adds it. Credit for goods that came back of it counts. */
   without?: number
   /** What this journal settles of bills counts as open, and its lines on account count for nothing. */
   journal?: number
@@ -32,7 +32,7 @@ export interface PendingBill extends PendingDocument {
   cus_name: string
   inv_num: string
   created_at: string | null
-  /** What its party holds has taken so much off it. */
+  /** How much of the bill the party's credit has paid, and what that credit is from. */
   less_credit?: From
 }
 export interface PendingExpense extends PendingDocument {
@@ -65,7 +65,7 @@ type Pending<D extends Due> = D extends Trade
         ? PendingWages
         : PendingExpense
 
-/** What a party holds beyond all that it owes. */
+/** Credit of a party beyond all that it owes. */
 export interface Credit {
   cus_id: number
   cus_name: string
@@ -80,14 +80,14 @@ interface From {
   returned: boolean
 }
 
-/** What a party holds, for goods of a bill or by a journal. */
+/** Credit of a party, for returned goods of a bill or by a journal. */
 interface Held {
   cus_id: number
   cus_name: string
   /** Of the bill or the journal, and its day. */
   number: string
   date: Day
-  /** Below 0 a journal has raised what is owed. */
+  /** Below 0: a journal has raised what the party owes. */
   amount: number
   /** The journal's line, its voucher, and whether it is for a student. */
   line?: number
@@ -111,11 +111,11 @@ const counted = ({ journal, group, on }: PendingFor): (Condition | false)[] => [
   on !== undefined && ['(m.entry_stat = 0 OR DATE(m.entry_date) <= ?)', on],
 ]
 const open = (part: string) => `SUM(CASE m.entry_stat WHEN 0 THEN m.${part} ELSE -m.${part} END)`
-/** What came back of bills on credit. */
+/** Returns SQL for what was refunded on credit, by bill. */
 const refunded = (refunds: string, { sql }: { sql: string }) =>
   `(SELECT inv_id, cus_id, SUM(in_credit) AS back FROM ${refunds} WHERE del_flag = 0 AND in_credit > 0${sql} GROUP BY inv_id, cus_id)`
 
-/** Documents with what is open of each, the oldest first, whatever their parties hold. Those of `anyDay` are there whatever the period. */
+/** Returns documents with what is open of each, the oldest first, before any credit of their parties. For the parties `anyDay` the period doesn't count. */
 async function openDocuments<D extends Due>(db: Database, due: D, asked: PendingFor, anyDay: readonly number[] = []) {
   const { from, to, party, without, on } = asked
   const { kind, part, whose, told, and, refunds } = dueKinds[due]
@@ -144,7 +144,7 @@ async function openDocuments<D extends Due>(db: Database, due: D, asked: Pending
   )
 }
 
-/** What parties hold for goods that came back, beyond what they owe on the bills of these. */
+/** Returns the credit of parties for returned goods, beyond what they owe on the bills of these. */
 async function heldForGoods(db: Database, trade: Trade, asked: PendingFor) {
   const { refunds } = dueKinds[trade]
   if (!refunds) return []
@@ -162,7 +162,7 @@ async function heldForGoods(db: Database, trade: Trade, asked: PendingFor) {
   )
 }
 
-/** By journal lines on account, which are for no bill. */
+/** Returns the credit of parties by journal lines on account, which name no bill. */
 function onAccount(db: Database, trade: Trade, { party, journal, on }: PendingFor) {
   const { credit, flow } = documents[trade]
   const which = all([isOf('l.party', party), journal !== undefined && ['j.id <> ?', journal], on !== undefined && ['j.jv_date <= ?', on]])
@@ -175,7 +175,7 @@ function onAccount(db: Database, trade: Trade, { party, journal, on }: PendingFo
   )
 }
 
-/** Takes so much of what a party holds, the oldest first. Answers what was taken. */
+/** Takes an amount off a party's credit, the oldest first. Returns the parts that were taken. */
 function takeFrom(held: Held[], amount: number) {
   const taken: Held[] = []
   for (const source of held) {
@@ -194,8 +194,8 @@ const sourceOf = (held: readonly Held[]): From => ({
 })
 
 /**
- * Sets what a party holds against its open bills, the oldest first. Answers those that this changes, and what is left of them. Sales bills go whole or stay as
- * they are, for their list shows what is left of the credit below them; the others are lowered.
+ * Sets a party's credit against its open bills, the oldest first. Returns the bills that this changes, each with what is left of it; undefined: nothing. Those
+ * that are `isWhole`, sales bills, are paid whole or stay as they are, for their list shows the rest of the credit below them; the others are lowered.
  */
 function setAgainst(bills: readonly PendingBill[], held: Held[], isWhole: (bill: PendingBill) => boolean) {
   const changed = new Map<PendingBill, PendingBill | undefined>()
@@ -214,10 +214,10 @@ function setAgainst(bills: readonly PendingBill[], held: Held[], isWhole: (bill:
 
 const byDay = (one: { date: Day }, other: { date: Day }) => (one.date < other.date ? -1 : one.date > other.date ? 1 : 0)
 
-/** What stands on the same head counts together: a student's fee bills and his opening balance. */
+/** Returns the other trades on the same head, whose bills count together: a student's fee bills and his opening balance. */
 const besideIt = (trade: Trade) => (Object.keys(trades) as Trade[]).filter(other => other !== trade && documents[other].credit === documents[trade].credit)
 
-/** A journal's line on account that no credit has paid for is open like a bill. */
+/** Returns a journal's line on account as an open bill, where no credit has paid for it. */
 const billOf = ({ line = 0, jv_id = 0, cus_id, cus_name, number, date }: Held, final_credit: number): PendingBill => ({
   acc_id: -line,
   inv_id: -jv_id,
@@ -230,8 +230,8 @@ const billOf = ({ line = 0, jv_id = 0, cus_id, cus_name, number, date }: Held, f
 })
 
 /**
- * What parties owe on bills of a kind, or are owed, the oldest first, and what they hold beyond their bills. With `holders` only of parties who hold something.
- * A period narrows the answer, not what is counted.
+ * Returns the open bills of a trade, the oldest first, after the parties' credit was set against them, and the credit that is left. `holders`: only for parties
+ * with credit. A period narrows the answer, not what is counted.
  */
 export async function owed(
   db: Database,
@@ -273,10 +273,10 @@ export async function owed(
   return { bills: raised.length > 0 ? [...left, ...raised.filter(isIn)].sort(byDay) : left, credits }
 }
 
-/** What they come to, as the ledger has it. Below 0 the party holds it. */
+/** Returns what bills and credits come to, as the ledger has it. Below 0 there is more credit than bills. */
 export const balanceOf = ({ bills, credits }: Awaited<ReturnType<typeof owed>>) =>
   sumOf([...bills.map(({ final_credit }) => final_credit), ...credits.map(({ credit }) => -credit)])
 
-/** What is open on documents of a kind, the oldest first. */
+/** Returns the documents of a kind with what is still to be paid of each, the oldest first. */
 export const pending = async <D extends Due>(db: Database, due: D, asked: PendingFor = {}) =>
   (due in trades ? (await owed(db, due as Trade, asked)).bills : await openDocuments(db, due, asked)) as Pending<D>[]

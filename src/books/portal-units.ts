@@ -5,7 +5,7 @@ export const uqcCodes = new Set(
    TGM THD TON TUB UGS UNT YDS`.split(/\s+/),
 )
 
-/** "MT" has always been metres in shops. */
+/** The names that shops have for each code. "MT" has always been metres there. */
 const names: Record<string, string> = {
   KGS: 'KG KGS KILO KILOS KILOGRAM KILOGRAMS',
   GMS: 'G GM GMS GRAM GRAMS',
@@ -31,10 +31,10 @@ const names: Record<string, string> = {
 }
 const known = new Map(Object.entries(names).flatMap(([code, own]) => own.split(' ').map(name => [name, code] as const)))
 
-/** What was asked for: a shop has a dozen units, and many thousand lines. */
+/** Codes that were looked up already: a shop has a dozen units, and many thousand lines. */
 const found = new Map<unknown, string>()
 
-/** "Kg." is KGS, "Box(es)" is BOX; what nobody knows is OTH. */
+/** Returns the portal's code for a shop's unit: "Kg." is KGS, "Box(es)" is BOX, an unknown one is OTH. */
 export function uqcCode(unit: unknown) {
   let code = found.get(unit)
   if (code === undefined) {
@@ -47,6 +47,7 @@ export function uqcCode(unit: unknown) {
   return code
 }
 
-/** The codes of services begin with 99. The portal takes no other unit for them, and no quantity. */
+/** True for the HSN code of a service: these begin with 99. */
 export const isService = (hsn: string) => hsn.startsWith('99')
+/** Returns the unit that a return names. For services that is "NA", and the portal takes no quantity. */
 export const portalUnit = (hsn: string, unit: unknown) => (isService(hsn) ? 'NA' : uqcCode(unit))

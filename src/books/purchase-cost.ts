@@ -1,5 +1,5 @@
-// What the goods of a purchase cost. All its lines together cost what it puts on Purchases, whatever was given on them, on their rates and on the whole bill.
-// What goes back to the supplier is paid back by the same shares.
+// Works out what the goods of a purchase cost. All lines together cost what the purchase puts on the head Purchases, after the discounts on lines, on rates and
+// on the whole bill. Goods that go back to the supplier are refunded by the same shares.
 import { compareMoney, sumOf, toPaise } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { chargesGst } from './gst.ts'
@@ -12,30 +12,30 @@ interface Figures {
   tot_sgst: number
 }
 
-/** A line, or several of a product, before what lines share. */
+/** A line, or several of a product, before the discount that lines share. */
 export interface BilledLine extends Figures {
   /** Its GST, in percent. */
   rate: number
-  /** What the lines of its rate share, where that was kept. */
+  /** The discount that the lines of its rate share, where that was kept. */
   shared?: number | null
 }
 
-/** Lines without what those of their rate were given together. */
+/** Returns the lines less their parts of the discounts that lines of a rate share. */
 export function withoutShared<Line extends BilledLine>(lines: readonly Line[], booked: Booked): Line[] {
   const sharing = lines.map(({ rate, tot_price: amount, shared }) => ({ rate, amount, shared }))
   return lessParts<keyof Figures, Line>(lines, sharedParts(sharing, booked), 'tot_price', 'tot_cgst', 'tot_sgst')
 }
 
-/** What a line came to with its tax. */
-export const worthOf = ({ tot_price, tot_cgst, tot_sgst }: Figures) => tot_price + tot_cgst + tot_sgst
+/** Returns what a line comes to with its tax. */
+export const priceWithTax = ({ tot_price, tot_cgst, tot_sgst }: Figures) => tot_price + tot_cgst + tot_sgst
 
-/** Each line's part of what came off the whole bill after tax. */
-export const partsOff = (off: number, lines: readonly Figures[]) => spread(off, lines.map(worthOf))
+/** Returns each line's part of what came off the whole bill after tax. */
+export const partsOff = (off: number, lines: readonly Figures[]) => spread(off, lines.map(priceWithTax))
 
-/** `total`: to be paid. `bearsTax`: nobody gives back its tax, which is a part of what the goods cost. */
+/** Returns what each line has cost. `total`: what is paid for the bill. `bearsTax`: the company can't claim the tax, so it is a part of the cost. */
 function lineCosts(billed: readonly BilledLine[], { total, bearsTax, ...booked }: Booked & { total: number; bearsTax: boolean }) {
   const lines = withoutShared(billed, booked)
-  const costs = lines.map(line => (bearsTax ? worthOf(line) : line.tot_price))
+  const costs = lines.map(line => (bearsTax ? priceWithTax(line) : line.tot_price))
   const parts = partsOff(sumOf(costs) - total + (bearsTax ? 0 : booked.tax), lines)
   return costs.map((cost, place) => toPaise(cost - parts[place]!))
 }
@@ -49,14 +49,14 @@ interface Bill {
   grand_tot_amt: number
 }
 
-/** The ledgers say whether somebody gives back its tax; before they do, the company does. */
+/** True when the company can't claim the tax of a purchase. The purchase's accounts say so; before there are any, `chargesGst` does. */
 async function bearsTax(db: Database, { id, tot_cgst, tot_sgst }: Bill) {
   if (!(tot_cgst + tot_sgst > 0)) return false
   const [accounts] = await db.find('pur_acc_mas', { inv_id: id, del_flag: 0 })
   return accounts ? accounts.tot_cgst + accounts.tot_sgst === 0 : !(await chargesGst(db))
 }
 
-/** The lines of a purchase as they are kept, with what each has cost. */
+/** Returns the lines of a purchase with what each has cost. */
 export async function withCosts<Line extends Figures & { tax_percent: number; groupDiscount?: number | null }>(
   db: Database,
   bill: Bill,
@@ -79,7 +79,7 @@ export async function withCosts<Line extends Figures & { tax_percent: number; gr
   return lines.map((line, place) => ({ ...line, cost: costs[place]! }))
 }
 
-/** What was paid for the products of a purchase. That for a service is spent: it is worth nothing in the stock. */
+/** Returns what was paid for each product of a purchase; 0 for services, which have no value in the stock. */
 const paidFor = (db: Database, pur_id: number, which = '', ...values: number[]) =>
   db.query<{ prod_id: number; paid: number }>(
     `SELECT l.prod_id, SUM(CASE p.ledg_stat WHEN 1 THEN 0 ELSE l.cost END) AS paid FROM pur_order_det l JOIN prod_mas p ON p.id = l.prod_id
@@ -88,7 +88,7 @@ const paidFor = (db: Database, pur_id: number, which = '', ...values: number[]) 
     ...values,
   )
 
-/** What its goods in the stock cost follows what the purchase says. */
+/** Corrects what the goods of a purchase cost in the stock, by what the purchase says now. */
 export async function valueStock(db: Database, pur_id: number) {
   const rows = await db.query<{ id: number; prod_id: number; qty: number; cost: number }>(
     `SELECT id, prod_id, qty, cost FROM ${stockMoves} m WHERE kind = 'purchase' AND doc = ?`,
@@ -104,7 +104,7 @@ export async function valueStock(db: Database, pur_id: number) {
   }
 }
 
-/** The same for a purchase whose lines are kept already, maybe by an earlier Nivra, which didn't say what they cost. */
+/** Works out anew what the saved lines of a purchase have cost, and corrects the stock. An earlier Nivra kept no costs. */
 export async function valuePurchase(db: Database, pur_id: number) {
   const [bill] = await db.find('pur_order_mas', { id: pur_id })
   const lines = await db.find('pur_order_det', { bill_mas_id: pur_id, del_flag: 0 })
@@ -113,7 +113,7 @@ export async function valuePurchase(db: Database, pur_id: number) {
   await valueStock(db, pur_id)
 }
 
-/** What a unit of a product has cost, when its purchase brings so many. */
+/** Returns what a unit of a product has cost, when its purchase has brought `qty` of them. */
 export async function unitCost(db: Database, { doc_id, prod_id, qty }: { doc_id: number; prod_id: number; qty: number }) {
   const read = async () => (await paidFor(db, doc_id, 'AND l.prod_id = ?', prod_id))[0]?.paid ?? 0
   const paid = (await read()) || (await valuePurchase(db, doc_id).then(read))

@@ -10,7 +10,7 @@ import { documentsIn } from './ledgers.ts'
 import { namesOf } from './statements.ts'
 
 const ofAssets: Partial<Record<Register, Register>> = { Purchase: 'Asset Purchase', Sales: 'Asset Sales' }
-/** Their documents move money; the others say what is owed. */
+/** Registers whose documents move money; those of the others say what is owed. */
 const ofMoney: readonly Register[] = ['Receipt', 'Payment', 'Investment', 'Withdrawal', 'Deposit', 'Deposit Withdrawal']
 
 const inputTaxes: unknown[] = [heads.inputCgst, heads.inputSgst, heads.inputIgst]
@@ -29,7 +29,7 @@ export interface RegisterLine {
   tot_stat: 0 | 1
 }
 
-/** A register by its number, from 1. */
+/** Returns the lines of a register in a period. `number`: its place among the `registers`, from 1. */
 export async function registerLines(db: Database, number: number, span: { from: Day; to: Day }): Promise<RegisterLine[]> {
   const register = registers[number - 1]
   if (!register) return []
@@ -72,7 +72,7 @@ export async function registerLines(db: Database, number: number, span: { from: 
   })
 }
 
-/** Bills as an accountant books them: the customer owes what the ledgers below bring. */
+/** Returns sales bills as an accountant books them: the customer owes what the ledgers below bring. */
 export async function salesRegister(db: Database, span: { from: Day; to: Day }) {
   return (await taxedSales(db, span)).flatMap(({ number, day, name, value, lines }, place) => {
     const sum = (figure: (line: TaxedLine) => number) => toPaise(lines.reduce((total, line) => total + figure(line), 0))

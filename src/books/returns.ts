@@ -1,5 +1,5 @@
-// Goods that come back from customers, and those that go back to suppliers, against the bills that they are on. A return has a header for each of its bills; those of one return share
-// a `group_id`. The goods move when its lines are saved, the ledgers when its refund is.
+// Returns: goods that come back from customers, and those that go back to suppliers, against the bills that they are on. A return has a header for each of its
+// bills; those of one return share a `group_id`. The goods move when its lines are saved, the ledgers when its refund is.
 import { type Day, storedTime } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { isBookable, toPaise } from '../toolkit/rules/inr.ts'
@@ -11,7 +11,7 @@ import { documents, type Trade, trades } from './documents.ts'
 import { needSum, type Split, unmatched } from './money.ts'
 import { nextNumber } from './numbers.ts'
 import { pending } from './pending.ts'
-import { partsOff, withoutShared, worthOf } from './purchase-cost.ts'
+import { partsOff, priceWithTax, withoutShared } from './purchase-cost.ts'
 import { sendBack } from './send-back.ts'
 import type { Booked } from './shared-discount.ts'
 import { bookStock, keptUnit, nameStock, nameTaken, piecesIn, placeOf, type StockMove, stockMoves, unbookStock } from './stock.ts'
@@ -54,7 +54,7 @@ interface Header {
   grand_tot_amt: number
 }
 
-/** A line of a bill as far as it can come back: one for each product. */
+/** What of a product on a bill can come back. */
 export interface Returnable {
   bill_id: number
   prod_id: number
@@ -68,7 +68,7 @@ export interface Returnable {
   bill_discount: number
 }
 
-/** Which rows are meant, in SQL, with what to bind. */
+/** A condition in SQL, with the values to bind. */
 export type Which = readonly [sql: string, ...values: number[]]
 
 const byId = <Known extends { id: number }>(rows: readonly Known[]) => new Map(rows.map(row => [row.id, row]))
@@ -93,8 +93,8 @@ function linesByBill(lines: readonly Sold[]) {
 }
 
 /**
- * The lines of bills `b` that can come back. Assets don't: they leave with their book value. A customer may have 20,000 of them, so what many share, their
- * bills and products, is read once, and they are put together and in order here.
+ * Returns the lines of bills that can come back. `which`: a condition on the bills `b`. Assets can't: they leave with their book value. A customer may have
+ * 20,000 lines, so bills and products, which many share, are read once, and all is put together here.
  */
 export async function returnable(db: Database, kind: ReturnKind, [which, ...values]: Which): Promise<(Returnable & Row)[]> {
   const { trade, header, lines } = returnKinds[kind]
@@ -168,7 +168,10 @@ export async function returnable(db: Database, kind: ReturnKind, [which, ...valu
   })
 }
 
-/** What lines of one GST rate were given together came off before their tax. */
+/**
+ * Works out each line's part of the bill's discounts. What lines of one GST rate share came off before tax, and off their amounts here; the rest becomes
+ * `bill_discount`.
+ */
 function shareDiscounts(lines: (Returnable & Row)[], trade: Trade, bill: Booked) {
   const [taxable, tax, discount] = [bill.taxable, bill.tax, bill.discount]
   const billed = lines.map(({ tot_price, tot_cgst, tot_sgst, cgst, sgst, shared }) => ({
@@ -186,9 +189,10 @@ function shareDiscounts(lines: (Returnable & Row)[], trade: Trade, bill: Booked)
   }
 }
 
+/** Returns the condition for bills with these ids. */
 export const ofBills = (ids: readonly unknown[]): Which => [`b.id IN ${among(ids)}`]
 
-/** The headers of the return to which one belongs; none when it is gone. */
+/** Returns all headers of the return that has the header `id`; none when it is gone. */
 async function headersOf(db: Database, kind: ReturnKind, id: unknown) {
   const { header } = returnKinds[kind]
   return db.query<Header & Row>(
@@ -198,7 +202,7 @@ async function headersOf(db: Database, kind: ReturnKind, id: unknown) {
   )
 }
 
-/** A saved return, whole. */
+/** Returns a saved return with its headers, lines and refund; null when it is gone. */
 export async function savedReturn(db: Database, kind: ReturnKind, id: unknown) {
   const { header, lines, refund } = returnKinds[kind]
   const mas = await headersOf(db, kind, id)
@@ -233,7 +237,7 @@ type SentLine = SentReturn['items'][number]
 
 const sumOf = <Line>(lines: readonly Line[], figure: (line: Line) => number) => toPaise(lines.reduce((sum, line) => sum + figure(line), 0))
 
-/** Nothing comes back twice, before it was sold, or for more than was paid. `before`: what the return held so far. */
+/** Refuses goods that come back twice, before they were sold, or for more than was paid. `before`: the lines that the return had so far. */
 async function needReturnable(db: Database, kind: ReturnKind, day: Day, items: SentLine[], before: { inv_id: number; prod_id: number; qty: number }[]) {
   const sold = await returnable(db, kind, ofBills([...new Set(items.map(({ invoice_id }) => invoice_id))]))
   const keyOf = (bill: number, product: number) => `${bill} ${product}`
@@ -246,8 +250,8 @@ async function needReturnable(db: Database, kind: ReturnKind, day: Day, items: S
     const most = found ? Number((found.qty - found.returned_qty + (own.get(key) ?? 0)).toFixed(4)) : 0
     if (!found || !(line.qty > 0) || line.qty > most) throw new Refusal(`Only ${most} of ${found?.prod_name ?? 'this product'} can still come back`)
     const amounts = [line.tot_price, line.tot_cgst, line.tot_sgst, line.bill_discount ?? 0]
-    const refunded = worthOf(line) - (line.bill_discount ?? 0)
-    const paid = ((worthOf(found) - found.bill_discount) * line.qty) / found.qty
+    const refunded = priceWithTax(line) - (line.bill_discount ?? 0)
+    const paid = ((priceWithTax(found) - found.bill_discount) * line.qty) / found.qty
     if (!amounts.every(amount => isBookable(amount)) || refunded > paid + 0.05) throw new Refusal(`More would go back for ${found.prod_name} than was paid`)
     if (String(found.inv_date) > day) throw new Refusal(`Bill ${found.inv_num} is of a later day than this return`)
   }
@@ -328,8 +332,8 @@ export async function saveReturn(db: Database, kind: ReturnKind, sent: SentRetur
 }
 
 /**
- * Goods go back in the batches that the bill moved, and customers' to the place that they left. `place` is where those lie that go to a supplier. What a bill
- * never moved stays where it is.
+ * Moves returned goods in the stock: in the batches that the bill has moved, and customers' goods to the place that they left. `place`: where goods are that go
+ * to a supplier. What a bill never moved stays where it is.
  */
 async function moveBack(db: Database, kind: ReturnKind, inv_id: number, { prod_id, qty, place: home, ...move }: Omit<StockMove, 'batch_id'>) {
   const { trade, header } = returnKinds[kind]
@@ -356,7 +360,7 @@ async function moveBack(db: Database, kind: ReturnKind, inv_id: number, { prod_i
 const refundOf = async (db: Database, kind: ReturnKind, id: number) =>
   (await db.query<{ id: number; in_bank: number }>(`SELECT id, in_bank FROM ${returnKinds[kind].refund} WHERE sales_rt_id = ? AND del_flag = 0`, id))[0]
 
-/** A bill that the return no longer concerns. */
+/** Takes a bill off a return, with its part of the refund. */
 async function dropHeader(db: Database, kind: ReturnKind, id: number) {
   const { header, refund } = returnKinds[kind]
   const paid = await refundOf(db, kind, id)
@@ -364,14 +368,14 @@ async function dropHeader(db: Database, kind: ReturnKind, id: number) {
   await db.update(header, { id }, { del_flag: 1 })
 }
 
-/** Whether the tax of a purchase was part of its cost, as it is where the company can't claim it: then it comes back so, too. */
+/** True when the tax of a purchase was part of its cost, as it is where the company can't claim it: then it comes back as cost, too. */
 async function borneTax(db: Database, kind: ReturnKind, inv_id: number) {
   if (kind !== 'purchaseReturn') return false
   const [accounts] = await db.find<Record<'tot_cgst' | 'tot_sgst', number>>(documents.purchase.header, { inv_id, del_flag: 0 })
   return accounts !== undefined && accounts.tot_cgst + accounts.tot_sgst === 0
 }
 
-/** Says how a return was refunded, and books it: once, however often it is sent. */
+/** Saves how a return was refunded, and books it: once, however often it is sent. */
 export async function refund(db: Database, kind: ReturnKind, id: unknown, { in_cash, in_bank, in_credit = 0, org_bank_id, bank_ref_no }: Split) {
   const rows = await headersOf(db, kind, id)
   if (!rows[0]) throw new Refusal('This return no longer exists')
@@ -409,7 +413,7 @@ export async function refund(db: Database, kind: ReturnKind, id: unknown, { in_c
   }
 }
 
-/** By how much returns have lowered the sales or purchases of a span. */
+/** Returns by how much returns have lowered the sales or purchases of a period. */
 export async function returnedIn(db: Database, kind: ReturnKind, { from, to }: { from: Day; to: Day }) {
   const [back] = await db.query<{ amount: number }>(
     `SELECT COALESCE(SUM(in_cash + in_bank + in_credit - tot_cgst - tot_sgst), 0) AS amount FROM ${returnKinds[kind].refund} WHERE del_flag = 0 AND date BETWEEN ? AND ?`,

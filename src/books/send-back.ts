@@ -4,14 +4,14 @@ import { bookStock, movesGoods, type StockMove, stockMoves } from './stock.ts'
 
 interface Lying {
   place: number
-  /** Of the product, and of its batch that goes back. */
+  /** How much is there of the product, and of its batch that goes back. */
   all: number
   batch: number
 }
 
 /**
- * The place of whoever sends them gives what it has, then the main outlet, then the other godowns: first of the batch itself, then of the same product. Only
- * what lies nowhere leaves the main outlet all the same.
+ * Takes goods that go back to their supplier out of the stock. `place`, that of the sender, gives what it has, then the main outlet, then the other godowns:
+ * first of the batch itself, then of the same product. What is nowhere leaves the main outlet all the same.
  */
 export async function sendBack(
   db: Database,

@@ -4,7 +4,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Database } from './database.ts'
 import { documents, type Paid, type Trade } from './documents.ts'
 
-/** What stands against a document beside its own payment, and what helps. Empty: nothing does. */
+/** Returns what has settled a document beside its own payment, and how the user can undo that; empty when nothing has. */
 export async function settledBy(db: Database, kind: Paid, doc: number) {
   const { money, link, flow, posts, setOff } = documents[kind]
   const journal = posts ? '(SELECT j.vch_no FROM jv_mas j WHERE j.id = m.jv_id)' : 'NULL'
@@ -28,14 +28,17 @@ export async function settledBy(db: Database, kind: Paid, doc: number) {
     .join(' ')
 }
 
-/** The same of a bill. */
+/**
+ * Returns what has settled a bill beside its own payment, and how the user can undo that; empty when nothing has. `inv_id`: the bill's id, not that of its
+ * accounts.
+ */
 export async function billSettledBy(db: Database, trade: Trade, inv_id: unknown) {
   if (!(Number(inv_id) > 0)) return '' // accounts without a bill are those of openings and journals
   const [accounts] = await db.find<{ id: number }>(documents[trade].header, { inv_id: Number(inv_id), del_flag: 0 })
   return accounts ? settledBy(db, trade, accounts.id) : ''
 }
 
-/** Refuses to change what money has settled later: `why`, and what helps. */
+/** Refuses to change a document that was settled later, with `why` and what helps. */
 export async function needUnsettled(db: Database, kind: Paid, doc: number, why: string) {
   const by = await settledBy(db, kind, doc)
   if (by) throw new Refusal(`${why}. ${by}`)

@@ -8,7 +8,7 @@ export interface SharingLine {
   rate: number
   /** Taxable, before that discount. */
   amount: number
-  /** What the lines of its rate share, where that was kept. */
+  /** The discount that the lines of its rate share, where that was kept. */
   shared?: number | null
 }
 
@@ -19,7 +19,7 @@ export interface Booked {
   discount: number
 }
 
-/** By what each came to; rounding leaves nothing over. */
+/** Divides a discount in the ratio of the amounts. The parts add up to it exactly. */
 export function spread(discount: number, amounts: readonly number[]) {
   let [left, rest] = [discount, sumOf(amounts)]
   return amounts.map(amount => {
@@ -30,7 +30,7 @@ export function spread(discount: number, amounts: readonly number[]) {
   })
 }
 
-/** What each line has of the discount that was given on its rate. */
+/** Returns each line's part of the discount that was given on its rate. */
 export function partsOf<Rate>(lines: readonly { rate: Rate; amount: number }[], given: ReadonlyMap<Rate, number>): number[] {
   const parts: number[] = []
   for (const [rate, places] of groupsOf([...lines.keys()], place => lines[place]!.rate)) {
@@ -40,7 +40,10 @@ export function partsOf<Rate>(lines: readonly { rate: Rate; amount: number }[], 
   return parts
 }
 
-/** Lines without their parts. The first of these figures is what a line came to; its taxes go down with it. */
+/**
+ * Returns the lines less their parts of a discount. The first of `figures` names the amount that the part comes off; the others, its taxes, go down in the same
+ * ratio.
+ */
 export const lessParts = <Figure extends string, Line extends { [F in Figure]: number }>(
   lines: readonly Line[],
   parts: readonly number[],
@@ -52,8 +55,8 @@ export const lessParts = <Figure extends string, Line extends { [F in Figure]: n
   })
 
 /**
- * What was given on each rate, where only the sums were kept: the first of the usual ways that comes to the tax. They are the same part of every rate, all
- * of it on one, and some on each of two. Of three rates several ways may come to it; the sums are right with any.
+ * Returns the discount on each rate, where only the sums were kept: the first of the usual ways that comes to the tax. These are the same part of every rate,
+ * all of it on one, and some on each of two. With three rates several ways may fit; the sums are right with any.
  */
 function givenOn(rates: readonly { rate: number; amount: number }[], whole: number, tax: number) {
   const amounts = rates.map(({ amount }) => amount)
@@ -72,7 +75,7 @@ function givenOn(rates: readonly { rate: number; amount: number }[], whole: numb
   return [even, ...onOne, ...onTwo].find(isIt) ?? even
 }
 
-/** The part of each line in what lines share. */
+/** Returns each line's part of the discounts that lines share. */
 export function sharedParts(lines: readonly SharingLine[], { taxable, tax, discount }: Booked): number[] {
   const whole = toPaise(sumOf(lines.map(({ amount }) => amount)) - taxable)
   if (!(whole > 0 && whole <= discount + 0.01)) return lines.map(() => 0)

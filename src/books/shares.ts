@@ -3,7 +3,7 @@
 /** To two decimals; halves go up. */
 export const rounded = (share: number) => Math.round(share * 100) / 100 || 0
 
-/** Divides another sum in the same ratio; evenly, where nobody had anything. What rounding leaves goes to the largest. */
+/** Divides `total` in the ratio of the shares; evenly, where nobody had anything. What rounding leaves goes to the largest. */
 export function rescaled(shares: readonly number[], total: number) {
   const sum = shares.reduce((sum, share) => sum + (share || 0), 0)
   const divided = shares.map(share => rounded(sum > 0 ? ((share || 0) * total) / sum : total / shares.length))
@@ -14,7 +14,7 @@ export function rescaled(shares: readonly number[], total: number) {
 
 export const sumOf = (shares: readonly number[]) => rounded(shares.reduce((sum, share) => sum + share, 0))
 
-/** What of a typed share may stand in its box. */
+/** Returns the part of a typed share that may be in its box: digits, and at most two decimals. */
 export function cleanShare(typed: string) {
   const [whole = '', ...rest] = typed.replace(/[^\d.]/g, '').split('.')
   return (rest.length > 0 ? `${whole}.${rest.join('').slice(0, 2)}` : whole).slice(0, 6)
@@ -23,9 +23,9 @@ export function cleanShare(typed: string) {
 /** "12.5%" */
 export const percent = (share: number) => `${rounded(share)}%`
 
-/** Why nobody new can have such a share. */
+/** Returns why a new owner can't have this share; undefined when that is possible. */
 export const whyNoNewcomer = (share: number) => (share > 0 && share < 100 ? undefined : 'Share must be more than 0 and less than 100%.')
-/** Why these can't be the shares of all active investors. */
+/** Returns why these can't be the shares of all active investors; undefined when they can. */
 export function whyNotShared(shares: readonly number[]) {
   const total = sumOf(shares)
   if (total !== 100) return `Shares add up to ${percent(total)} right now.`

@@ -1,4 +1,4 @@
-// What all ledgers hold, on both sides: trial balance, balance sheet, profit and loss are selections of it.
+// The balances of all ledgers. Trial balance, balance sheet, and profit and loss are selections of them.
 import { type NetResult, netResult, type ResultParts } from '../frame/rules/net-result.ts'
 import { addDays, type Day } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
@@ -17,7 +17,7 @@ export interface Span {
   to: Day
 }
 
-/** A group of the chart of accounts, and the statement that it stands in. */
+/** A group of the chart of accounts, and the statement that has it. */
 export interface Group {
   id: number
   roles: GroupRole[]
@@ -34,7 +34,7 @@ export interface Ledger {
   kind: 'head' | OtherLedger | 'stock' | 'surplus'
   id: number
   name: string
-  /** On which side its balance grows. */
+  /** True when its balance grows on the debit side. */
   isDebit: boolean
   /** Its balance: below 0 on the credit side. */
   debit: number
@@ -53,7 +53,10 @@ async function groups(db: Database) {
 }
 const groupAs = async (db: Database, role: GroupRole) => [...(await groups(db)).values()].find(({ roles }) => roles.includes(role))!
 
-/** What each head moved in a span, on its own side. Of whole years sums are kept, from which what came back is taken; only parts of years are summed from their documents. */
+/**
+ * Returns how much each head has moved in a period, on its own side. Whole years have sums, from which what came back is taken; only parts of years are summed
+ * from their documents.
+ */
 async function movedHeads(db: Database, { from = '', to }: Span) {
   const moved = new Map<number, number>()
   const add = (rows: { head: number; amount: number }[]) => {
@@ -90,7 +93,7 @@ async function headsIn(db: Database, span: Span, ofBalanceSheet: boolean): Promi
   })
 }
 
-/** What the ledgers that are no heads are called, and in which group they stand. */
+/** SQL for the names and groups of the ledgers that are no heads. */
 const named: Record<OtherLedger, string> = {
   income: `SELECT id, income_name AS name, ${groupsFor('indirectIncomes')} AS group_id FROM income_mas UNION ALL
     SELECT 0, 'Income without a type', ${groupsFor('indirectIncomes')}`,
@@ -105,7 +108,7 @@ const named: Record<OtherLedger, string> = {
   setOff: `SELECT 0 AS id, 'Set-off' AS name, ${groupsFor('assets')} AS group_id`,
 }
 
-/** What each ledger is called that a posting can go to. */
+/** Returns a function that names the ledger of a posting. */
 export async function namesOf(db: Database) {
   const known = new Map<string, string>()
   const lists = { head: 'SELECT id, p_name AS name FROM per_mas', ...named }
@@ -135,16 +138,16 @@ async function othersIn(db: Database, { from = '', to }: Span, ofBalanceSheet: b
 
 /** The balance sheet's ledgers at the end of a day; the owners' capital without what the business earned. */
 const balances = async (db: Database, to: Day) => [...(await headsIn(db, { to }, true)), ...(await othersIn(db, { to }, true))]
-/** What ledgers of trading, profit and loss took in a span. */
+/** Returns the ledgers of trading, profit and loss, with what they have moved in a period. */
 export const movements = async (db: Database, span: Span) => [...(await headsIn(db, span, false)), ...(await othersIn(db, span, false))]
 
-/** What the stock was worth when a span began, with what was brought in since, and when it ended. */
+/** Returns the value of the stock when a period began, with what was brought in since, and when it ended. */
 export async function stockIn(db: Database, { from, to }: Span) {
   const before = from ? await stockValue(db, addDays(from, -1)) : 0
   return { opening: toPaise(before + (await broughtIn(db, { from, to }))), closing: await stockValue(db, to) }
 }
 
-/** Its amount, above 0 on the side of its group. */
+/** Returns a ledger's amount: above 0 on the side of its group. */
 export const onGroupSide = ({ debit, group: { acc_main_id, stat } }: Ledger) => ((stat === 1) === (acc_main_id === 1) ? debit : -debit)
 
 /** Assets sold above and below what they stood for in the books; one doesn't make up for the other. */
@@ -157,7 +160,7 @@ const soldAssets = (db: Database, { from = '', to }: Span) =>
     to,
   )
 
-/** What screens work a result out from. */
+/** Returns the figures of a period from which screens work out profit or loss. */
 export async function resultParts(db: Database, span: Span) {
   const moved = await movements(db, span)
   return {
@@ -168,19 +171,19 @@ export async function resultParts(db: Database, span: Span) {
   } satisfies ResultParts
 }
 
-/** What each day earned beside what the stock gained, as a table to select from: `day`, `amount`. Goods that the owners brought in are no gain. */
+/** SQL for what each day earned beside what the stock gained, as a table to select from: `day`, `amount`. Goods that the owners brought in are no gain. */
 export const earnedByDay = `(
   SELECT p.day, -p.debit AS amount FROM ${sided(postings)} p LEFT JOIN per_mas h ON h.id = p.head LEFT JOIN acc_sub_map s ON s.id = h.acc_map_id
   WHERE s.acc_main_id > 1 OR p.ledger IN ('income', 'gain')
   UNION ALL SELECT SUBSTR(moment, 1, 10), -qty * cost FROM ${stockMoves} m WHERE kind = 'opening')`
 
-/** What a span earned; below 0, what it lost. */
+/** Returns what a period earned; below 0, what it lost. */
 async function earned(db: Database, span: Span) {
   const { profit, loss } = netResult(await resultParts(db, span))
   return toPaise(profit - loss)
 }
 
-/** What was earned before a day. The result of the year before the one that holds `to` is taken as it was sent. */
+/** Returns what was earned before the day `from`. `sent`: the result of the year before the one that holds `to`, which is taken as the screen has sent it. */
 export async function earnedBefore(db: Database, from: Day, to: Day, sent?: NetResult) {
   const all = await years(db)
   const year = all.find(({ from_dt, to_dt }) => from_dt <= to && to <= to_dt)
@@ -191,11 +194,12 @@ export async function earnedBefore(db: Database, from: Day, to: Day, sent?: NetR
   return toPaise(older + sent.profit - sent.loss + since)
 }
 
+/** Returns the company's kind of ownership by its number; 3 is a private limited company. */
 export async function ownerType(db: Database) {
   const [org] = await db.query<{ ownership_type: string }>('SELECT ownership_type FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1')
   return Number(org?.ownership_type) || 1
 }
-/** A private limited company keeps what it earns as reserves; otherwise it is its owners' capital. */
+/** True for a private limited company, which keeps what it earns as reserves. Elsewhere that is the owners' capital. */
 export const isCompany = async (db: Database) => (await ownerType(db)) === 3
 
 /** The balance sheet's ledgers with the owners' capital: all that they brought in, and what was earned before the span. */
@@ -232,13 +236,13 @@ async function balancesWith(db: Database, { from, to }: Required<Span>, sent?: N
 const stockLedger = async (db: Database, name: string, debit: number): Promise<Ledger[]> =>
   debit ? [{ kind: 'stock', id: 0, name, isDebit: true, debit, group: await groupAs(db, 'assets'), sort: 3 }] : []
 
-/** All ledgers of a span. Both sides are equal. */
+/** Returns all ledgers of a period with their balances. Both sides are equal. */
 export async function trialBalance(db: Database, { from, to }: Required<Span>, sent?: NetResult) {
   const carried = await balancesWith(db, { from, to }, sent)
   return [...carried, ...(await movements(db, { from, to })), ...(await stockLedger(db, 'Opening Stock', (await stockIn(db, { from, to })).opening))]
 }
 
-/** Assets and liabilities at the end of a span. The assets are higher by what the span earned. */
+/** Returns assets and liabilities at the end of a period. The assets are higher by what the period earned. */
 export async function balanceSheet(db: Database, { from, to }: Required<Span>, sent?: NetResult) {
   const carried = await balancesWith(db, { from, to }, sent)
   return [...carried, ...(await stockLedger(db, 'Closing Stock', await stockValue(db, to)))]

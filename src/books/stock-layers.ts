@@ -10,7 +10,10 @@ export interface Layered {
   moment: string
 }
 
-/** What these movements of a product leave, the oldest first. What was used beyond the stock in hand comes off later goods; `missing` is what is still to come. */
+/**
+ * Returns what is left after these movements of a product, the oldest goods first. What was used beyond the stock in hand comes off later goods; `missing` is
+ * what is still to come.
+ */
 export function layersOf(moves: readonly Layered[]) {
   const ins = moves.flatMap(({ flow, moment: stock_date, ...move }) => (flow === 1 ? { ...move, stock_date } : []))
   const outs = moves.flatMap(({ flow, moment: use_date, qty }) => (flow === -1 ? { qty, use_date } : []))

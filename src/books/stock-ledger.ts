@@ -7,7 +7,7 @@ import { normalizeStockMoves } from './normalize-stock.ts'
 import { endOf, type Moved, movedAt, movesGoods, stockMoves } from './stock.ts'
 import { remainder } from './stock-value.ts'
 
-/** With what the stock was worth `before`: not rounded either, so that what is left is worth what every other screen says. */
+/** Returns the stock's ledger in a period, and its value `before`. Neither is rounded, so that what is left has the value that every other screen shows. */
 export async function stockLines(db: Database, { from, to }: { from: Day; to: Day }): Promise<{ lines: Lines; before: number }> {
   const names = new Map((await db.query<{ id: number; prod_name: string }>('SELECT id, prod_name FROM prod_mas')).map(({ id, prod_name }) => [id, prod_name]))
   const moved = await db.query<Moved>(

@@ -15,10 +15,10 @@ export interface Left {
 }
 
 export interface Where {
-  /** Left out, it is the whole company. */
+  /** Without it: the whole company. */
   place?: number
   by?: 'prod_id' | 'batch_id'
-  /** Only what is available: without the goods that orders keep back. */
+  /** Only what is available: without the goods that orders have reserved. */
   available?: boolean
   /** Of these products alone. */
   of?: readonly number[]
@@ -28,14 +28,16 @@ interface Move extends Layered {
   id: number
 }
 
-/** The movements up to a day's end, and which products or batches need a closer look: something went back, or more went out than came in. */
+/**
+ * Returns SQL for the movements up to a day's end, and for the products or batches that need a closer look: something went back, or more went out than came in.
+ */
 function counted({ place, by = 'prod_id', available, of }: Where) {
   const which = [movedAt(place), ...(available ? [] : [movesGoods]), ...(of ? [`prod_id IN ${among(of)}`] : [])].join(' AND ')
   const moves = `(SELECT ${by} AS id, id AS row_id, flow, qty, cost, pur_id, moment FROM ${stockMoves} m WHERE ${which} AND moment < ?)`
   return { moves, odd: `(SELECT id FROM ${moves} m GROUP BY id HAVING MIN(qty) < 0 OR SUM(flow * qty) < 0)` }
 }
 
-/** The others, whose rows the database goes through itself: `id`, `closing_qty`, `closing_amt`. A day's end is bound three times. */
+/** Returns SQL for what is left of all others, which the database works out itself: `id`, `closing_qty`, `closing_amt`. A day's end is bound three times. */
 function plain(where: Where) {
   const { moves, odd } = counted(where)
   return `(SELECT id, SUM(rest) AS closing_qty, SUM(rest * cost) AS closing_amt FROM (
@@ -57,7 +59,7 @@ async function oddOnes(db: Database, day: Day, where: Where) {
   return left
 }
 
-/** What is left after these movements of a product. */
+/** Returns what is left after these movements of a product. */
 export function remainder(moves: readonly Layered[]) {
   const { layers, missing, newest } = layersOf(moves)
   const overflow_qty = missing > 1e-6 ? -missing : 0
@@ -69,14 +71,14 @@ export function remainder(moves: readonly Layered[]) {
   }
 }
 
-/** What is left at the end of a day, product by product or batch by batch. What never moved isn't among them. */
+/** Returns what is left at the end of a day, product by product or batch by batch. What never moved isn't among them. */
 export async function stockLeft(db: Database, day: Day, where: Where = {}): Promise<Left[]> {
   const end = endOf(day)
   const left = await db.query<Left>(`SELECT *, 0 AS overflow_qty, 0 AS overflow_amt FROM ${plain(where)} l`, end, end, end)
   return [...left, ...(await oddOnes(db, day, where))]
 }
 
-/** The value of all stock at the end of a day, to the paisa. It is kept until stock moves on or before that day. */
+/** Returns the value of all stock at the end of a day, to the paisa. It is kept until stock moves on or before that day. */
 export async function stockValue(db: Database, day: Day) {
   const [kept] = await db.query<{ value: number }>('SELECT value FROM stock_worth WHERE day = ?', day)
   if (kept) return kept.value
@@ -87,7 +89,7 @@ export async function stockValue(db: Database, day: Day) {
   return value
 }
 
-/** The same for many days, oldest first, in one pass through the movements. */
+/** Returns the value of all stock at the end of each of many days, in one pass through the movements. `days`: the oldest first. */
 export async function stockValues(db: Database, days: Day[]): Promise<number[]> {
   const ends = days.map(endOf)
   /** By how much the value changed until each day. */
@@ -114,7 +116,9 @@ export async function stockValues(db: Database, days: Day[]): Promise<number[]> 
   return changes.map(change => toPaise((sum += change)))
 }
 
-/** Of a product of which nothing came back: its value after ever more of its movements. */
+/**
+ * Returns a function that gives a product's value after its first `count` movements; ask for ever more of them. Only for a product of which nothing came back.
+ */
 function oldestFirst(moves: Move[]) {
   let [done, oldest, missing, value] = [0, 0, 0, 0]
   const rests: { qty: number; cost: number }[] = []

@@ -18,9 +18,9 @@ const kinds = {
   /** Below 0: goods that go back under warranty. */
   warrantyReturn: 'stock_mas',
   sale: 'stock_use_mas',
-  /** What an order keeps for its customer. */
+  /** What an order reserves for its customer. */
   hold: 'stock_use_mas',
-  /** Below 0: what an order kept is free again. */
+  /** Below 0: what an order had reserved is free again. */
   release: 'stock_use_mas',
   /** Below 0: goods that a customer brings back. */
   salesReturn: 'stock_use_mas',
@@ -51,7 +51,7 @@ export interface Moved {
   cost: number
 }
 
-/** Opening stock is stored on the eve of its year, where other programs look for it, and is that year's first movement. */
+/** SQL for the day of opening stock. It is stored on the eve of its year, where other programs look for it, and is that year's first movement. */
 export const openingDay = "CONCAT(SUBSTR(stock_date, 1, 4), '-04-01')"
 
 const moves = {
@@ -62,10 +62,10 @@ const moves = {
   FROM stock_use_mas WHERE del_flag = 0`,
 }
 
-/** Those of an earlier Nivra know only their day. */
+/** SQL for the time of a transfer. Those of an earlier Nivra have only their day. */
 const transferred = "CASE t.moment WHEN '' THEN t.stk_trans_date ELSE t.moment END"
 
-/** The movements as a table to select from. */
+/** SQL for all movements of the stock, as a table to select from. */
 export const stockMoves = `(
   ${moves.stock_mas}
   UNION ALL ${moves.stock_use_mas}
@@ -74,28 +74,31 @@ export const stockMoves = `(
   UNION ALL SELECT d.id, 'transfer', t.id, 0, d.prod_id, d.batch_id, t.from_stk, ${transferred}, -1, d.prod_qty, 0
   FROM stk_transfer_det d JOIN stk_transfer_mas t ON t.id = d.stk_trans_id WHERE d.del_flag = 0)`
 
-/** What a unit of a product `p` is called in the stock, and what one of its batch `b` costs. Goods that are sold loose are kept by the piece. */
+/** SQL for the unit of a product `p` in the stock, and for what one of its batch `b` costs. Goods that are sold loose are kept by the piece. */
 export const keptUnit = "COALESCE(CASE p.loose_stat WHEN 1 THEN COALESCE(NULLIF(p.sales_uom_name, ''), p.uom) ELSE p.uom END, '')"
 export const keptCost = 'CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN ROUND(b.cp / p.loose_count, 2) ELSE b.cp END'
-/** How many of these units a bought one has. */
+/** SQL for how many of these units a bought one has. */
 export const piecesIn = 'CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN p.loose_count ELSE 1 END'
 
 /**
- * Of the movements those that move goods: with this condition they tell what lies there, and without it what is available. An order moves no goods, it keeps
- * them back for its customer (`hold`) until it is billed or cancelled (`release`). What the stock is worth never depends on that.
+ * A condition for the movements that move goods. With it, sums say what is there, and without it what is available. An order moves no goods, it reserves them
+ * for its customer (`hold`) until it is billed or cancelled (`release`). The value of the stock never depends on that.
  */
 export const movesGoods = "kind NOT IN ('hold', 'release')"
 
-/** The movements that count at a place; without one, for the whole company, where a transfer moves nothing. */
+/** Returns a condition for the movements at a place; without one for those of the whole company, where a transfer moves nothing. */
 export const movedAt = (place?: number) => (place === undefined ? "kind <> 'transfer'" : `place = ${Number(place)}`)
-/** What to bind for the end of a day: what moved before it counts. */
+/** Returns what to bind for the end of a day: all that moved before it counts. */
 export const endOf = (day: Day) => addDays(day, 1)
 
-/** What is available of each product at the end of a day, as a table to join: `prod_id`, `qty`. The day's end is bound. With `movesGoods`, what lies there. */
+/**
+ * Returns SQL for what is available of each product at the end of a day, as a table to join: `prod_id`, `qty`. The day's end is bound. With `movesGoods` it is
+ * what is there.
+ */
 export const stockOn = (place?: number, which = '1 = 1') =>
   `(SELECT prod_id, ROUND(SUM(flow * qty), 4) AS qty FROM ${stockMoves} m WHERE ${movedAt(place)} AND ${which} AND moment < ? GROUP BY prod_id)`
 
-/** What is available of a product at the end of a day. What the order `heldBy` keeps counts as free. */
+/** Returns how much of a product is available at the end of a day. What the order `heldBy` has reserved counts as free. */
 export async function stockOf(db: Database, prod_id: number, day: Day, { place, heldBy = 0 }: { place?: number; heldBy?: number } = {}) {
   const [sum] = await db.query<{ qty: number }>(
     `SELECT ROUND(COALESCE(SUM(flow * qty), 0), 4) AS qty FROM ${stockMoves} m
@@ -107,7 +110,7 @@ export async function stockOf(db: Database, prod_id: number, day: Day, { place, 
   return sum!.qty
 }
 
-/** Where a user's goods are: the godown that he belongs to, else the main outlet. */
+/** Returns the place of a user's goods: the godown that he belongs to, else 0, the main outlet. */
 export async function placeOf(db: Database, user_id: number) {
   const [user] = await db.query<{ godown_id: number | null }>('SELECT godown_id FROM user_mas WHERE id = ?', user_id)
   return user?.godown_id || 0
@@ -154,11 +157,12 @@ export interface StockMove extends BatchLine {
   pur_id?: number
   /** Where it comes in or leaves; the main outlet unless said. */
   place?: number
-  /** When it came in as it was entered first: corrected, it stays before what has moved since on its day. */
+  /** When it was first entered: a corrected movement stays before what has moved since on its day. */
   came?: string
   created_usr?: number
 }
 
+/** Enters a movement of the stock. Without a `batch_id`, goods that leave are shared among the batches. Returns the id of the row for goods that come in. */
 export async function bookStock(db: Database, kind: Kind, { prod_id, qty, batch_id, day, cost, pur_id, place = 0, came, ...own }: StockMove) {
   await beforeMoving(db, kind, day)
   const row = { kind, prod_id, created_godown_id: place, ...own }
@@ -182,7 +186,7 @@ export async function correctStock(db: Database, kind: 'opening' | 'entry' | 'pu
   await costTransfers(db, row.prod_id, row.moment.slice(0, 10))
 }
 
-/** Takes movements of a kind out of the book again: those that a condition on `stockMoves` finds, such as `doc = ?`. Answers them. */
+/** Deletes movements of a kind, those that a condition on `stockMoves` finds, such as `doc = ?`, and returns them. */
 export async function unbookStock(db: Database, kind: Kind, which: string, ...values: Value[]) {
   const rows = await db.query<Moved>(`SELECT * FROM (${moves[kinds[kind]]}) m WHERE kind = ? AND ${which} ORDER BY moment, id`, kind, ...values)
   if (rows[0]) await beforeMoving(db, kind, rows[0].moment.slice(0, 10))
@@ -193,17 +197,17 @@ export async function unbookStock(db: Database, kind: Kind, which: string, ...va
 
 const sum = (rows: { qty: number }[]) => rows.reduce((total, { qty }) => total + qty, 0)
 
-/** What a bill takes more than before. It is booked before a new bill has its number: `useBatches` names it then. */
+/** Takes goods out of the stock that a bill takes more than before. A new bill has no id yet: `useBatches` names it later. */
 export async function useStock(db: Database, prod_id: number, qty: number, day: Day, created_usr: number) {
   await beforeMoving(db, 'sale', day)
   await db.insert('stock_use_mas', { kind: 'sale', prod_id, qty, created_usr, created_godown_id: await placeOf(db, created_usr), use_date: moment(day) })
 }
 
-/** What bills take of a product: what one has already, and what has left for those that have no number yet. */
+/** Returns what has left of a product for a bill, and for bills that have no id yet. */
 const takenBy = (db: Database, bill_mas_id: number, prod_id: number) =>
   db.query<Moved>(`SELECT * FROM (${moves.stock_use_mas}) m WHERE kind = 'sale' AND doc IN (0, ?) AND prod_id = ?`, bill_mas_id, prod_id)
 
-/** Says which batches a bill takes of a product. How much leaves was said by `useStock`, and stays the same. */
+/** Saves which batches a bill takes of a product. How much leaves was said by `useStock`, and stays the same. */
 export async function useBatches(db: Database, bill_mas_id: number, prod_id: number, lines: BatchLine[], day: Day, created_usr: number) {
   const taken = await takenBy(db, bill_mas_id, prod_id)
   const [own, another] = taken
@@ -229,7 +233,10 @@ export async function useBatches(db: Database, bill_mas_id: number, prod_id: num
     if (qty) await db.insert('stock_use_mas', { kind: 'sale', prod_id, qty, created_usr, created_godown_id: place, use_date: moment })
 }
 
-/** A bill is deleted, or goods of it come back, before its PC has said which batches it takes: what has left for it gets its name, and goes back, too. */
+/**
+ * Names the bill for goods that have left for it, so that they can go back. Call this before a bill is cancelled or goods of it come back: its PC may not have
+ * said yet which batches it takes.
+ */
 export async function nameTaken(db: Database, { id, inv_date, created_usr }: Bill) {
   const untold = await db.query<{ prod_id: number; qty: number }>(
     `SELECT prod_id, SUM(said) AS qty FROM (
@@ -244,12 +251,12 @@ export async function nameTaken(db: Database, { id, inv_date, created_usr }: Bil
     if ((await takenBy(db, id, prod_id)).some(({ doc }) => doc === 0)) await useBatches(db, id, prod_id, [{ qty }], inv_date, created_usr)
 }
 
-/** Of a bill's `stock_skip`: its stock is a part of what went out on its day. */
+/** A value of a bill's `stock_skip`: its goods are only in the sum of what went out on its day. */
 const UNNAMED = 2
 
 /**
- * A bill of long ago takes its own stock from now on, and its day that much less. Whoever corrects or deletes it then finds it like any other. What came back
- * of it has lowered that day: it is named too, on its own day, and no day has more or less than before.
+ * Gives a bill of long ago stock movements of its own, which were only in the sum of its day, so that it can be corrected or cancelled like any other. Goods
+ * that came back of it get theirs too. No day has more or less than before.
  */
 export async function nameStock(db: Database, { id, inv_date, stock_skip, created_usr }: Bill) {
   if (stock_skip !== UNNAMED) return
@@ -278,6 +285,7 @@ export interface Transfer {
   created_at?: string
 }
 
+/** Moves goods from one place to another, and returns the transfer's id. Refuses more than is available. */
 export async function transferStock(db: Database, { items, ...transfer }: Transfer) {
   const { from_stk: place, to_stk, stk_trans_date: day } = transfer
   if (place === to_stk) throw new Refusal('From and To location cannot be the same')
@@ -298,11 +306,11 @@ export async function transferStock(db: Database, { items, ...transfer }: Transf
 interface Transferred {
   id: number
   day: Day
-  /** From where. */
+  /** The place that the goods leave. */
   place: number
 }
 
-/** Goods arrive at what they cost when they left, and the oldest leave first. `cost` is known of those of which the place had none. */
+/** Writes the lines of a transfer. Goods arrive at what they cost when they left, and the oldest leave first. `cost`: for those of which the place had none. */
 async function writeTransferred(db: Database, { id, day, place }: Transferred, prod_id: number, batches: (BatchLine & { cost?: number })[]) {
   const before = await db.query<Moved>(
     `SELECT * FROM ${stockMoves} m WHERE prod_id = ? AND ${movedAt(place)} AND ${movesGoods} AND moment < ? AND NOT (kind = 'transfer' AND moment >= ? AND doc > ?)
@@ -324,7 +332,7 @@ async function writeTransferred(db: Database, { id, day, place }: Transferred, p
     }
 }
 
-/** What came in, or its cost, has changed: so does the cost of what was transferred since. */
+/** Corrects what transferred goods cost since a day, after what came in, or its cost, has changed. */
 async function costTransfers(db: Database, prod_id: number, since: Day) {
   const moved = await db.query<Transferred & { batch_id: number; qty: number; cost: number }>(
     `SELECT t.id, t.stk_trans_date AS day, t.from_stk AS place, d.batch_id, SUM(d.prod_qty) AS qty, MAX(d.stock_amt) AS cost
@@ -339,7 +347,9 @@ async function costTransfers(db: Database, prod_id: number, since: Day) {
   }
 }
 
-/** Goods move in an open year only. What the stock was worth on a day is kept (`stock_worth`) until something moves on or before that day. */
+/**
+ * Call this before goods move on a day. Refuses a closed year, and drops the values of the stock that were kept for that day and later ones (`stock_worth`).
+ */
 async function beforeMoving(db: Database, kind: Moved['kind'], day: Day) {
   if (kind === 'hold' || kind === 'release') return
   await needOpenYear(db, day)

@@ -35,6 +35,7 @@ export interface SentWarrantyReturn {
   created_usr: number
 }
 
+/** Returns the ids in a text that joins them by commas. */
 export const billsIn = (ids: unknown) =>
   String(ids ?? '')
     .split(',')
@@ -42,7 +43,7 @@ export const billsIn = (ids: unknown) =>
     .filter(Boolean)
 const keyOf = (bill: number, product: number) => `${bill} ${product}`
 
-/** What is there of the goods of purchases, batch by batch: what has been sold of a batch is gone from each of its purchases. */
+/** Returns what is left of the goods of purchases, batch by batch. What has been sold of a batch is gone from each of its purchases. */
 async function leftOf(db: Database, bills: readonly number[]) {
   const own = `del_flag = 0 AND pur_id IN ${among(bills)}`
   const rows = await db.query<{ pur_id: number; prod_id: number; batch_id: number; cost: number; qty: number }>(
@@ -55,7 +56,7 @@ async function leftOf(db: Database, bills: readonly number[]) {
   return groupsOf(rows, ({ pur_id, prod_id }) => keyOf(pur_id, prod_id))
 }
 
-/** The lines of purchases with what is left of each, in the unit in which it was bought. */
+/** Returns the lines of purchases with what is left of each, in the unit in which it was bought. */
 export async function underWarranty(db: Database, which: Which): Promise<(Returnable & Row & { stock_qty: number })[]> {
   const lines = await returnable(db, 'purchaseReturn', which)
   const left = await leftOf(db, [...new Set(lines.map(({ bill_id }) => bill_id))])
@@ -66,7 +67,7 @@ export async function underWarranty(db: Database, which: Which): Promise<(Return
   })
 }
 
-/** The returns with the numbers of their purchases, the newest first: one, or all. */
+/** Returns the warranty returns with the numbers of their purchases, the newest first: one, or all. */
 export async function warrantyReturns(db: Database, id?: unknown) {
   const rows = await db.query<Header & Row>(
     `SELECT w.*, c.cus_name FROM waranty_return_mas w JOIN cus_mas c ON c.id = w.cus_id WHERE ? IS NULL OR w.id = ? ORDER BY w.waranty_date DESC, w.id DESC`,
@@ -88,7 +89,7 @@ export async function warrantyReturns(db: Database, id?: unknown) {
   }))
 }
 
-/** One that stands and may be changed. */
+/** Returns a warranty return that may be changed, and refuses any other. */
 async function needStanding(db: Database, id: unknown) {
   const [saved] = await warrantyReturns(db, id)
   if (!saved || saved.del_flag) throw new Refusal(saved ? 'This warranty return is cancelled' : 'This warranty return no longer exists')
@@ -96,6 +97,7 @@ async function needStanding(db: Database, id: unknown) {
   return saved
 }
 
+/** Saves a warranty return, moves its goods out of the stock, and returns its id. */
 export async function saveWarrantyReturn(db: Database, { edit_id, waranty_date: day, narration = '', items, created_usr }: SentWarrantyReturn) {
   const saved = edit_id ? await needStanding(db, edit_id) : undefined
   await needOpenYear(db, day)
@@ -141,7 +143,7 @@ export async function saveWarrantyReturn(db: Database, { edit_id, waranty_date: 
   return id
 }
 
-/** It stays in its list, and its goods are there again. */
+/** Cancels a warranty return. It stays in its list, and its goods are in the stock again. */
 export async function cancelWarrantyReturn(db: Database, asked: unknown) {
   const { id } = await needStanding(db, asked)
   await unbookStock(db, 'warrantyReturn', 'doc = ?', id)

@@ -14,6 +14,7 @@ export interface Year {
 /** Refused because the date's financial year is read-only. */
 export class YearLocked extends Refusal {}
 
+/** Returns the financial year of a day; throws when there is none. */
 export async function yearOf(db: Database, day: Day): Promise<Year> {
   const [year] = await db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 AND ? BETWEEN from_dt AND to_dt', day.slice(0, 10))
   if (!year) throw new Refusal('Financial year not found')
@@ -26,22 +27,22 @@ export async function activeYear(db: Database): Promise<Year> {
   return year
 }
 
-/** Where a new entry begins: today, or the day next to it that the active year has. */
+/** Returns the day for a new entry: today, or the nearest day of the active year. */
 export async function entryDay(db: Database) {
   const { from_dt, to_dt } = await activeYear(db)
   return nearest(today(new Date()), from_dt, to_dt)
 }
 
-/** Companies with a database of their own enter into every year that there is. */
+/** The setting that lets entries into every year. Companies with an own database have it. */
 export const EVERY_YEAR = 'entries_in_every_year'
 const isOpen = async (db: Database) => (await db.query("SELECT id FROM app_settings WHERE name = ? AND value = '1'", EVERY_YEAR)).length > 0
 
 const whyLocked = async (db: Database, { active, fy }: Year) => (active || (await isOpen(db)) ? '' : `Financial year ${fy} is locked`)
 
-/** Why entries of a day stay as they are; empty when they can change. */
+/** Returns why entries of a day can't change; empty when they can. */
 export const lockOn = async (db: Database, day: Day) => whyLocked(db, await yearOf(db, day))
 
-/** The year of a day, when something moves in it: entries outside the active year stay as they are. Whatever moves goods or balances asks for it. */
+/** Returns the year of a day, for whatever moves goods or balances there. Throws a `YearLocked` when entries of that year can't change. */
 export async function openYear(db: Database, day: Day) {
   const year = await yearOf(db, day)
   const why = await whyLocked(db, year)
@@ -50,7 +51,9 @@ export async function openYear(db: Database, day: Day) {
   throw new YearLocked(active ? `${why}: only ${active.fy} takes entries` : why)
 }
 
-/** For dated writes that move neither goods nor balances, or not by themselves. */
+/**
+ * Throws a `YearLocked` when entries of one of these days can't change. Call this for dated writes that move neither goods nor balances, or not by themselves.
+ */
 export async function needOpenYear(db: Database, ...days: Day[]) {
   for (const day of days) await openYear(db, day)
 }

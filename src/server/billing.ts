@@ -1,5 +1,5 @@
 // Sales: the bill, its lines, and how it was settled.
-import { accountsBefore, accountsOf, findAccounts, leftOver, openWith, saveAccounts, settleBill } from '../books/accounts.ts'
+import { accountsBefore, accountsOf, advanceOfBill, findAccounts, openWith, saveAccounts, settleBill } from '../books/accounts.ts'
 import { advanceKind, cancelAdvance, findAdvance, openAdvances, saveAdvance, setRemainder } from '../books/advances.ts'
 import { moveAssets, rebook } from '../books/balances.ts'
 import { type Bill, billLines, billNumber, findBill, numbering, partyOf, saveBill } from '../books/bills.ts'
@@ -164,7 +164,7 @@ export const billing: Subsystem = {
     async reconcileInvoiceAdvance_desk(sent, { db, user }) {
       const trade = sent.adv_side === 'purchase' ? 'purchase' : 'sale'
       const per_sub_id = trades[trade].advance
-      const owned = await leftOver(db, trade, sent.invoice_adv_id)
+      const owned = await advanceOfBill(db, trade, sent.invoice_adv_id)
       await needOpenYear(db, sent.entry_date)
       // A sale says all that its advance holds; a purchase what it has left, beside what others have used of it.
       const used = owned && trade === 'purchase' ? less(owned, unusedOf(owned, owned.rem_adv_amt)) : { in_cash: 0, in_bank: 0 }

@@ -1,7 +1,7 @@
 // What is in stock, where, and what it is worth: each figure a filter or a sum over the movements.
 import type { Database } from '../books/database.ts'
 import { endOf, keptUnit, movedAt, movesGoods, stockMoves } from '../books/stock.ts'
-import { openings, productMoves, registerLines } from '../books/stock-register.ts'
+import { openings, productMoves, stockRegisterLines } from '../books/stock-register.ts'
 import { stockLeft, type Where } from '../books/stock-value.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
@@ -93,7 +93,7 @@ export const stockReports: Subsystem['answers'] = {
         const { closing_qty, closing_amt, overflow_qty } = left.get(product.prod_id) ?? nothing
         return { ...product, opening: opening.get(product.prod_id), closing: closing_qty + overflow_qty, closing_amt }
       }),
-      lines: await registerLines(db, first, last, place),
+      lines: await stockRegisterLines(db, first, last, place),
       has_brand: has('brand_name'),
       has_category: has('category'),
       has_model: has('model_name'),

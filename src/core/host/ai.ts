@@ -17,7 +17,7 @@ export function loadEnvFile(file: string, env = process.env) {
   }
 }
 
-/** For each purpose the settings that may name its model, and the one without them. */
+/** For each purpose the settings that may name its model, the first one first, and the model that is used without them. */
 const models = {
   hearing: { settings: ['OPENAI_TRANSCRIBE_MODEL'], usual: 'gpt-4o-transcribe' },
   orders: { settings: ['OPENAI_VOICE_MODEL', 'OPENAI_MODEL'], usual: 'gpt-4.1-mini' },
@@ -27,7 +27,7 @@ const models = {
 const set = (name: string) => process.env[name]?.trim()
 export const modelFor = (purpose: keyof typeof models) => models[purpose].settings.map(set).find(Boolean) ?? models[purpose].usual
 
-/** Models of different families refuse each other's settings. `tokens`: how long an answer may be. */
+/** Returns the fields of a request that say how long a model may answer (`tokens`), and how much it thinks. Families of models refuse each other's. */
 export function modelParams(model: string, tokens: number) {
   const thinking = (reasoning_effort: string) => ({ max_completion_tokens: tokens, reasoning_effort })
   if (/^o\d/.test(model)) return thinking('low')
@@ -38,15 +38,15 @@ export function modelParams(model: string, tokens: number) {
 
 export type AiFailure =
   | { failed: 'no key' | 'slow' | 'unreached' | 'unreadable' }
-  /** `words`: the service's own. Those about a refused key quote part of it, and are left out. */
+  /** `words`: what the service says about it. Missing when it refuses the key (401): then it quotes part of the key. */
   | { failed: 'refused'; status: number; words?: string }
 // biome-ignore lint/suspicious/noExplicitAny: each purpose reads its own reply, and takes nothing in it for granted
 export type AiAnswer = { reply: Record<string, any>; failed?: undefined } | AiFailure
 
-/** Whether there is a key, before anybody waits for more. */
+/** True when this PC has a key for the AI service. It may be a wrong one: the service isn't asked. */
 export const hasAi = () => Boolean(set('OPENAI_API_KEY'))
 
-/** Where a request goes, and what lets it in; read anew each time. */
+/** Returns the address for a request to the AI service and the header with the key, or why there is none. Reads the settings anew each time. */
 export function aiRoad(path: string): { address: string; headers: { authorization: string } } | AiFailure {
   const key = set('OPENAI_API_KEY')
   if (!key) return { failed: 'no key' }
@@ -56,7 +56,7 @@ export function aiRoad(path: string): { address: string; headers: { authorizatio
   return { failed: 'unreached' }
 }
 
-/** One request, sent once. `patience` is how long the whole answer may take, in milliseconds. */
+/** Sends a request to the AI service, once, and returns its reply or why there is none. `patience`: milliseconds for all of it. */
 export async function askAi(path: string, body: object, patience: number): Promise<AiAnswer> {
   const road = aiRoad(path)
   if ('failed' in road) return road
@@ -78,6 +78,7 @@ export async function askAi(path: string, body: object, patience: number): Promi
   }
 }
 
+/** Reads JSON that came from outside. Undefined when it isn't JSON, or is a bare word or number. */
 export function asRecord(text: string): Record<string, unknown> | undefined {
   try {
     const value = JSON.parse(text)

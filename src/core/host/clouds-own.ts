@@ -1,9 +1,12 @@
 import { type Brought, cloudOnly, comesFrom } from '../../toolkit/rules/cloud-only.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 
+/** True when the installation names an address for something that the cloud has. */
 export const isSet = (name: Brought) => Boolean(process.env[cloudOnly[name].setting!])
 
-/** The address of what the cloud has at `path`, or the one that the installation names in its place. */
+/**
+ * Returns the address of something that the cloud has at `path`, or the one that a setting of the installation names instead. Throws where there is neither.
+ */
 export function addressOf(name: Brought, base: string | undefined, path = '') {
   const own = process.env[cloudOnly[name].setting!]
   if (own) return own

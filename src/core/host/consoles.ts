@@ -24,23 +24,24 @@ interface Kept extends Sessions {
 }
 
 const USUAL_SECONDS = 28_800
-/** For a server's answer, when there is no row that says it. */
+/** How long a request waits when no row of the operations says it. */
 const PATIENCE_MS = 30_000
 /** The first page doesn't wait longer for a server that is silent. */
 const START_MS = 2000
-/** What is open is noted down a moment later. */
+/** How long after a change the file is written. */
 const SOON_MS = 500
-/** So long a list of clients is shown again without asking. */
+/** How long a list of clients is shown again without asking the server. */
 const LIST_MS = 10 * 60_000
 
 const ended = (): ApiReply => ({ status: 401, success: false, message: 'Session expired' })
 
 export type Consoles = ReturnType<typeof openConsoles>
 
+/** Returns what the host does for consoles: their sessions, requests with their tokens, and the client that is open from one. */
 export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<Host, 'folder' | 'session' | 'cloud' | 'desktop' | 'windows'>) {
   const file = join(folder, 'consoles.sealed')
   const sessions: Sessions = {}
-  /** The lists of clients, each as long as its session. */
+  /** The lists of clients, each kept no longer than its session. */
   const lists = new WeakMap<ConsoleSession, { reply: ApiReply; until: number }>()
   let last: ConsoleKind | null = null
   let isRestored = false
@@ -71,7 +72,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
   const call = (mode: ConsoleKind, endpoint: string, payload: object = {}, patience = PATIENCE_MS) =>
     withToken(mode, token => cloud.commonApi(endpoint, { ...payload, [`${mode}_token`]: token }, patience, true))
 
-  /** Nothing is sent without a session, and one that the server refuses ends. */
+  /** Sends a request with the console's token. Without a session nothing is sent, and a session that the server refuses ends. */
   async function withToken(mode: ConsoleKind, ask: (token: string) => Promise<ApiReply>): Promise<ApiReply> {
     const held = valid(mode)
     if (!held) return ended()
@@ -85,7 +86,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
     return keep()
   }
 
-  /** Undefined: the server can't be reached, and has refused nothing. */
+  /** True when the server accepts the session, false when it refuses; undefined when it can't be reached. */
   async function isAlive(mode: ConsoleKind, { token }: ConsoleSession) {
     const reply = await cloud.commonApi(`${mode}_me`, { [`${mode}_token`]: token }, START_MS, true)
     return reply.status === 200 ? true : isRefusal(reply) ? false : undefined
@@ -99,7 +100,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
 
   return {
     call,
-    /** Files from the disk, which may be large. The server reads the token and the other fields before them. */
+    /** Sends files from the disk, which may be large. The token and the other fields stand before them, for the server reads them first. */
     upload: (mode: ConsoleKind, endpoint: string, fields: Record<string, string>, files: { name: string; type: string; path: string }[]) =>
       withToken(mode, async token => {
         const body = new FormData()
@@ -109,10 +110,13 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
       }),
     end,
     valid,
-    /** Ends when the file says how things stand. */
+    /** Writes the sessions to the file now, and resolves once that is done. */
     saved: keep,
 
-    /** What was open when Nivra ended. A client opens again only when the server has accepted the session: its key would work on, whoever has lost the right to it. */
+    /**
+     * Opens the sessions again that were open when Nivra ended. A client opens only when the server has accepted the session: the client's key would work on
+     * for somebody who has lost the right to it.
+     */
     async restore() {
       try {
         const kept = await read()
@@ -139,7 +143,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
     /** The page to begin with when no company is logged in: the console used last, or another whose session has survived. */
     page: () => (last && valid(last) ? last : consoleKinds.find(valid)),
 
-    /** The second step of a console's login. */
+    /** Completes a login to a console with its one-time password. */
     async verify(mode: ConsoleKind, { challenge, otp }: { challenge: string; otp: string }) {
       const reply = await cloud.commonApi(`${mode}_verifyLoginOtp`, { challenge, otp }, PATIENCE_MS, true)
       const token = reply[`${mode}_token`]
@@ -151,7 +155,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
       return { success: true, name, email_id }
     },
 
-    /** The clients of whoever is signed in. Without `refresh` they may be those of a moment ago. */
+    /** Returns the server's reply with the clients of whoever is signed in. Without `refresh` it may be up to 10 minutes old. */
     async clients(mode: ConsoleKind, endpoint: string, refresh: boolean) {
       const held = valid(mode)
       const known = held && lists.get(held)
@@ -166,7 +170,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
       const reply = await call(mode, endpoint, { secure_code })
       const login = reply.data as (LoggedIn & { secure_code: string; org_name: string | null }) | undefined
       const held = valid(mode)
-      if (held && (isNew || reply.locked)) lists.delete(held) // it says otherwise
+      if (held && (isNew || reply.locked)) lists.delete(held) // its list is out of date
       if (reply.status !== 200 || !login) return { success: false, message: reply.message || 'Could not open client', locked: Number(reply.locked) === 1 }
       try {
         if (!(await alone)) throw new Error('Other windows are still open')
@@ -183,7 +187,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
       }
     },
 
-    /** Back to the console that has opened the client. The server isn't told: the client's own users work on with the same key. */
+    /** Leaves the client and shows the console that has opened it. The server isn't told: the client's own users work on with the same key. */
     async leave() {
       const client = session.getClient()
       if (!client || !(await windows.mayLeave())) return { success: false }

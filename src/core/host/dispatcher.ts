@@ -19,11 +19,11 @@ import { inForm } from '../rules/request.ts'
 import type { Cloud } from './cloud.ts'
 import type { Consoles } from './consoles.ts'
 
-/** Screens that open together share an answer. */
+/** How long a `cached` answer is kept, so that screens that open together share it. */
 const MOMENT_MS = 5000
 
 type HostRows<Table> = { [K in keyof Table]: Table[K] extends { at: 'host' } ? K : never }[keyof Table]
-/** The compiler asks for the operations that a table leaves to the host. Its work may also stand around one that is passed on (`savedOnce`). */
+/** The host's work for a table: a function for each operation that the table leaves to it. Others may stand around a request to the server (`savedOnce`). */
 export type WorkOf<Table> = { [K in HostRows<Table>]: (args: ArgsOf<Table[K]>, from: Page) => AnswerOf<Table[K]> | Promise<AnswerOf<Table[K]>> }
 export type Work = Record<string, (args: never, from: Page) => unknown>
 /** Runs the work of an operation that makes a document, and gives it a context. */
@@ -32,10 +32,14 @@ export type AroundDocument = (args: unknown, work: () => Promise<Outcome>) => Pr
 const isEmpty = (answer: unknown) =>
   answer == null || (typeof answer === 'object' && (Object.keys(answer).length === 0 || (answer as ApiReply).success === false))
 
-/** Some screens read why it was refused as `message`, others as `error`. */
+/** Returns a refusal with its reason as `message` and as `error`: some screens read one, some the other. */
 const saidTwice = (answer: Partial<Accepted> | null) =>
   answer?.success === false && answer.message !== undefined ? { error: answer.message, ...answer } : answer
 
+/**
+ * Returns `ask`, which carries out an operation for a page, and `forget`, which drops all answers that are kept. `work` comes before what an operation's row
+ * says.
+ */
 export function dispatcher(
   table: Record<string, Operation>,
   work: Work,

@@ -1,6 +1,6 @@
 import type { Host } from './host.ts'
 
-/** Another PC's login replaces this one, and the server may end it. Every page is told then, and the login opens over it. */
+/** Tells every page when the server has ended this login, as another PC's login does. The login page then opens over it. */
 export function watchLogin({ cloud, session, tell }: Host) {
   const mine = () => session.getUserDetails()?.desk_auth_key
   let isAsking = false
@@ -9,7 +9,7 @@ export function watchLogin({ cloud, session, tell }: Host) {
     const { desk_auth_key: key } = payload as { desk_auth_key?: string }
     if (status !== 401 || isAsking || !key || key !== mine()) return
     isAsking = true
-    // One endpoint may have refused for a reason of its own.
+    // Asks another endpoint too: the first may have refused for a reason of its own.
     const look = async () => {
       const again = await cloud.userApi('getMenuAccess')
       if (again.status === 401 && key === mine()) tell('loginEnded', message || 'Please log in again')

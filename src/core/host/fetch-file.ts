@@ -9,13 +9,13 @@ import { isFull } from '../../shell/full-disk.ts'
 export interface Fetching {
   /** So many milliseconds without a byte are a failure. */
   patience: number
-  /** One that is larger isn't read to its end. */
+  /** The most bytes to read. A larger file isn't read to its end. */
   largest?: number
-  /** Sees every byte: whoever fetches the file knows what it must come to. */
+  /** Gets every byte, so that whoever fetches the file can check it. */
   hash?: Hash
-  /** Gives it up. */
+  /** Ends the download. */
   signal?: AbortSignal
-  /** What is there of the file stays, and only the rest is fetched. */
+  /** Keeps what is there of the file and fetches only the rest. */
   goesOn?: boolean
 }
 
@@ -28,9 +28,10 @@ export class Refused extends Error {
   }
 }
 
+/** In bytes; 0 when there is no such file. */
 export const sizeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.size ?? 0
 
-/** Answers whether the file was read to its end. `told` hears how many bytes are there, and how many there will be. */
+/** Fetches a file to the disk. True when it was read to its end, false when it is larger than `largest`. `told` gets the bytes read so far and the size. */
 export async function fetchFile(
   address: string,
   file: string,
@@ -79,18 +80,21 @@ export interface KnownFile {
   digest: string
 }
 
+/** Returns the SHA-256 of a file, in hexadecimal. */
 export async function digestOf(path: string, signal?: AbortSignal) {
   const hash = createHash('sha256')
   await pipeline(createReadStream(path), hash, { signal })
   return hash.digest('hex')
 }
+/** True when the file at `path` has the size and digest of the known one. */
 export const isFile = async (path: string, { size, digest }: KnownFile, signal?: AbortSignal) =>
   sizeOf(path) === size && (await digestOf(path, signal)) === digest
+/** Where a file lies until all of it has come. */
 export const partOf = (path: string) => `${path}.part`
 
 const tries = 2
 
-/** For people; the network's own words say nothing to them. */
+/** Returns the error in words that users understand, unlike the network's own. */
 function plainly(error: Error) {
   if (error instanceof Refused) return new Error(`Download failed (${error.status})`)
   if (error instanceof TypeError) return new Error(error.message === 'terminated' ? 'Download was cut off' : 'Download failed')
@@ -98,8 +102,8 @@ function plainly(error: Error) {
 }
 
 /**
- * Fetches a file from the first of several places that has it. What has come stays for the next time, whatever ends this one; the file gets its name once
- * its digest is the expected one.
+ * Fetches a file from the first of `sources` that has it. Throws when none does; what has come by then stays for the next time. The file gets its name once its
+ * digest is right.
  */
 export async function fetchKnown(
   sources: readonly string[],

@@ -1,4 +1,4 @@
-// What the host's own work stands on.
+// What the host's own work gets to work with: the disk, the cloud, the windows, the printers.
 import type { Apart } from '../../shell/apart.ts'
 import type { Desktop } from '../../shell/desktop/desktop.ts'
 import type { Printers } from '../../shell/desktop/printers.ts'
@@ -16,10 +16,10 @@ export interface Host {
   windows: Pick<Windows, 'main' | 'show' | 'mayLeave' | 'alone' | 'warn' | 'consult' | 'visit' | 'beside' | 'showPdf' | 'take' | 'dropped' | 'close'>
   /** Lays out documents and makes PDFs of them, or dots for printers. */
   hidden: Pick<Hidden, 'use' | 'pdf' | 'dots' | 'warm' | 'script'>
-  /** Reads what others made, where it can't hold the host up. */
+  /** Reads files that others made, in a thread of its own, so that a large one doesn't hold the host up. */
   apart: Apart
   desktop: Desktop
-  /** Says something to every page, the open one and those to come. */
+  /** Gives a notice to every page, the open one and those to come. */
   tell<Name extends keyof Told>(name: Name, fact: Told[Name]): void
   printers: Printers
 }

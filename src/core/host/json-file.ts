@@ -1,17 +1,18 @@
-// Every small file that Nivra keeps in the user-data folder. Written whole: a crash leaves the former file, never half of a new one.
+// Reads and writes the small files in the user-data folder. They are written whole: a crash leaves the former file, never half of a new one.
 import { createHash } from 'node:crypto'
 import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { Secrets } from '../../shell/desktop/secrets.ts'
 import { whenFree } from '../../shell/files.ts'
 
+/** Writes a file so that a crash leaves the former one or the new one, never a part. */
 export function writeWhole(path: string, content: string | Uint8Array) {
   mkdirSync(dirname(path), { recursive: true })
   whenFree(() => writeFileSync(`${path}.new`, content, { flush: true }))
   whenFree(() => renameSync(`${path}.new`, path))
 }
 
-/** What is new or gone in a folder is so after a power cut once the folder itself is on the disk. Windows sees to that, and can't be asked. */
+/** Makes sure that files which are new or gone in a folder are so after a power cut too. Windows sees to that itself. */
 export function onDisk(folder: string) {
   if (process.platform === 'win32') return
   const handle = openSync(folder, 'r')
@@ -24,13 +25,13 @@ export interface JsonFile<T> {
   read(): T | null
   write(value: T): void
   remove(): void
-  /** Puts a file that can't be read beside its place, where nothing overwrites it. Answers where, when there was one. */
+  /** Renames a file that can't be read, so that nothing overwrites it. Returns its new path; undefined when it can be read or isn't there. */
   setAside(): string | undefined
 }
 
 /**
- * `isWhole` is asked of what the file holds, which people and crashes may have changed: a file that fails it counts as absent. `indent` makes it easy on
- * people's eyes.
+ * Returns the file at `path`, to read and write as JSON. `isWhole` checks what is read, for people and crashes may have changed it: a file that fails counts as
+ * missing. `indent`: for files that people read.
  */
 export function jsonFile<T>(path: string, isWhole: (found: T) => boolean = () => true, indent?: number): JsonFile<T> {
   function read() {
@@ -55,7 +56,7 @@ export function jsonFile<T>(path: string, isWhole: (found: T) => boolean = () =>
   }
 }
 
-/** For a field that only this user may read, on this PC. One that was sealed elsewhere, or is damaged, opens as an empty text. */
+/** Seals and opens texts that only this user may read, on this PC. One that was sealed elsewhere, or is damaged, opens as an empty text. */
 export const sealedFields = ({ seal, unseal }: Secrets) => ({
   async seal(text: string) {
     if (!text) return ''

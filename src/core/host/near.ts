@@ -2,14 +2,17 @@
 import { request } from 'node:http'
 import { wholeText } from './whole-text.ts'
 
-/** The request never got there. */
+/** Says that a request never reached the server. */
 export class Unreached extends Error {}
 
 const CONNECT_MS = 2000
-/** As long as a request to the cloud waits for its answer, when it doesn't say. */
+/** How long a request without a `signal` waits for its reply: as long as one to the cloud. */
 const ANSWER_MS = 300_000
 
-/** `isBound`: nobody else may answer instead. */
+/**
+ * Sends a request to a Shop Server and returns its reply. Throws `Unreached` when the cloud may be asked instead. `isBound`: only this server may answer, so
+ * its refusal (401) is returned as well.
+ */
 export async function sendNear(address: string, { headers, body, signal }: RequestInit, token?: string, isBound = false) {
   const packed = new Request(address, { method: 'POST', headers, body })
   const bytes = Buffer.from(await packed.arrayBuffer())

@@ -8,6 +8,7 @@ export function hashed(password: string) {
   return `${salt}:${hash(password, salt).toString('hex')}`
 }
 
+/** True when `password` is the one that was `hashed`. */
 export function isPassword(password: string, kept: string) {
   const [salt = '', expected = ''] = kept.split(':')
   const [one, other] = [hash(password, salt), Buffer.from(expected, 'hex')]

@@ -1,5 +1,5 @@
-// What time it is by the servers' own clocks, as their answers tell it. These needn't be right: they are compared with the times that the same server gives
-// its records. This PC's clock may be wrong, and be put right at any moment.
+// Tells the time by each server's own clock, from its replies. That needn't be right: it is compared with the times that the same server gives its records.
+// This PC's clock may be wrong, and be put right at any moment.
 
 const isNear = (one: number, other: number) => Math.abs(one - other) < 60_000
 
@@ -14,7 +14,7 @@ export function serverClocks() {
     tellLate(late)
   }
   return {
-    /** `date` came with an answer just now, to what was asked at `since` by this PC's clock. */
+    /** Learns a server's time from a reply. `date`: its header; `since`: when the request left, by this PC's clock. */
     hear(server: string, date: string, since: number) {
       const told = Date.parse(date)
       if (!told) return
@@ -22,11 +22,11 @@ export function serverClocks() {
       const now = Date.now()
       if (!server && isNear(since, now)) compare(told - now) // else the PC slept meanwhile, or its clock was put right
     },
-    /** Tells by how many milliseconds this PC's clock is late, or early below 0, when that changes. Only the cloud's own clock counts as right. */
+    /** Calls `tell` with the milliseconds that this PC's clock is late (below 0: early) whenever that changes. Only the cloud's own clock counts as right. */
     whenLate: (tell: typeof tellLate) => {
       tellLate = tell
     },
-    /** Until a server has told it, this PC's own. */
+    /** The time by a server's clock, in milliseconds; by this PC's until that server has replied once. */
     now(server: string) {
       const begun = ahead.get(server)
       return begun === undefined ? Date.now() : begun + performance.now()

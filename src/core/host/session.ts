@@ -13,6 +13,7 @@ export interface LoggedIn {
 
 export type Session = ReturnType<typeof openSession>
 
+/** Opens the database in `folder`. Its methods say which company and user this PC belongs to, and change that. */
 export function openSession(folder: string) {
   const { store, keptAs } = openStore(join(folder, 'database'))
   const listeners: (() => void)[] = []
@@ -32,7 +33,7 @@ export function openSession(folder: string) {
     store.exec('DELETE FROM website')
     store.prepare('INSERT INTO website (secure_code) VALUES (?)').run(secureCode)
   }
-  /** Where each company has a database, `db_name` is how that is called. */
+  /** `db_name`: the company's own database, where it has one. */
   const setUser = ({ user_id, user_type, desk_auth_key, db_name }: LoggedIn & { db_name?: string }, secureCode: string, login_stat = 1) => {
     store.exec('DELETE FROM user_mas')
     store
@@ -57,7 +58,7 @@ export function openSession(folder: string) {
       store.exec('DELETE FROM support_mode') // this login is the user's own, whatever a console had opened before
       openClient = null
     }),
-    /** What the server says of a login, unless another has taken its place meanwhile. */
+    /** Stores what the server says of a login, unless another login has taken its place meanwhile. */
     refresh: change((asked: LoggedIn & { secure_code: string | null }, now: LoggedIn & { stat: number }) => {
       const isSame = getUserDetails()?.desk_auth_key === asked.desk_auth_key && getSecureCode() === asked.secure_code
       if (isSame)
@@ -73,11 +74,11 @@ export function openSession(folder: string) {
       store.prepare('INSERT INTO support_mode (secure_code, entered_at) VALUES (?, ?)').run(entered.secure_code, new Date().toISOString())
       openClient = entered
     }),
-    /** The one that was open when Nivra ended; until then its login must not be used. */
+    /** Opens the client again that was open when Nivra ended. Before this, its login must not be used. */
     resumeClient: change((known: OpenClient) => {
       if ((client.get() as { secure_code: string } | undefined)?.secure_code === known.secure_code) openClient = known
     }),
-    /** Ends the login of a client, and no other. */
+    /** Ends the login of an open client. A user's own login stays. */
     leaveClient: change(() => {
       if (client.get()) store.exec('DELETE FROM user_mas; DELETE FROM support_mode')
       openClient = null

@@ -5,7 +5,7 @@ import { watchLogin } from './ended-login.ts'
 import type { Host } from './host.ts'
 import type { LoggedIn } from './session.ts'
 
-/** Who logs out stands before a page that is nobody's until the server has confirmed it. */
+/** How long a logout waits for the server. Until then the page belongs to nobody. */
 const GOODBYE_MS = 5000
 
 export const coreWork = (host: Host, consoles: Consoles): WorkOf<typeof core> & Work => {

@@ -2,6 +2,7 @@
 
 const RESEND_SECONDS = 60
 
+/** Returns `start`, which disables the link for a minute, and `stop`, which enables it at once. */
 export function resendCountdown(link: HTMLButtonElement, timer: HTMLElement) {
   let ticking: ReturnType<typeof setInterval> | undefined
   function run(left: number) {

@@ -19,7 +19,7 @@ const roads = {
 type Road = (typeof roads)[keyof typeof roads]
 export type Step = keyof (typeof roads)['login']['steps'] | keyof (typeof roads)['registration']['steps']
 
-/** The one that the user sees: a pop-up may have steps of its own. */
+/** The step that the user sees. A pop-up may have steps of its own. */
 export const shownStep = () => [...document.querySelectorAll<HTMLElement>('.step.active')].findLast(step => step.checkVisibility()) ?? the('.step.active')
 
 /** Shows a step and puts the cursor into its first empty box; what was typed ahead goes there. */
@@ -49,13 +49,14 @@ function focusStep() {
   place?.focus()
 }
 
+/** Shows a message on the card in place of the last one. `isGood`: it is no error. */
 export function say(text: string, isGood = false) {
   const message = the('#message')
   message.textContent = text
   message.classList.toggle('ok', isGood)
 }
 
-/** Links to the other ways of signing in: no way back leads from what is open later to this page, which would end it. */
+/** Makes the links to the other logins replace this page, so that "Back" never leads to it: it would end the later session. */
 export function installWays() {
   for (const way of document.querySelectorAll<HTMLAnchorElement>('a.link')) {
     way.addEventListener('click', event => {
@@ -65,7 +66,7 @@ export function installWays() {
   }
 }
 
-/** What is said of a one-time password that was given out. Others know when no mail can bring it. */
+/** What the page says once a one-time password was sent. Another folder changes it where no mail can bring one. */
 export const otpGiven = hook<{ said: string; hint: string }>()
 
 let busy = false
@@ -73,7 +74,10 @@ let busy = false
 /** Gives what was typed ahead to the step that is shown by now. */
 let typeOn = () => {}
 
-/** While a request is under way, nothing sends another: two clicks would mail two one-time passwords. */
+/**
+ * Runs `work` while the button is disabled, and returns what it gives. Undefined at once while another request is under way: two clicks would mail two
+ * passwords.
+ */
 export async function request<T>(button: HTMLButtonElement, work: () => Promise<T>): Promise<T | undefined> {
   if (busy) return
   busy = button.disabled = true

@@ -15,7 +15,7 @@ import { emptyOtp, otpBoxes } from './otp-boxes.ts'
 import { installRegistration, registrationSteps } from './registration.ts'
 import './login.css'
 
-/** It lies over another screen, for whoever is there. */
+/** True when the login lies over another screen, whose user has to log in again. */
 const isOver = window.parent !== window
 const here = isOver ? await ask('getLocalUser') : null
 
@@ -77,7 +77,7 @@ the('#validateBtn').addEventListener('click', async ({ currentTarget }) => {
   showStep('step2')
 })
 
-/** Whom the one-time password was sent to. */
+/** The user who got the one-time password. */
 let userId = 0
 
 the('#loginBtn').addEventListener('click', async ({ currentTarget }) => {
@@ -100,7 +100,7 @@ the('#loginBtn').addEventListener('click', async ({ currentTarget }) => {
   showStep('step3')
 })
 
-/** What this PC knows is one company's. */
+/** Forgets what pages keep of the former company, when another one logs in. */
 function leaveFormerCompany() {
   const code = the('#company').textContent
   if (!code || known.read('secureCode') === code) return
@@ -108,10 +108,10 @@ function leaveFormerCompany() {
   known.keep('secureCode', code)
 }
 
-/** Who has just registered is not asked for it again when he sets up his company. */
+/** E-mail and mobile number of somebody who has just registered: setting up the company doesn't ask for them again. */
 let owner: { email: string; mobile: string } | undefined
 
-/** No way leads back to the login, or to pages of whoever was here before. */
+/** Opens the first screen after a login. "Back" leads neither to the login nor to pages of an earlier user. */
 async function enter() {
   sessionStorage.clear()
   if (owner) sessionStorage.owner = JSON.stringify(owner)

@@ -4,12 +4,13 @@ import { html } from '../../toolkit/rules/html.ts'
 
 const digitsOf = (text: string) => text.replace(/\D/g, '')
 
-/** A refused one is typed anew. */
+/** Empties the boxes and puts the cursor into the first one, to type a refused password anew. */
 export function emptyOtp(own: HTMLInputElement) {
   own.value = ''
   own.focus()
 }
 
+/** Puts six boxes in place of `own`, whose value is always the whole code. */
 export function otpBoxes(own: HTMLInputElement) {
   own.classList.add('otp-real')
   own.tabIndex = -1
@@ -30,7 +31,7 @@ export function otpBoxes(own: HTMLInputElement) {
     own.value = boxes.map(box => box.value).join('')
     for (const box of boxes) box.classList.toggle('filled', box.value !== '')
   }
-  /** One digit a box from this box onward; answers the box after the last one filled. */
+  /** Writes one digit into each box from `from` on. Returns the box after the last one filled. */
   function spread(digits: string, from: number) {
     const fitting = digits.slice(0, boxes.length - from)
     for (const [place, digit] of [...fitting].entries()) boxes[from + place]!.value = digit

@@ -8,7 +8,7 @@ interface Organisation {
   is_composition?: number
 }
 
-/** The organisation master edits the record as stored, and a GSTR-1 may be that of a month before the scheme. */
+/** Endpoints whose replies keep the GSTIN: the organisation master edits the record as stored, and a GSTR-1 may be that of a month before the scheme. */
 const GST_SCHEME_RAW_ENDPOINTS = new Set([
   'getOrganisationById_desk',
   ...['B2B', 'B2CS', 'CDNR', 'HSN', 'HSNB2C', 'Docs'].map(section => `getGSTR1${section}_desk`),
@@ -16,12 +16,14 @@ const GST_SCHEME_RAW_ENDPOINTS = new Set([
 
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/** Changes a reply: an organisation in it that is under the composition scheme loses its GSTIN. */
 export function applyGstSchemeToResponse(endpoint: string, _payload: object, { data }: ApiReply) {
   if (GST_SCHEME_RAW_ENDPOINTS.has(endpoint) || !isRecord(data)) return
   if ('org_gst' in data) normaliseCompositionOrg(data)
   if (isRecord(data.org)) normaliseCompositionOrg(data.org)
 }
 
+/** Moves the GSTIN of an organisation under the composition scheme from `org_gst` to `org_gst_display`. Others stay as they are. */
 export function normaliseCompositionOrg(org: Organisation) {
   if (org.is_composition === 1 || !/^\s*composition\s*$/i.test(org.org_gst_type ?? '')) return
   const gstin = (org.org_gst ?? '').trim()

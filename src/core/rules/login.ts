@@ -4,10 +4,10 @@ import type { Registration } from '../operations.ts'
 
 export const isSecureCode = (code: string) => /^[A-Z0-9]{6}$/.test(code)
 
-/** A server that is down or can't be reached has refused nothing: it is not the user's mistake. */
+/** True when the server has refused what the user typed; false when it is down or can't be reached. */
 export const isRefusal = ({ status }: ApiReply) => status !== undefined && status < 500
 
-/** Only a refusal has the step's own words. */
+/** Returns what the user reads after a failure: `refused` when the server has refused, else why it couldn't answer. */
 export function whyNot(reply: ApiReply, refused: string) {
   if (isRefusal(reply)) return refused
   return explained(reply.message || refused)
@@ -17,14 +17,14 @@ export interface NewPassword {
   password: string
   again: string
 }
-/** Whoever gets a login. */
+/** What is typed about somebody who gets a login. */
 export interface Person extends NewPassword {
   mobile: string
   email_id: string
 }
 export type RegistrationForm = Registration & NewPassword
 
-/** What must hold, in the order in which the user is told. */
+/** Each row has a condition and the message when it doesn't hold, in the order in which the user is told. */
 export type Checks<Form> = [message: string, holds: (form: Form) => boolean][]
 
 const hasBoth = (password: string) => /[a-z]/i.test(password) && /\d/.test(password)
@@ -51,16 +51,17 @@ export const personChecks = (rule: PasswordRule): Checks<Person> => [
   ...passwordChecks(rule),
 ]
 
+/** Returns the message of the first check that the form fails; undefined when it passes them all. */
 export const faultIn = <Form>(form: Form, checks: Checks<Form>) => checks.find(([, holds]) => !holds(form))?.[0]
 
-export const registrationFault = (form: RegistrationForm) =>
+export const registrationFault = (form: RegistrationForm): string | undefined =>
   faultIn(form, [['Enter your first name', ({ f_name }) => f_name !== ''], ['Enter your last name', ({ l_name }) => l_name !== ''], ...personChecks('company')])
 
 export const isOtp = (text: string) => /^\d{6}$/.test(text)
 
 const levels = ['', 'Weak', 'Fair', 'Good', 'Strong']
 
-/** From 0, nothing typed, to 4. It only advises. */
+/** Rates a password from 0 (nothing typed) to 4, and says so in words. It only advises. */
 export function passwordStrength(password: string) {
   if (password.length < 6) return { score: Math.min(password.length, 1), says: password && 'Too short — at least 6 characters' }
   const better = [password.length >= 10, /[a-z]/.test(password) && /[A-Z]/.test(password), /\d/.test(password) && /[^\p{L}\d]/u.test(password)]

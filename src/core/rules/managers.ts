@@ -1,3 +1,3 @@
 export const superAdmin = 1
-/** They manage the company's users. */
+/** The user types that may manage the company's users. */
 export const managers = [superAdmin, 2, 4]

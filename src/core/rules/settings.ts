@@ -24,22 +24,22 @@ export type Section = keyof typeof sections
 export interface Setting {
   /** Switches are kept as "1" and "0", rich texts as markup. */
   kind: 'switch' | 'choice' | 'rich' | 'text'
-  /** What holds while nothing was chosen; a switch is off then, a text empty. */
+  /** The value while nothing was chosen. Without it a switch is off and a text empty. */
   start?: string
   /** Its name in the request that saves it, where that is another one. */
   sentAs?: string
-  /** An older name that is kept equal to it. */
+  /** An older name, under which the same value is saved too. */
   alsoAs?: string
   section?: Section
   /** The heading it stands under, where a section is long. */
   group?: string
   label?: string
   about?: string
-  /** The same where the company has no cloud. */
+  /** In place of `about` where the company has no cloud. */
   aboutAlone?: string
   /** Offered only while this switch is on. */
   under?: string
-  /** In the empty box. */
+  /** Shown in the empty box. */
   hint?: string
 }
 
@@ -228,13 +228,13 @@ export const settingNames = Object.keys(rows) as SettingName[]
 /** Switches are true or false, everything else is text. */
 export type Settings = { readonly [Name in SettingName]: (typeof rows)[Name]['kind'] extends 'switch' ? boolean : string }
 
-/** What a company's record has of a setting, perhaps under its older name. */
+/** Returns a setting's value from the company's record, perhaps under its older name, or else the one it starts with. */
 export function heldOf(record: Partial<Record<string, string>> | null | undefined, name: SettingName) {
   const { alsoAs = name, start = '' } = settings[name]
   return record?.[name] || record?.[alsoAs] || start
 }
 
-/** What became of one, in words: "Stock Check: Off → On". Nothing of what stayed, or isn't chosen on the screen. */
+/** Says how a setting has changed: "Stock Check: Off → On". Undefined when it hasn't, or when the screen doesn't offer it. */
 export function settingChange(name: string, was: string | undefined, is: string) {
   const { kind, label }: Partial<Setting> = settings[name as SettingName] ?? {}
   if (!label) return
@@ -246,7 +246,7 @@ export function settingChange(name: string, was: string | undefined, is: string)
   if (before !== after) return kind === 'rich' ? `${label} changed` : `${label}: ${before} → ${after}`
 }
 
-/** The settings in an answer of `getSettings`. */
+/** Returns the settings from an answer of `getSettings`, with switches as true or false. */
 export const settingsOf = ({ data: record }: { data?: unknown }) =>
   Object.fromEntries(
     settingNames.map(name => {
@@ -255,7 +255,7 @@ export const settingsOf = ({ data: record }: { data?: unknown }) =>
     }),
   ) as unknown as Settings
 
-/** The fields of the request that saves them. */
+/** Returns the fields of the request that saves these settings. */
 export const sentAs = (record: Partial<Record<SettingName, string>>) =>
   Object.fromEntries(
     Object.entries(record).flatMap(([name, value]) => {
@@ -264,5 +264,5 @@ export const sentAs = (record: Partial<Record<SettingName, string>>) =>
     }),
   )
 
-/** The setting that a field of that request is for. */
+/** Returns the name of the setting that a field of the saving request is for. */
 export const settingSentAs = (field: string) => settingNames.find(name => (settings[name].sentAs ?? name) === field)

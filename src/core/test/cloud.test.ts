@@ -27,7 +27,7 @@ async function connected() {
   return { server, cloud: openCloud(server.base, session) }
 }
 
-test('a refusal has a status; no answer and an answer that is none have not', async () => {
+test('a refusal has a status; silence and a text that is no reply have none', async () => {
   const { server, cloud } = await connected()
   const faults = { refuse: 400, 401: 401, 423: 423, html: undefined, drop: undefined, lost: undefined } as const
   for (const [fault, status] of Object.entries(faults)) {
@@ -45,7 +45,7 @@ test('a refusal has a status; no answer and an answer that is none have not', as
   expect((await cloud.userApi('getSettings')).data).toMatchObject({ terms_rtf: 'lost' })
 })
 
-test('the server’s clock goes on by itself, whatever becomes of this PC’s; a proxy has no say in it', async () => {
+test('the server’s clock goes on by itself, whatever happens to this PC’s, and a proxy’s page doesn’t change it', async () => {
   const { server, cloud } = await connected()
   const { clock } = cloud.asNow()
   const hoursBehind = () => Math.round((Date.now() - clock()) / 3_600_000) + 0 // never -0
@@ -59,7 +59,7 @@ test('the server’s clock goes on by itself, whatever becomes of this PC’s; a
   expect(hoursBehind()).toBe(0)
 })
 
-test('how late this PC is tells no answer that it slept over', async () => {
+test('a reply during which this PC slept doesn’t tell how late its clock is', async () => {
   const { cloud } = await connected()
   const told: number[] = []
   cloud.whenLate(ms => told.push(Math.round(ms / 3_600_000)))
@@ -71,7 +71,7 @@ test('how late this PC is tells no answer that it slept over', async () => {
   expect(told).toEqual([-2])
 })
 
-test('a row waits as long as it says', async () => {
+test('a request waits as long as its operation says', async () => {
   const { server, cloud } = await connected()
   server.misbehave('portal', 'silent')
   const row = read('portal', { patience: 50, otherwise: null })
@@ -86,7 +86,7 @@ test('the login fields win over fields of the same name', async () => {
   expect(server.log[0]!.request).toMatchObject({ terms_rtf: 'a', user_id: 1, desk_auth_key: 'key', secure_code: 'NIVRA1' })
 })
 
-test('a locked year is said once for all requests of a save', () => {
+test('a save into a locked year warns once, however many requests it sends', () => {
   vi.useFakeTimers({ now: 1_000_000 })
   onTestFinished(() => void vi.useRealTimers())
   const warn = vi.fn()

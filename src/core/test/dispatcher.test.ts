@@ -99,7 +99,7 @@ test('an answer is kept for its arguments and as long as its row says, whatever 
   expect([await answer('getStates'), ...(await places())]).toEqual([['states 8'], ['places 10'], ['places 11']])
 })
 
-test('an error in the host and an unknown name are replies', async () => {
+test('after an error in the host, or for an unknown operation, the page gets an answer', async () => {
   const { answer } = host()
   expect(await answer('forget')).toBe(false)
   expect(await answer('constructor')).toEqual({ success: false, message: 'Unknown operation' })

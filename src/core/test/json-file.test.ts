@@ -6,7 +6,7 @@ import { openSecrets } from '../../shell/desktop/secrets.ts'
 import { hold } from '../../test/held-files.ts'
 import { fileName, jsonFile, sealedFields } from '../host/json-file.ts'
 
-test('a file that was damaged, or holds something else, is absent until it is written again', () => {
+test('a file that was damaged, or holds something else, counts as missing until it is written again', () => {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   const path = join(folder, 'printers', 'bill.json')
   const file = jsonFile<{ printer: string }>(path, found => typeof found.printer === 'string')

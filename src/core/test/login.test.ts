@@ -75,7 +75,7 @@ test('a cloud that cannot be reached is not called a wrong code, password or one
   await page.waitForFunction(() => location.pathname === '/home')
 })
 
-test('who knows it by heart types on while the server is asked', async () => {
+test('what is typed while the server is asked goes into the next steps of the login', async () => {
   const { page, cloud } = await openScreen('login', { as: null })
   cloud.misbehave('*', 'far')
   await page.keyboard.type('nivra1\n\nasha@nivra.test\nnivra123\n')

@@ -34,7 +34,7 @@ test.each(['drop', 'silent'] as const)('without the server (%s) the login on thi
   await page.waitForFunction(() => location.pathname === '/login')
 })
 
-test('who stays for unsaved entries stays logged in', async () => {
+test('a user who stays for unsaved entries stays logged in', async () => {
   const { page, cloud, host } = await openScreen('customer')
   await page.waitForSelector('#cus_name')
   await page.type('#cus_name', 'Anand Stores')

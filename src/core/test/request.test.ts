@@ -24,7 +24,7 @@ test('what forms and other programs send gets the form of its type', () => {
   expect(asked(entered)).toEqual({ cus_id: 1001, order_id: null, discount: 0, inv_num: '12', inv_date: '2026-12-24', is_paid: false, items: [{ qty: 0.5 }] })
 })
 
-test('what is left out stays so, and what may be left out may be null', () => {
+test('a field that is left out stays so, and one that may be left out may be null', () => {
   expect(asked({ cus_id: 5, other: '7' })).toEqual({ cus_id: 5, other: '7' })
   expect(asked({ discount: null, cus_id: null, inv_date: null })).toEqual({ discount: null, cus_id: 0, inv_date: '' })
 })

@@ -1,9 +1,10 @@
-// Cancelling a bill whose save isn't over. The ledgers give back what its accounts say: where these got no answer, or the ledgers don't follow them yet,
-// nobody could tell afterwards what is missing there.
+// Refuses to cancel a bill while its ledgers lack something of its payment. Cancelling gives back what the bill's accounts say, and nobody could tell
+// afterwards what was missing.
 import type { Page } from '../../shell/windows.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 
+/** Returns the operation that cancels a document of this kind: `cancel`, after a check that its payment is in all ledgers. */
 export const cancelling =
   <Asked extends { invoiceId: number }, Answer>(kind: string, unfinished: Unfinished, cancel: (asked: Asked, from: Page) => Answer) =>
   (asked: Asked, from: Page) => {

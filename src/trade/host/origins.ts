@@ -1,5 +1,5 @@
-// What documents are made of: orders, for example. Each kind says in a row whether it is still there to be used, and how it is closed once its document
-// stands. Closing is asked again, with what else follows the document, until it is done; so a second time must change nothing.
+// Documents are made of others, such as orders. Each kind of these says in a row whether it can still be used, and how it is closed once its document is saved.
+// Closing is tried again, with what else follows the document, until it succeeds; so a second time must change nothing.
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { isDone } from '../../toolkit/host/write-steps.ts'
@@ -10,8 +10,8 @@ export interface Origin<Key> {
   /** As users read what is left to do: "its sales order". */
   word: string
   /**
-   * Why it can't become a document any more. What only the user can tell is `record.ask`. An unanswered question doesn't forbid it: the server has the
-   * last word.
+   * Returns why no document can be made of it any more. What only the user can tell is `record.ask`. When the server doesn't reply, return undefined: it has
+   * the last word.
    */
   whyNot?(cloud: UserCloud, key: Key, record: SaveRecord<object>): Promise<string | undefined>
   close(cloud: UserCloud, key: Key, documentId: number, number: string): Promise<ApiReply>
@@ -26,12 +26,12 @@ export function openOrigins() {
     Object.entries(origins).flatMap(([kind, key]) => (key ? [{ key, row: kinds[kind as keyof Origins] as Origin<unknown> }] : []))
   return {
     add: (rows: Partial<Kinds>) => void Object.assign(kinds, rows),
-    /** The first reason why a document can't be made of these. */
+    /** Returns the first reason why a document can't be made of these. */
     async whyNot(cloud: UserCloud, record: SaveRecord<never>, origins?: Origins) {
       const reasons = await Promise.all(each(origins).map(({ key, row }) => row.whyNot?.(cloud, key, record)))
       return reasons.find(Boolean)
     },
-    /** Answers what is still open. */
+    /** Closes them, and returns the words for those that are still open. */
     async close(cloud: UserCloud, documentId: number, origins?: Origins, number = '') {
       const open = await Promise.all(each(origins).map(async ({ key, row }) => (isDone(await row.close(cloud, key, documentId, number)) ? [] : row.word)))
       return open.flat()

@@ -6,14 +6,15 @@ import type { Bill } from './bill.ts'
 import { NotYet } from './save-bill.ts'
 
 interface Words {
-  /** On its two sides. */
+  /** The words on the two sides of the switch. */
   goods: string
   assets: string
-  /** Above what is said of lines of the other kind. */
+  /** The titles of the message about lines of the other kind. */
   ofGoods: string
   ofAssets: string
 }
 
+/** Shows the switch, which changes `salesType`. A school can buy nothing but assets: there it can't be turned. */
 export function showAssetSwitch(bill: Bill, words: Words) {
   the('#gstPriceModeMount').insertAdjacentHTML(
     'afterend',

@@ -1,27 +1,28 @@
-// The buttons below the bill, and what the page says that it is.
+// The buttons below the bill, and the words with which the page names it.
 import { the } from '../../toolkit/page/dom.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { isComplete } from '../rules/bill-state.ts'
 import type { Bill } from './bill.ts'
 
-/** Where a page can be more than one thing, its side has one of these for each. What is left out is as the side's words say. */
+/** The words and looks of a page that can be several things, such as a challan or an invoice. What is left out is as the side's words say. */
 export interface Face {
   title?: string
-  /** Beside the number. */
+  /** The label of the number. */
   numbered?: string
   save?: string
   update?: string
   /** A class of the page's body, with colours of its own. */
   look?: string
-  /** The buttons that it has, as a selector. The others, and every key for them, do nothing. */
+  /** A selector for the only buttons that show. The others, and every key for them, do nothing. */
   only?: string
 }
 
-/** `others`: what else can be done with a complete bill; a button with `data-always` works on every one. */
+/** The buttons below the bill. `others` work only on a complete bill, unless they have `data-always`. */
 export const billActions = (others?: Markup) => html`<div class="bill-actions">${others}
   <button type="button" class="btn btn-primary" id="generateInvoiceBtn" disabled><span></span> <span class="key">ALT+S</span></button></div>`
 
+/** Keeps the buttons and the page's title right as the bill changes. */
 export function showActions(bill: Bill) {
   const generate = the<HTMLButtonElement>('#generateInvoiceBtn')
   const needComplete = document.querySelectorAll<HTMLButtonElement>('.bill-actions button:not([data-always])')
@@ -44,7 +45,7 @@ export function showActions(bill: Bill) {
   generate.addEventListener('click', () => void bill.generate())
 }
 
-/** What the user came for: the way of the cursor ends there, and not at the button that saves the bill. */
+/** Makes a button the page's main one, where the way of the cursor ends, in place of the one that saves the bill. */
 export function makeMain(button: HTMLElement) {
   const actions = the('.bill-actions')
   the('.btn-primary', actions).classList.replace('btn-primary', 'btn-quiet')
@@ -52,24 +53,25 @@ export function makeMain(button: HTMLElement) {
   actions.append(button)
 }
 
-/** What can be made of the bill. Who runs it without the user's hand asks before, naming what it makes: "Proforma invoice". */
+/** A button that makes another document of the bill. Whoever presses it without the user's hand first asks, naming what it `makes`: "Proforma invoice". */
 interface BillAction {
   id: string
   makes: string
   press: () => unknown
 }
 const actions = new Map<string, BillAction>()
+/** Lets others press a button through `actionOf`, until the bill ends. */
 export function offerAction(action: BillAction) {
   actions.set(action.id, action)
   atEnd(() => actions.delete(action.id))
 }
-/** By its button's id; nothing while that can't be pressed. */
+/** Returns the action of a button by its id; undefined while the button can't be pressed. */
 export function actionOf(id: string) {
   const button = document.querySelector<HTMLButtonElement>(`#${id}`)
   return button && !button.disabled && !button.closest('[hidden]') ? actions.get(id) : undefined
 }
 
-/** A button that makes something else of the bill. It can always be pressed, and says what is missing. */
+/** Adds a button that makes something else of the bill. It can always be pressed, and says what is missing. */
 export function addBillAction({ id, label, key, makes, press }: { id: string; label: string; key?: string; makes?: string; press: () => unknown }) {
   the('#generateInvoiceBtn').insertAdjacentHTML(
     'beforebegin',

@@ -7,11 +7,13 @@ import { asProduct } from '../rules/assets.ts'
 import type { Bill } from './bill.ts'
 import { follow } from './follow.ts'
 
+/** The markup of title, number and date. */
 export const billHead = ({ words, latestDay, number }: Pick<Bill['side'], 'words' | 'latestDay' | 'number'>) => html`<div class="page-head">
     <h1>${words.title}</h1><span id="gstPriceModeMount"></span>
     <div class="head-boxes"><label for="invoiceNo">Number</label><input class="form-control" id="invoiceNo" autocomplete="off" ${number === 'server' && html`readonly tabindex="-1"`}>
       <label for="invoiceDate">Date</label><input class="form-control" id="invoiceDate" type="date" ${latestDay === 'today' && 'data-until-today'}></div></div>`
 
+/** Keeps the boxes of number and date and the bill equal. */
 export function showHead(bill: Bill) {
   follow(bill, '#invoiceNo', { read: now => now.number, ...(bill.side.number === 'typed' && { type: number => ({ number }) }) })
   follow(bill, '#invoiceDate', { read: now => now.date })
@@ -25,19 +27,18 @@ export function showHead(bill: Bill) {
   box.addEventListener('blur', settled)
 }
 
-/** Fixed assets in place of the goods, for the same parties. */
-export async function withAssets({ assets }: Bill['side']['catalogue'], day: string, { customers }: Catalogue): Promise<Catalogue> {
+/** Returns a catalogue with the fixed assets that can be traded on a day in place of the goods, for the same parties. */
+export async function catalogueOfAssets({ assets }: Bill['side']['catalogue'], day: string, { customers }: Catalogue): Promise<Catalogue> {
   return { customers, products: (await assets!(day)).map(asProduct), batches: [] }
 }
 
-/** Who leafs through saved bills stays on each for less, and would wait behind the catalogue of every day he passes. */
+/** A user who leafs through saved bills looks at each for less than this, and would wait for the catalogue of every day on the way. */
 const LEAFING_MS = 1000
-export const stays = () => new Promise(done => setTimeout(done, LEAFING_MS))
+export const leafingPause = () => new Promise(done => setTimeout(done, LEAFING_MS))
 
 /**
- * Fetches the catalogue: this PC's copy at once, or that of the last bill (`kept`), and the server's own once that is `wanted`, for what is asked
- * behind it waits for seconds. The bill's side says when another one is needed: for a sale, on another date. A saved bill is corrected with that of
- * its own day.
+ * Fetches the catalogue for a bill, which `stock` gives it: at once this PC's copy, or that of the last bill (`kept`), and the server's once `wanted` resolves.
+ * A change of the bill may need another one, as another date does on a sale.
  */
 export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, wanted: Promise<unknown>, kept?: Catalogue) {
   let isOther = false
@@ -54,14 +55,14 @@ export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day:
     shown = bill
     isOther = bill.now.date !== day
     const reload = latest(async (ask: () => Promise<Catalogue>, isOpening: boolean) => {
-      if (isOpening) await stays()
+      if (isOpening) await leafingPause()
       return ask()
     }, bill.setCatalogue)
     const back = async () => (goods?.day === bill.now.date || !catalogue.hasStock ? goods!.catalogue : catalogue.fresh(bill.now.date))
     bill.whenChanged((now, before) => {
       const isTurned = now.salesType !== before.salesType
       if (isTurned && now.salesType === 1) goods = { day: before.date, catalogue: bill.catalogue }
-      const ask = !isTurned ? catalogue.again?.(now, before) : now.salesType === 1 ? () => withAssets(catalogue, now.date, bill.catalogue) : back
+      const ask = !isTurned ? catalogue.again?.(now, before) : now.salesType === 1 ? () => catalogueOfAssets(catalogue, now.date, bill.catalogue) : back
       if (!ask) return
       isOther = true
       reload(ask, now.savedId !== before.savedId).catch(error => console.error(error)) // the earlier one stays
@@ -76,7 +77,7 @@ export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day:
   }
   return {
     stock,
-    /** What the next bill begins with; nothing while that of another day or of fixed assets is there. */
+    /** Returns the catalogue for the next bill; undefined while the page has that of another day, or fixed assets. */
     usual: () => (isOther ? undefined : shown?.catalogue),
   }
 }

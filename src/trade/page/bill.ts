@@ -14,7 +14,7 @@ import { type BillingItem, editLine, forCustomerType, type LineCell, withFigures
 import { lineTracks } from '../rules/lines.ts'
 import type { Split } from '../rules/money-split.ts'
 import { type BillTotals, billTotals } from '../rules/trade-math.ts'
-import { withAssets } from './bill-head.ts'
+import { catalogueOfAssets } from './bill-head.ts'
 import { type LineTool, usualTools } from './line-columns.ts'
 import { addProduct, type Entry } from './line-entry.ts'
 import { endingOf } from './next-bill.ts'
@@ -35,16 +35,16 @@ export interface BillFacts {
   freeQuantity: boolean
   /** Product suggestions show the MRP in place of the selling price. */
   showMrp: boolean
-  /** Who changes a saved one is asked for the company's password. */
+  /** Changing a saved document asks for the company's password. */
   editsAsk: boolean
   userId: number
 }
 
-/** A bill that the server has just taken. */
+/** A bill that the server has just saved. */
 export interface SavedSale {
   invoiceId: number
   number: string
-  /** It had been saved before; `old` tells how it was settled then. */
+  /** The bill had been saved before; `old` tells how it was settled then. */
   wasSaved: boolean
   old: OldInvoiceDetails | null
 }
@@ -57,25 +57,28 @@ export interface PaidSale extends Split {
 }
 
 /**
- * Where parties and products are entered, as selectors: a box takes the cursor, anything else is pressed. What lies over the page has its own, and may
- * have more to say.
+ * Where parties and products are entered, as selectors: a box gets the cursor, anything else is pressed. A view that lies over the page has its own, and
+ * perhaps the fields below.
  */
 export interface View {
   party: string
   product: string
-  /** In place of what the page calls itself. */
+  /** The title of the page while this view shows. */
   title?: string
-  /** Takes what was scanned in its own way. */
+  /** Handles a scanned code in place of the page. */
   scanned?: (code: string) => unknown
 }
 /** The boxes of the page itself. */
 export const ownView: View = { party: '#customerSearch', product: '#productSearch' }
 
-/** What is the same for all kinds takes a plain `Bill`; a side's own modules name its state and the record that it sends. */
+/** Modules for all kinds of documents take a plain `Bill`; a side's own modules name its state and the record that it sends. */
 // biome-ignore lint/suspicious/noExplicitAny: each kind sends a record of its own
 export type Bill<Own extends object = object, Sent = any> = ReturnType<typeof openBill<Own, Sent>>
 
-/** `next` puts another one on the page, with what was typed for it already. */
+/**
+ * Returns a new bill, not yet on the page. `start`: the fields that it begins with. `next` puts the bill after it on the page, with what was typed for that one
+ * already.
+ */
 export function openBill<Own extends object, Sent>(
   side: Side<Own, Sent>,
   start: Pick<BillState, 'date' | 'inclusive'>,
@@ -106,12 +109,12 @@ export function openBill<Own extends object, Sent>(
   let stock = () => {}
   const stocked = new Promise<void>(done => void (stock = done))
   const adding = inTurn()
-  /** So many lines are on their way. */
+  /** How many lines are being added now. */
   let coming = 0
   const tracks = lineTracks()
   const subscribers: ((now: BillState & Own, before: BillState & Own) => void)[] = []
 
-  /** While its figures are on their way to the server, or paid: what came to change them, and counts only if it isn't saved after all. */
+  /** While the bill is being saved or paid, changes of its figures wait here; they count only if it isn't saved after all. */
   let missed: Partial<BillState> | undefined
   const isFixed = () => missed !== undefined || bill.isClosed
 
@@ -132,7 +135,7 @@ export function openBill<Own extends object, Sent>(
   const renew = latest(
     async () => {
       const { salesType, date } = state
-      return { salesType, fresh: salesType === 1 ? await withAssets(side.catalogue, date, catalogue) : await side.catalogue.fresh(date) }
+      return { salesType, fresh: salesType === 1 ? await catalogueOfAssets(side.catalogue, date, catalogue) : await side.catalogue.fresh(date) }
     },
     ({ salesType, fresh }) => salesType === state.salesType && bill.setCatalogue(fresh),
   )
@@ -142,23 +145,23 @@ export function openBill<Own extends object, Sent>(
   const bill = {
     side,
     facts,
-    /** The one that is on show. */
+    /** The view that is on show. */
     view: ownView,
     /** The buttons beside a line's product. */
     lineTools: usualTools.filter(({ name }) => !side.fees || name !== 'serial') as LineTool[],
-    /** What the host knows it by until it has an id: a save that was cut off goes on where it ended. */
+    /** The host's name for the bill until it has an id: with it, a save that was cut off goes on where it ended. */
     draft: crypto.randomUUID() as string,
-    /** What is added meanwhile would stand on the page, and be paid, but not be on the saved bill. */
+    /** The bill is being saved. A line that was added now would be on the page, and be paid, but not be on the saved bill. */
     isSaving: false,
-    /** A saved one is on its way to the page, with its party and its lines. */
+    /** Resolves once a saved bill is on the page, with its party and its lines. */
     opening: undefined as Promise<void> | undefined,
-    /** What was scanned is being put on it. Answers whether all of it is: else the user was told why not. */
+    /** Resolves once the scanned goods are on the bill. False: some aren't, and the user was told why. */
     arriving: undefined as Promise<boolean> | undefined,
-    /** Its save or goods are under way: on another page they would be lost. */
+    /** The bill is being saved, or goods are being added: another page would lose them. */
     get isAtWork() {
       return bill.isSaving || bill.arriving !== undefined || coming > 0
     },
-    /** GST has a place on it: suppliers may charge it, the company itself only with a GSTIN. */
+    /** GST can be on the bill: suppliers may charge it, the company itself only with a GSTIN. */
     get mayBeTaxed() {
       return Boolean(side.buys) || facts.taxed || state.wasTaxed
     },
@@ -179,7 +182,7 @@ export function openBill<Own extends object, Sent>(
       stock()
       change({})
     },
-    /** Takes the server's catalogue, for this PC's copy lacks something. What is there stays when it doesn't come, and the answer is false. */
+    /** Takes the server's catalogue, where this PC's copy lacks something. False when it doesn't come: then the copy stays. */
     renewCatalogue: () =>
       renew().then(
         () => true,
@@ -188,10 +191,12 @@ export function openBill<Own extends object, Sent>(
           return false
         },
       ),
-    /** Looks something up in the catalogue: at once, or as soon as there is one. */
+    /** Returns what `look` finds in the catalogue: at once, or as soon as there is one. */
     lookUp: <Found>(look: () => Found): Found | Promise<Found> => (isStocked ? look() : stocked.then(look)),
 
-    /** Who buys or sells. Lines already on the bill take the new party's prices and tax; those of a bill that is saved for it stay. */
+    /**
+     * Sets the customer or supplier. Lines on the bill take the new party's prices and tax, but for `keepsLines`: those of a bill that was saved for it stay.
+     */
     async setParty(party: Party, { keepsLines = false } = {}) {
       if ((bill.isSaving || bill.isClosed) && !keepsLines) return
       const { lines } = state
@@ -202,16 +207,16 @@ export function openBill<Own extends object, Sent>(
       reprice({ promised: false })
       if (pricing().untaxed !== untaxed) change({ lines: state.lines.map(line => withFigures(line, pricing())) })
     },
-    /** The customer's type for this bill only; the party keeps its own. */
+    /** Sets the customer's type for this bill only; the party keeps its own. */
     setCustomerType(type: number) {
       change({ customerType: type })
       reprice({ promised: true })
     },
-    /** Typed prices, discounts and rates stay; only their reading changes. */
+    /** Sets whether typed prices contain GST. The typed figures stay, only the taxes and sums change. */
     setInclusive(inclusive: boolean) {
       change({ inclusive, lines: state.lines.map(line => withFigures(line, { ...pricing(), inclusive })) })
     },
-    /** Adds a product once those before it are added. Answers the line's place, or nothing when the stock is short or the bill is paid. */
+    /** Adds a product once those before it are added. Returns the line's place; undefined when the stock is short or the bill is paid. */
     async addLine(entry: Entry): Promise<number | undefined> {
       const name = side.words.document.toLowerCase()
       if (bill.isSaving || bill.isClosed)
@@ -219,9 +224,9 @@ export function openBill<Own extends object, Sent>(
       coming++
       return adding(() => addProduct(plain(), entry)).finally(() => void coming--)
     },
-    /** Ends when everything that was to be added until now is there. */
+    /** Resolves once all lines that are being added are there. */
     added: () => adding(async () => {}),
-    /** Types an amount into a cell of a line. Answers whether it was one; what was too much is cut, and the user told. */
+    /** Types an amount into a cell of a line. False when it is no amount or changes nothing. What is too much is cut, and the user told. */
     editCell(index: number, cell: LineCell, typed: number) {
       const line = state.lines[index]!
       if (isFixed()) return false
@@ -230,21 +235,21 @@ export function openBill<Own extends object, Sent>(
       if (edited !== line) bill.putLine(index, edited)
       return edited !== line
     },
-    /** Whether a cell can be typed into: the side may have no such column, and a bill that is being saved takes nothing. */
+    /** Says whether a cell can be typed into. `missing`: this page has no such column; `locked`: the bill is being saved. */
     cell(field: LineCell): 'open' | 'locked' | 'missing' {
       if (!side.columns(plain()).some(column => 'field' in column && column.field === field)) return 'missing'
       return bill.isSaving || bill.isClosed ? 'locked' : 'open'
     },
     putLine: (index: number, line: BillingItem) => change({ lines: state.lines.with(index, line) }),
-    /** Where a line stands by now, whatever else has changed meanwhile; -1 once it is gone. */
+    /** Returns the present place of a line, whatever else has changed meanwhile; -1 once it is gone. */
     placeOf: (line: BillingItem) => tracks.placeOf(state.lines, line),
-    /** For what takes its time: the line may have moved, and got a late price. */
+    /** Changes a line after a wait, in which it may have moved or got a late price. */
     changeLine(line: BillingItem, changes: Partial<BillingItem>) {
       const place = bill.placeOf(line)
       if (place >= 0) bill.putLine(place, { ...state.lines[place]!, ...changes })
     },
     removeLine: (index: number) => change({ lines: state.lines.toSpliced(index, 1) }),
-    /** Appends a line and lets others (a last price, for one) change it. Answers its place. */
+    /** Appends a line and lets others change it, as a last price does. Returns its place. */
     async appendLine(line: BillingItem) {
       change({ lines: [...state.lines, line] })
       const index = state.lines.length - 1
@@ -253,50 +258,51 @@ export function openBill<Own extends object, Sent>(
       return index
     },
 
-    /** Its record is made: from here to the end of its payment page, print and accounts have the figures that are saved. */
+    /** Fixes the figures: from now on to the end of the payment, page, print and accounts have those that are saved. */
     fix: () => void (missed = {}),
+    /** Lets the figures change again. If the bill wasn't saved, the changes that came meanwhile are made now. */
     free(isSaved: boolean) {
       const changes = missed ?? {}
       missed = undefined
       if (!isSaved && Object.keys(changes).length > 0) change(changes)
     },
-    /** Saves the bill, then lets it be paid. Answers whether it was saved. */
+    /** Saves the bill, then opens its payment. True when it was saved. */
     generate: (): Promise<boolean> => saveBill(plain()),
-    /** What is typed from now on is for what follows the save: `typeOn` types it there, or forgets it. */
+    /** Keeps what is typed from now on for what follows the save: `typeOn` types it there, or forgets it. */
     holdKeys: ending.hold,
     typeOn: ending.typeOn,
-    /** The user is done with it: it takes nothing more, and what is typed from now on is for the next one. */
+    /** Ends the bill for the user: it takes nothing more, and what is typed from now on is for the next one. */
     close: ending.close,
     get isClosed() {
       return ending.isClosed()
     },
-    /** Ends when it takes entries again; never, when the next one follows. */
+    /** Resolves when the bill takes entries again; never, when the next one follows. */
     whenReopened: ending.whenReopened,
-    /** It stays on the page: its payment was refused, for one. */
+    /** Lets the bill take entries again after `close`, as when its payment was refused. */
     reopen: ending.reopen,
-    /** The next one takes its place, as soon as nothing is open on the page. */
+    /** Puts the next bill in its place, as soon as nothing is open on the page. */
     renew: ending.renew,
 
-    /** The user wants to save it. Others may ask and add lines before, and answer false: then it isn't. */
+    /** Runs when the user wants to save the bill. Others may ask questions and add lines, and answer false: then it isn't saved. */
     wanted: hook<boolean>(),
     partyChanged: hook<Party>(),
     lineAdded: hook<{ index: number; line: BillingItem }>(),
-    /** It is being saved, and what changes its figures is still on its way: who waits for that doesn't wait long. */
+    /** Runs when the bill is about to be saved, for what still comes late and changes its figures. Don't wait long in it. */
     late: hook<void>(),
-    /** What is sent may still be changed or added to; an error stops the save with its message. */
+    /** Runs with the record that is sent, which others may change or add to. An error stops the save with its message. */
     beforeSave: hook<Sent>(),
-    /** The server takes no entries now, and has nothing of this one. Answers whether others have seen to it. */
+    /** Runs when the server takes no entries now, and has nothing of this one. True when others have kept it. */
     paused: hook<boolean>(),
-    /** The bill is saved and has its number: now it is paid. The next save begins when every step is done. */
+    /** Runs when the bill is saved and has its number: here it is paid. The next save waits for all of it. */
     saved: hook<SavedSale>(),
-    /** Its payment is in the books: for whoever offers a set-off, frees a table or sends the bill on. */
+    /** Runs when the payment is in the books: for whoever offers a set-off, frees a table or sends the bill on. */
     paid: hook<PaidSale>(),
   }
 
   /** The bill for modules that take one of any kind. */
   const plain = (): Bill => bill as unknown as Bill
 
-  /** `promised`: also what was ordered at its price. */
+  /** Gives the lines the prices of the present customer type. `promised`: also those that were ordered at their price. */
   function reprice({ promised }: { promised: boolean }) {
     const now = pricing()
     change({ lines: state.lines.map(line => (line.isPromised && !promised ? line : atOwnPrice(line, now, own => forCustomerType(own, now)))) })

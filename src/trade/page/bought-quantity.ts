@@ -1,4 +1,4 @@
-// A product is often entered while its first purchase is typed: how much of it was bought can be said at once.
+// Lets the user type how much of a new product was bought, when the product is entered on its first purchase.
 import type { Product } from '../../masters/operations.ts'
 import { the, write } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -13,14 +13,14 @@ const box = () => the<HTMLInputElement>('#q_purchase_qty')
 export const quantityBox = html`<div class="bought-quantity" id="q_purchaseQtyContainer"><label for="q_purchase_qty">Purchase Qty</label>
   <input class="form-control amount" id="q_purchase_qty" inputmode="decimal" autocomplete="off" placeholder="Puts it on this purchase"></div>`
 
-/** What was typed; the box is empty for the next one. */
+/** Returns the typed quantity and empties the box; 0 when there was none. */
 export function takeQuantity() {
   const qty = Number(box().value) || 0
   write(box(), '')
   return qty
 }
 
-/** As many labels are printed as were bought, until the user says how many. */
+/** Sets the number of labels to the quantity bought, until the user types another number. */
 export function labelsFollow() {
   const copies = the<HTMLInputElement>('#q_printCopies')
   let follows = false
@@ -32,13 +32,13 @@ export function labelsFollow() {
   copies.addEventListener('input', () => void (follows = false))
 }
 
-/** A new product becomes a line; one that another road has brought onto the bill meanwhile stays as it is. */
+/** Adds a new product to the purchase. A line that it has got meanwhile in another way stays as it is. */
 export async function buy(bill: Bill, product: Product, qty: number) {
   const batchId = product.batch_id ?? null
   if (lineOf(bill.now.lines, { id: product.id, batchId }, 'batch') < 0) await bill.addLine({ product, qty, batchId })
 }
 
-/** More of a product that exists already, in place of entering it again. Answers the place of its line, or nothing when the user thought better of it. */
+/** Asks how much was bought of a product that exists already, and adds that. Returns the place of its line; undefined when the user cancels. */
 export async function buyMore(bill: Bill, product: Product): Promise<number | undefined> {
   const { lines } = bill.now
   const ofBatch = lineOf(lines, { id: product.id, batchId: product.batch_id ?? null }, 'batch')

@@ -3,7 +3,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 
 export const comesTo = (amount: number) => `comes to ₹ ${money(amount)}`
 
-/** Asked before a save replaces what another PC has saved since the page read the document. `there`: what is known of that one. False: it stays. */
+/** Asks whether a save may replace what another PC has saved since the page read the document. `there`: what is known of that change. */
 export const replacesOthers = (document: string, there = '') =>
   ui.ask({
     title: `${document} Changed Elsewhere`,

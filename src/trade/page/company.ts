@@ -1,5 +1,5 @@
-// What a bill must know of its company. A slow server keeps nobody from billing: the page opens with the facts of last time, and is put right around
-// what was entered should they have changed. Nothing is saved by others.
+// Reads what a bill must know of its company. A slow server keeps nobody from billing: the page opens with the facts of last time. If they have changed, the
+// page is put right and keeps what was entered, and nothing is saved by the old ones.
 import { type Settings, settingsOf } from '../../core/rules/settings.ts'
 import { type ProductFacts, productFacts } from '../../masters/rules/product.ts'
 import { must } from '../../toolkit/page/ask.ts'
@@ -23,13 +23,13 @@ const ownSettings = [
 
 export interface Company {
   facts: BillFacts
-  /** Prices are typed with GST in them, unless the bill says otherwise. */
+  /** Typed prices contain GST, unless the bill says otherwise. */
   inclusive: boolean
   product: ProductFacts
   settings: Pick<Settings, (typeof ownSettings)[number]>
 }
 
-/** Taken for "no GSTIN" and "no stock check", an unanswered question would make wrong bills. */
+/** Reads the facts from the server. Throws when one is missing: taken for "no GSTIN" or "no stock check", it would make wrong bills. */
 async function read(): Promise<Company> {
   const [org, settings, user] = await Promise.all([must('getOrganisation'), must('getSettings').then(settingsOf), must('getLocalUser')])
   const product = productFacts(org, settings)
@@ -53,10 +53,13 @@ async function read(): Promise<Company> {
 
 const KEPT = 'company'
 let kept = known.read(KEPT)
-/** So long the server has to answer when a page opens, before what was kept does. */
+/** How long a page that opens waits for the server before it takes the facts of last time. */
 export const GRACE_MS = 150
 
-/** `changed` is told when the page has opened with facts that no longer hold. */
+/**
+ * Returns the company's facts: the server's if they come within `grace` milliseconds, else those of last time. `changed` is called when these turn out to be
+ * wrong.
+ */
 export async function readCompany(grace: number, changed: () => void) {
   let fresh = read()
   const keep = fresh.then(company => {
@@ -72,7 +75,7 @@ export async function readCompany(grace: number, changed: () => void) {
   void keep.then(now => holds(now) || changed(), console.error)
   return {
     company,
-    /** Before something is saved by them. */
+    /** Call this before a save: throws when the facts have changed. */
     async confirmed() {
       const now = await fresh.catch(() => (fresh = read()))
       if (holds(now)) return

@@ -1,4 +1,4 @@
-// Puts lines that were stored somewhere onto the bill on the screen. What becomes of them there is the same for all of a kind: a row each.
+// Puts lines that were stored somewhere onto the bill on the screen. A row for each kind says what happens to them there.
 
 import type { Party } from '../../masters/operations.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
@@ -12,13 +12,13 @@ import type { Bill } from './bill.ts'
 import { availableFor } from './line-entry.ts'
 
 interface Kind {
-  /** They are added to what stands on the bill already; else they take its place. */
+  /** They are added to the lines on the bill; else they take their place. */
   isAdded?: true
-  /** Only goods that are sold still can stand on it, and the server may know newer ones than this PC. */
+  /** Only goods that are still sold are put on the bill. The server may know newer ones than this PC. */
   isSoldAnew?: true
-  /** Goods must be in stock, as if they had been typed; nothing keeps them back. */
+  /** The goods must be in stock, as if they were typed: nothing is reserved for them. */
   asksStock?: true
-  /** The kitchen hears nothing of them: they were served, or never cooked. `more`: but of what is added to them. */
+  /** The kitchen gets no order for them: they were served, or never cooked. `more`: it does for what is added to them later. */
   isServed?: true | 'more'
   /** Asks whether goods that are short are added all the same. */
   anyway?: (short: readonly Short[], lost: readonly string[]) => Question
@@ -38,7 +38,7 @@ const notAdded = (lines: Markup[]) => html`These were not added:<ul class="not-a
 export const kinds = {
   /** A saved bill, to be corrected: it shows what it has sold. */
   saved: { isServed: true },
-  /** Its content, for a new bill. */
+  /** The content of a saved bill, for a new one. */
   copy: { isSoldAnew: true, lost: names => ['Left Out', `These products are no longer sold: ${names.join(', ')}.`, 'info'] },
   salesOrder: {
     isAdded: true,
@@ -63,19 +63,19 @@ export const kinds = {
     }),
     lost: names => ['Some lines need attention', notAdded(names.map(text => html`<li>${text}</li>`))],
   },
-  /** Its page names what is gone for as long as it is open. */
+  /** The page itself names the goods that are gone, as long as it is open. */
   purchaseOrder: { isAdded: true, isSoldAnew: true },
-  /** Put aside at a counter; its dishes are cooked already. */
+  /** An order that a counter has put aside. */
   heldOrder: {
     isSoldAnew: true,
     asksStock: true,
     lost: names => ['Resumed with changes', `These items could not be added back: ${names.join(', ')}`],
   },
-  /** What a partner has sold: its rates and discounts. What isn't among the own products is settled on the page. */
+  /** A bill that a partner has sent, with its rates and discounts. The page settles what isn't among the own products. */
   sharedBill: { isSoldAnew: true },
   /** Read from a supplier's paper, and looked through by the user: each line stays one of its own. */
   scannedBill: { isAdded: true },
-  /** Sold while the server took no bills: its goods are gone, and its dishes eaten. What is lost is told with all else that has changed. */
+  /** A bill that was made while the server took none: its goods are gone, and its dishes eaten. The page tells what is lost with all else that has changed. */
   offlineOrder: { isSoldAnew: true, isServed: true },
 } satisfies Record<string, Kind>
 
@@ -83,7 +83,7 @@ interface Content<State> {
   lines: BillingItem[]
   /** What can't be added, as the user is told of it. */
   lost?: string[]
-  /** All else that it says, whatever another party would change in that. */
+  /** All other fields that are filled. They stay, whatever the party has changed in them. */
   changes: Partial<State>
 }
 
@@ -93,15 +93,15 @@ interface Found {
 }
 
 interface Stored<State> {
-  /** Whom it is for, and whether the catalogue has all of it. */
+  /** Finds the party, and whether the catalogue has all the goods. */
   find(catalogue: Catalogue): Found | Promise<Found>
-  /** What decides on its prices; it is there before its party. */
+  /** Fields that decide on the prices. They are set before the party. */
   terms?: Partial<State>
-  /** What it holds, at the prices that the bill has by then. */
+  /** The lines and fields, at the prices that the bill has by then. */
   content(): Content<State>
 }
 
-/** Answers whom it is for, as far as that is known here, and what could not be added, of which the user was told. */
+/** Puts stored lines onto the bill. Returns the party, if it is known here, and the names of what couldn't be added, of which the user was told. */
 export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, { find, terms, content }: Stored<State>) {
   focusQuietly(the(bill.view.product)) // what is typed or scanned now must not replace the customer
   let found = await bill.lookUp(() => find(bill.catalogue))
@@ -126,7 +126,7 @@ export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, 
   return { party: found.party, missing }
 }
 
-/** All are asked for at once. Of a product that is short no line is there. */
+/** Parts the lines by the stock. When there isn't enough for all lines of a product, none of them is `there`. */
 async function inStock(bill: Bill, lines: BillingItem[]) {
   const wanted = new Map<number, { line: BillingItem; qty: number }>()
   for (const line of lines) wanted.set(line.id, { line, qty: (wanted.get(line.id)?.qty ?? 0) + line.qty + line.free_qty })

@@ -8,7 +8,7 @@ interface Followed<Own> {
   type?: (typed: string) => Partial<BillState & Own>
 }
 
-/** A box and a field of the bill follow each other. */
+/** Keeps a box and a field of the bill equal, whichever of them changes. */
 export function follow<Own extends object>(bill: Bill<Own>, selector: string, { read, type }: Followed<Own>) {
   const box = the<HTMLInputElement>(selector)
   let typing = false
@@ -22,5 +22,5 @@ export function follow<Own extends object>(bill: Bill<Own>, selector: string, { 
     bill.change(type(box.value))
     typing = false
   })
-  box.addEventListener('change', () => void (box.value = read(bill.now))) // as it was understood
+  box.addEventListener('change', () => void (box.value = read(bill.now))) // shows how it was understood
 }

@@ -10,7 +10,7 @@ import type { Column } from './line-columns.ts'
 
 export const itemTable = html`<div class="billing-scroll" id="billingBodyScroll"><table class="list billing-table"><thead></thead><tbody id="billingTableBody"></tbody><tfoot></tfoot></table></div>`
 
-/** What decides which columns there are and how every row reads. */
+/** Returns a text that changes with anything that decides on the columns or on how all rows read. */
 const looks = ({ now, pricing }: Bill) => {
   const { inclusive, mrpPricing, untaxed } = pricing()
   return `${betweenStates(now)} ${hasFree(now)} ${inclusive} ${mrpPricing} ${untaxed}`
@@ -18,6 +18,7 @@ const looks = ({ now, pricing }: Bill) => {
 
 export type ItemTable = ReturnType<typeof showItemTable>
 
+/** Shows the bill's lines and lets the user type into them. */
 export function showItemTable(bill: Bill) {
   const head = the('.billing-table thead')
   const body = the<HTMLTableSectionElement>('#billingTableBody')
@@ -25,9 +26,9 @@ export function showItemTable(bill: Bill) {
   let columns: Column[] = []
   let look = ''
   let drawn: BillState['lines'] = []
-  /** By line; they may show in another order. */
+  /** The rows in the order of the lines. They may show in another order. */
   let rows: HTMLTableRowElement[] = []
-  /** The line whose box was just typed into. It is in view, and to ask would have the browser lay out the table once more. */
+  /** The line whose box was just typed into. It is in view; asking the browser for that would lay out the table once more. */
   let typedAt: number | undefined
   let pointing = 0
 
@@ -41,7 +42,7 @@ export function showItemTable(bill: Bill) {
     return row
   }
 
-  /** What a line becomes while the user types into it, a last price that comes late, waits for him; what he has only marked stays so. */
+  /** Fills a box, but not while the user types there: a last price that comes late waits. Where a text is only marked, the new one is marked too. */
   function fillBox(box: HTMLInputElement, value: string) {
     const isHere = box === document.activeElement
     if (isHere && box.value !== box.defaultValue) return
@@ -62,7 +63,7 @@ export function showItemTable(bill: Bill) {
     }
   }
 
-  /** The line that was touched last stands out, so that a scan can be checked at a glance. */
+  /** Marks the line that was changed last, so that a scan can be checked at a glance. */
   function point(index: number) {
     body.querySelector('.current')?.classList.remove('current')
     const row = rows[index]
@@ -141,7 +142,7 @@ export function showItemTable(bill: Bill) {
     if (button) bill.lineTools.find(({ name }) => name === button.dataset.does)!.act(bill, indexOf(button))
   })
 
-  /** Another view lies over it: it is drawn when it is seen again. */
+  /** True while another view lies over the table: it is drawn anew when it shows again. */
   let isBehind = false
   bill.whenChanged((now, before) => {
     if (bill.view !== ownView) return void (isBehind = true)

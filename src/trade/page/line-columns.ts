@@ -17,9 +17,9 @@ interface Place {
   width?: number
   left?: boolean
   isTax?: true
-  /** Has lakhs to show, and keeps its room where the others give way to the names. */
+  /** The column may have to show lakhs: it keeps its width where others give way to the names. */
   isMoney?: true
-  /** Stands under all lines. */
+  /** Returns the sum below all lines. */
   sum?: (lines: readonly BillingItem[]) => Markup | string
 }
 
@@ -31,13 +31,13 @@ export type Column = Place &
         field: LineCell
         value: (line: BillingItem) => string
         says: string
-        /** Told under the mouse. */
+        /** Shown under the mouse in place of `says`. */
         about?: string
         beside?: Markup
       }
   )
 
-/** Prices stand in line at their points; a finer one shows all that it has. */
+/** Writes a price with two decimals, so that the points are in line; a finer one with all that it has. */
 const price = (amount: number) => (amount === toPaise(amount) ? amount.toFixed(2) : String(amount))
 const orBlank = (amount: number, written = price) => (amount ? written(amount) : '')
 
@@ -48,14 +48,14 @@ export interface LineTool {
   name: string
   icon: string
   says: (line: BillingItem) => string
-  /** Lines that have it; without it every line. */
+  /** True for the lines that have the button; without it all have. */
   fits?: (line: BillingItem) => boolean
-  /** Stands out: there is something behind it. */
+  /** True when the button stands out, as there is something behind it. */
   isSet?: (line: BillingItem) => boolean
   act: (bill: Bill, index: number) => unknown
 }
 
-/** A line of what is bought has only the price that is paid for it. */
+/** Returns a bought line with the product's selling price, for its card: the line itself has only what is paid for it. */
 function asSold({ side, catalogue }: Bill, line: BillingItem): BillingItem {
   const product = side.buys && catalogue.products.find(({ id }) => id === line.id)
   return product ? { ...line, prod_price: product.prod_price } : line
@@ -88,7 +88,7 @@ const product = (tools: readonly LineTool[]) => (line: BillingItem) =>
   html`<div class="line-product"><div><span class="prod-name-text" title="${line.prod_name}">${line.prod_name}</span>
   <span class="second">${details(line)}</span></div>${tools.map(toolOf(line))}</div>`
 
-/** All that a line can show. The document's side says which, and in what order. */
+/** Returns all columns that there are. The document's side picks some and orders them. */
 export function columnsOf(bill: Bill) {
   const pricing = bill.pricing()
   const igst = betweenStates(bill.now)
@@ -134,7 +134,7 @@ export function columnsOf(bill: Bill) {
     },
     /** A dash where none is charged. */
     tax: { head: 'GST', width: 74, isTax: true, show: rate },
-    /** By its name, where it has one. */
+    /** Shows the rate by its name, where it has one. */
     namedTax: {
       head: 'GST',
       width: 74,

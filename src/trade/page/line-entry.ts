@@ -1,4 +1,4 @@
-// How a product becomes a line: one road for the Add button, scans, and everything that adds lines by itself.
+// Makes a line of a product: for the Add button, for scans, and for everything that adds lines by itself.
 import type { Product } from '../../masters/operations.ts'
 import { isService } from '../../masters/rules/product.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -19,11 +19,11 @@ export interface Entry {
   rate?: number
   /** The user has ticked that the stock doesn't matter. */
   anyStock?: boolean
-  /** Told why nothing was added, besides the user. */
+  /** Called with the reason when nothing is added. The user is told, too. */
   refused?: (why: string) => void
 }
 
-/** Raises the line that already holds the product, or adds one. Answers the line's place, or nothing when the stock is short or the product refused. */
+/** Raises the line that already has the product, or adds one. Returns its place; undefined when the stock is short or the product refused. */
 export async function addProduct(bill: Bill, { product: picked, qty, batchId = null, rate, anyStock = false, refused }: Entry) {
   const product = onBill(picked)
   const available = anyStock ? Number.POSITIVE_INFINITY : await availableFor(bill, product)
@@ -47,11 +47,14 @@ export async function addProduct(bill: Bill, { product: picked, qty, batchId = n
   return same
 }
 
-/** What is in stock as the user sees it. The goods that an order keeps back are there for it. */
+/** Returns what is in stock as the user sees it, with the goods that this order has reserved. */
 export const shownStock = ({ side, now }: Bill, { id, available_stock }: Pick<Product, 'id' | 'available_stock'>) =>
   toThousandths((available_stock || 0) + (side.payments ? 0 : (now.held.get(id) ?? 0)))
 
-/** What is in stock on the bill's day beyond what the bill already has; goods that the saved bill holds are its own. */
+/**
+ * Returns how much of a product can still be added on the bill's day. Goods that the saved bill has taken count as there. Infinite where the stock isn't
+ * checked.
+ */
 export async function availableFor(bill: Bill, product: Product) {
   const { salesType, date } = bill.now
   if (!bill.side.checksStock || salesType !== 0 || !bill.facts.stockChecked || isService(product)) return Number.POSITIVE_INFINITY

@@ -1,14 +1,14 @@
-// Where the company wants a password for edits, a saved document takes it as it is saved again. Looking at it, printing it and taking its payment are
-// free, however it was opened.
+// Asks for the company's password, where edits need one, when a saved document is saved again. Looking at it, printing it and taking its payment are free,
+// however it was opened.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import type { Bill } from './bill.ts'
 
 const content = (bill: Bill) => bill.now.party && JSON.stringify(bill.side.record(bill))
 const opened = new WeakMap<Bill, ReturnType<typeof content>>()
-/** It stands on the page as it is saved. */
+/** Notes what the bill says as it is saved, to know later whether it was changed. */
 export const noteOpened = (bill: Bill) => bill.facts.editsAsk && opened.set(bill, content(bill))
 
-/** Whether it may be saved: the password was given, or it isn't needed. */
+/** True when the bill may be saved: the password was given, or isn't needed. */
 export async function mayUpdate(bill: Bill) {
   const { facts, side, now } = bill
   if (!facts.editsAsk || !side.payments || now.savedId === null || now.unlocked === 'given') return true

@@ -1,4 +1,4 @@
-// What a document still lacks before it can be saved: said by its button, and in full to who would save it.
+// Says what a document still lacks before it can be saved: on its button, and in a message to whoever tries.
 import { the } from '../../toolkit/page/dom.ts'
 import { untilEnd } from '../../toolkit/page/lifetime.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -6,19 +6,19 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { Bill } from './bill.ts'
 import type { ProductBox } from './product-box.ts'
 
-/** As its side calls them. */
+/** The names of the boxes in the message, and its title. */
 export interface MissingWords {
   title: string
   number: string
   date: string
-  /** Stands below the number. */
+  /** Shown below the number while it is missing. */
   hint: string
 }
 
-/** So long the keys wait for a number that the server hasn't said yet. */
+/** How long typed keys wait for a number that the server hasn't sent yet. */
 const PATIENCE_MS = 10_000
 
-/** Answers what saves the document, or leads to what is missing. */
+/** Returns a function that saves the document, or leads the user to what is missing. */
 export function saverOf(bill: Bill, { typed, next }: ProductBox) {
   const { words, number } = bill.side
   const kind = words.document.toLowerCase()
@@ -31,7 +31,7 @@ export function saverOf(bill: Bill, { typed, next }: ProductBox) {
   ]
   const generate = the<HTMLButtonElement>('#generateInvoiceBtn')
   const missing = () => fields.filter(({ isThere }) => !isThere(bill.now))
-  /** It was to be saved before the server had said its number. */
+  /** The user has pressed "Save" before the server has sent the number. */
   let isWanted = false
 
   function refresh() {

@@ -1,9 +1,5 @@
-// The boxes of a payment: what goes by cash, by bank, on credit or as a provision. Whoever has them gives each box its id; the keys that put the
-// whole amount into one box work while the boxes are in use.
-//
-//   const boxes = moneyBoxes({ cash: 'adv_cash', bank: 'adv_bank' })
-//   show(boxes.markup)
-//   boxes.placed({ isUsed: () => form.contains(document.activeElement), fill: way => … })
+// The boxes of a payment: what is paid by cash, by bank, on credit or as a provision. The caller gives each box its id; the keys that put the whole amount into
+// one box work while the boxes are in use.
 import { focusQuietly, rendered } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys, type KeyRow } from '../../toolkit/page/keys.ts'
@@ -19,12 +15,13 @@ const ways: Record<Way, { name: string; key?: string }> = {
 }
 
 export interface Used<W extends Way> {
-  /** Whether the keys are for these boxes now. */
+  /** True while the keys are for these boxes. */
   isUsed: () => boolean
   /** Puts the whole amount into one box. False: there is nothing to put there. */
   fill: (way: W) => unknown
 }
 
+/** Returns the boxes' markup and what reads and fills them. `before`: markup in front of them. */
 export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Markup) {
   const names = Object.keys(ids) as W[]
   const box = (way: W) => the<HTMLInputElement>(`#${ids[way]}`)
@@ -46,15 +43,16 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
     amount: (way: W) => Number(box(way).value) || 0,
     typed: () => Object.fromEntries(names.map(way => [way, Number(box(way).value) || 0])) as Record<W, number>,
     isEmpty,
-    /** Some of the amount goes this way: it is typed there, or all of it is ticked. */
+    /** True when some of the amount is paid this way: it is typed there, or all of it is ticked. */
     goesBy: (way: W) => (isEmpty() ? tick(way).checked : Number(box(way).value) > 0),
-    /** The ways that are ticked, which speak for empty boxes. */
+    /** The ways that are ticked. They count only while all boxes are empty. */
     ticked: () => names.filter(way => tick(way).checked),
     tick(chosen?: W) {
       for (const way of names) tick(way).checked = way === chosen
     },
-    /** Ticks show only while every box is empty. */
+    /** Shows the ticks only while all boxes are empty. */
     showTicks: () => box(names[0]!).closest('.pay-ways')!.classList.toggle('by-tick', isEmpty()),
+    /** Lets keys and buttons work, once the markup is on the page. */
     placed({ isUsed, fill }: Used<W>) {
       const fillWhole = (way: W) => {
         if (fill(way) === false) return

@@ -1,5 +1,5 @@
-// One bill after the other on the same page. From the press that ends a bill on, what is typed and scanned is meant for the next one, which stands
-// there as soon as nothing is open that the user still needs.
+// Puts one bill after the other on the same page. From the press that ends a bill, what is typed and scanned is for the next one, which follows as soon as
+// nothing is open that the user still needs.
 import { the } from '../../toolkit/page/dom.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -11,10 +11,10 @@ import { finderOf, isCode } from './product-finder.ts'
 
 const pause = (ms: number) => new Promise(done => setTimeout(done, ms))
 
-/** Fields of the address that name a document, and the way on which it was come to. */
+/** Fields of the address that name a document, or how the user came to it. */
 const documents = ['edit', 'unlocked', 'performaEdit', 'dcEdit', 'duplicate', 'dupNo', 'pay', 'pgOrder', 'makes']
 
-/** The address of this page with no document on it. */
+/** Returns the address of this page without a document. */
 export function emptyPage() {
   const address = new URL(location.href)
   for (const field of documents) address.searchParams.delete(field)
@@ -22,16 +22,19 @@ export function emptyPage() {
 }
 
 const typedInto = 'input, textarea, select, [contenteditable]'
-/** The page itself is meant: no message and no pop-up that the user needs, unless it is being saved, and no box around the page. */
+/**
+ * True when typed keys are for the page itself: no message is open, no pop-up that the user needs (one that is being saved doesn't count), and no box outside
+ * the page has the cursor.
+ */
 const isForPage = () =>
   !isAsking() &&
   !document.querySelector('.modal.show > .modal-dialog > .modal-content:not([inert])') &&
   !(document.activeElement?.matches(typedInto) && !document.activeElement.closest('#page'))
 
-/** Keeps what is typed until the bill that it is meant for can take it. */
+/** Keeps what is typed from now on, until the bill that it is meant for can take it. Returns the function that types it there, or forgets it. */
 export const typeAhead = (how: Parameters<typeof holdKeys>[0] = {}) => holdKeys({ ...how, isFor: isForPage })
 
-/** No goods leave unbilled because a scanner's beep was believed: names those that were scanned and have gone nowhere. */
+/** Names goods that were scanned and got onto no bill. A scanner beeps all the same, and they would leave unbilled. */
 export const tellUnscanned = (bill: Bill) =>
   whenLost(typed => {
     const { catalogue } = bill
@@ -40,12 +43,12 @@ export const tellUnscanned = (bill: Bill) =>
     if (names.length > 0) void ui.toast('Not scanned', 'warning', `Finish what is open first: ${names.join(', ')}`, 8000)
   })
 
-/** Ends when nothing is open that the user still needs, and nothing else goes on. */
+/** Resolves when no pop-up and no message is open, and `goesOn` is false. */
 export async function nothingOpen(goesOn = () => false) {
   while (goesOn() || document.querySelector('.modal.show, .swal2-container')) await pause(50)
 }
 
-/** How a bill ends, from the press that saves it. `next` puts another one on the page. */
+/** Returns what ends a bill, from the press that saves it. `next` puts another one on the page. */
 export function endingOf(next: (typeOn: TypeOn) => unknown) {
   let held: TypeOn | undefined
   let isClosed = false
@@ -92,8 +95,8 @@ export function endingOf(next: (typeOn: TypeOn) => unknown) {
 export type Refresh = ReturnType<typeof publishRefresh>
 
 /**
- * For other makers' add-ons. A step that follows the save, an e-way bill or an e-invoice, is armed until it ends, and held once it has succeeded. The
- * step says itself that it has ended, with a document or without: the bill is saved.
+ * Lets other makers' add-ons hold back the next bill. A step after the save, an e-way bill or an e-invoice, is `armed` until it ends, and `held` once it has
+ * succeeded. It calls `finish` itself when it has ended, with a document or without: the bill is saved.
  */
 export function publishRefresh(renew: () => Promise<void>) {
   let step: 'none' | 'armed' | 'held' = 'none'

@@ -4,13 +4,14 @@ import { atEnd } from '../../toolkit/page/lifetime.ts'
 import type { Bill } from './bill.ts'
 
 export interface Offered {
-  /** What the server would call a new one; empty while that isn't known. */
+  /** The number that the server would give a new document; empty while that isn't known. */
   offered: string
 }
 
-/** Whether the server is to number it: the user has left what was offered. */
+/** True when the server gives the number: the user has left the one that was offered. */
 export const isOffered = ({ savedId, number, offered }: Bill<Offered>['now']) => savedId === null && number !== '' && number.trim() === offered
 
+/** Shows the number that the server would give, also after a change of the date. `next` reads it. A typed number stays. */
 export function offerNumber(bill: Bill<Offered>, next: (day: string) => Promise<string>) {
   const isFree = () => bill.now.savedId === null && (bill.now.number.trim() === '' || isOffered(bill.now))
   const show = latest(
@@ -21,7 +22,10 @@ export function offerNumber(bill: Bill<Offered>, next: (day: string) => Promise<
   void show()
 }
 
-/** Where only the server numbers, a bill waits for its number: what got no answer is asked again until there is one. */
+/**
+ * Returns a function that calls `show` a moment later. Where only the server gives numbers, the bill waits for its number, so a failed request is sent again
+ * until there is one.
+ */
 export function askAgain(show: () => unknown) {
   let soon: ReturnType<typeof setTimeout> | undefined
   atEnd(() => clearTimeout(soon))

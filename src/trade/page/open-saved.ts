@@ -1,4 +1,4 @@
-// Opens a saved bill: to correct it, or as the pattern of a new one. What else the page can open, later folders add to `openers`.
+// Opens a saved bill: to correct it, or as the pattern of a new one. Other folders add what else the page can open to `openers`.
 
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -12,18 +12,18 @@ import { fillBill, kinds } from './fill-bill.ts'
 import { noteOpened } from './may-update.ts'
 
 interface Opener {
-  /** The id of what is to be opened, as the address or the page before says it; it is asked once. */
+  /** Returns the id of what is to be opened, from the address or the page before; it is called once. */
   asked(address: URLSearchParams): unknown
-  /** A new bill comes of it, which shows the number that it is expected to get. */
+  /** It becomes a new bill, which shows the number that it is expected to get. */
   previews: boolean
   open(bill: Bill, id: number): Promise<unknown>
 }
 
-/** Whether the page was opened for a document: what waits for a fresh bill goes on waiting then. */
+/** True when the page was opened for a document, and not for a new bill. */
 export const namesDocument = (address = new URLSearchParams(location.search)) =>
   ['edit', 'duplicate', 'performaEdit', 'dcEdit'].some(field => address.has(field))
 
-/** The first that is asked for is opened. */
+/** What the page can open. The first row with an id is taken. */
 export const openers: Opener[] = [
   {
     asked: address => address.get('edit'),
@@ -41,6 +41,7 @@ export const openers: Opener[] = [
   },
 ]
 
+/** Returns how to open what the address asks for; undefined for a new bill. */
 export function askedToOpen(address: URLSearchParams) {
   for (const { asked, previews, open } of openers) {
     const id = Number(asked(address)) || 0
@@ -49,14 +50,14 @@ export function askedToOpen(address: URLSearchParams) {
 }
 
 interface Opening {
-  /** It becomes the pattern of a new bill. */
+  /** The saved bill is the pattern of a new one. */
   copied?: boolean
   document?: string
-  /** What the page knows of it otherwise than of a bill. */
+  /** Fields that the page sets otherwise than the saved bill says. */
   own?: object
 }
 
-/** Answers whether it is on the page now; the user knows why not. */
+/** Puts a saved bill on the page. True when it is there; else the user was told why not. */
 export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null>, { document = bill.side.words.title, copied, own }: Opening = {}) {
   focusQuietly(the(bill.view.product)) // what is typed now must not replace the customer
   const saved = await read().catch((error: Error) => error)
@@ -65,7 +66,7 @@ export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null
   /** A new bill can only have assets that are on sale; a saved one says itself what it has. */
   const assets = saved.salesType === 1 && { products: copied ? (await bill.side.catalogue.assets!(bill.now.date)).map(asProduct) : [], batches: [] }
   const shown = () => bill.side.fromSaved(saved, { ...bill, catalogue: { ...bill.catalogue, ...assets } })
-  /** A copy has none of what makes a saved one that very document. */
+  /** Returns the content for the page. A copy lacks what makes a saved bill that very document. */
   function content() {
     const { lines, gone, party, savedId, savedDate, number, date, held, ...content } = shown()
     const anew = (line: BillingItem) => inArea(withFigures(line, bill.pricing()), 0, bill.pricing()) // its guests have no table yet

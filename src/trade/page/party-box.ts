@@ -1,4 +1,4 @@
-// Whom the bill is for: the search box and the party's card.
+// The bill's customer or supplier: the search box and the party's card.
 
 import type { Party } from '../../masters/operations.ts'
 import { placeOf } from '../../masters/rules/student.ts'
@@ -12,7 +12,7 @@ import type { Bill } from './bill.ts'
 import { isCode } from './product-finder.ts'
 import type { Words } from './side.ts'
 
-/** `more`: what the side adds beside the card. */
+/** The markup of the search box and the party's card. `more`: what the side adds beside them. */
 export const partyBox = ({ party }: Words, more?: Markup) => html`<div class="bill-party">
   <div class="party-search labelled"><label for="customerSearch">${party} <kbd>Alt+C</kbd></label><button type="button" class="new-one" id="addQuickCustomerBtn" tabindex="-1">New <kbd>F3</kbd></button><input class="form-control" id="customerSearch" autocomplete="off" placeholder="Name, initials or phone"></div>
   <div class="party-card" id="customerDetails"></div>${more}</div>`
@@ -37,6 +37,7 @@ function card(found: PartyCard, side: Bill['side']) {
     : html`<div class="known">${known([cus_phone, gst_number].filter(Boolean).join(' · ') || '-')}</div><div class="muted" title="${cus_address}">${cus_address}</div>`
 }
 
+/** Lets the user search and pick the bill's party. `picked` is called before the party is set. */
 export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
   const box = the<HTMLInputElement>('#customerSearch')
   const details = the('#customerDetails')
@@ -64,7 +65,7 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
   // The box always names the bill's customer: what was typed and not picked goes.
   box.addEventListener('blur', () => bill.now.party && list.settle(bill.now.party.cus_name))
 
-  /** An answer for an earlier pick comes too late. */
+  /** False when another party was picked while the card was read. */
   const isCurrent = (party: Party) => bill.now.party === party
 
   async function showCard(party: Party, asked: Promise<PartyCard | null>) {
@@ -88,7 +89,10 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
   })
 
   return {
-    /** The cursor stands here when a bill begins, and goods may be scanned before they have a buyer. */
+    /**
+     * Returns what the scanner needs of this box: the cursor is here when a bill begins, and goods may be scanned before they have a buyer. `take` gets their
+     * codes.
+     */
     forCodes: (take: (codes: string[]) => void) => ({
       box,
       isCode: (text: string) => isCode(text, bill.catalogue),

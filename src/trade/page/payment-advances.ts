@@ -12,29 +12,30 @@ const box = (id: string, label: string, left: number) => html`<div><label for="$
   <input class="form-control amount" id="${id}" inputmode="decimal" autocomplete="off" placeholder="0" data-allow-blank></div>`
 
 export interface Advances {
-  /** In all; what a saved document used stays until the user or the automatic selection changes it. */
+  /** The sum. What a saved document has used stays until the user or the automatic selection changes it. */
   applied: number
-  /** One by one, once changed. */
+  /** The advances one by one; undefined until the sum was changed. */
   parts?: { id: number; amount: number }[]
 }
 
 interface Around {
   boxes: Money['advanceBoxes']
-  /** Nobody types: just enough is used. */
+  /** The advances are used by themselves, just as much as is needed; nobody can type. */
   automatic: boolean
-  /** What cash and bank leave open. */
+  /** Returns what cash and bank leave open. */
   needed(): number
-  /** Told of each new amount. */
+  /** Called after each change of the amounts. */
   changed(): void
 }
 
+/** Shows the party's advances in the popup, and returns how much of them is used. */
 export function showAdvances({ boxes, automatic, needed, changed }: Around) {
   const section = the('#advanceAdjustSection')
   let open: OpenAdvance[] = []
-  /** Of each open advance. */
+  /** How much of each open advance is used. */
   let used: number[] = []
   let now: Advances = { applied: 0 }
-  /** Where more was typed than the document needed then. The box soon shows only what is used of it. */
+  /** The box in which more was typed than the document needed then. It soon shows only what is used of that. */
   let dropped: { input: HTMLInputElement; needed: number } | undefined
   const left = () => open.map(({ rem_adv_amt }) => rem_adv_amt)
   const inputs = () => [...section.querySelectorAll('input')]
@@ -44,13 +45,13 @@ export function showAdvances({ boxes, automatic, needed, changed }: Around) {
     now = { applied: sumOf(amounts), parts: amounts.flatMap((amount, at) => (amount > 0 ? { id: open[at]!.id, amount } : [])) }
     changed()
   }
-  /** The boxes say what is used. */
+  /** Writes into the boxes what is used. */
   function show() {
     const amounts = boxes === 'one' ? [now.applied] : used
     for (const [at, input] of inputs().entries()) input.value = amounts[at] ? amounts[at].toFixed(2) : ''
   }
 
-  /** Again after each change of cash and bank: a document that is paid needs no advance. */
+  /** Uses as much advance as is needed, where that goes by itself. Call this after each change of cash and bank: a paid document needs none. */
   function cover() {
     if (!automatic || open.length === 0) return
     use(coverByAdvance(left(), needed(), now.parts ? 0 : now.applied))
@@ -75,7 +76,7 @@ export function showAdvances({ boxes, automatic, needed, changed }: Around) {
     get now() {
       return now
     },
-    /** What the user must hear of before it is saved; told once, for it may stay so. */
+    /** Returns the box with a typed advance that isn't used in full, for a message before the payment is saved. Only once, for the user may leave it so. */
     takeDropped() {
       const told = dropped
       dropped = undefined

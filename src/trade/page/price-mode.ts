@@ -1,4 +1,4 @@
-// How the prices typed on this bill are read: with GST in them, or without. A switch in the page's head, and Alt+3.
+// Shows whether the prices typed on this bill contain GST, and switches that: in the page's head, and by Alt+3.
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -17,9 +17,10 @@ function showBadge(bill: Bill, id: string, mount: HTMLElement) {
   draw()
 }
 
+/** Shows the switch, or only a badge where prices are always read the same way. */
 export function showPriceMode(bill: Bill) {
   const get = () => (bill.now.inclusive ? 1 : 0)
-  /** Silent: lines that are there keep their figures. */
+  /** Sets whether prices contain GST; `mode`, 1: they do. `silent`: lines that are there keep their figures. */
   function set(mode: unknown, { silent = false } = {}) {
     const inclusive = Number(mode) === 1
     if (inclusive === bill.now.inclusive) return

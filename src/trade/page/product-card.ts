@@ -1,4 +1,4 @@
-// What is known of a line's product and batch, from the line itself: a card under the line, until a click or a scroll.
+// Shows what is known of a line's product and batch, from the line itself: on a card under the line, until a click or a scroll.
 import { putBeside } from '../../toolkit/page/beside.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -14,6 +14,7 @@ export function hideProductCard() {
   card = undefined
 }
 
+/** Shows the card below `row`, in place of an earlier one. `colour`: that of its title. */
 export function showProductCard(line: Partial<BillingItem> | undefined, row: Element | null, colour = '') {
   if (!line || !row) return
   hideProductCard()

@@ -5,12 +5,12 @@ import { isLongCode } from '../rules/scan.ts'
 let known: Pick<Catalogue, 'products' | 'batches'> = { products: [], batches: [] }
 let finder = productFinder(known)
 
-/** Finds products in a catalogue. It takes a while to prepare for 100,000 of them: once, for however many bills. */
+/** Returns the searches in a catalogue. They take a while to prepare for 100,000 products, so that is done once, for however many bills. */
 export function finderOf({ products, batches }: Catalogue) {
   if (products !== known.products || batches !== known.batches) finder = productFinder({ products, batches })
   known = { products, batches }
   return finder
 }
 
-/** Where a name is typed, a phone number or a code, all as fast as from a scanner: goods have it, or it is a long one. */
+/** True when a text that was typed into a box for names is a barcode: goods have it, or it is too long for a phone number. */
 export const isCode = (text: string, catalogue: Catalogue) => text.length >= 8 && (isLongCode(text) || finderOf(catalogue).scanned(text) !== undefined)

@@ -1,4 +1,4 @@
-// The bill as other makers' add-ons know it: variables and functions on the page's window, over the one state. Nivra's own code uses the bill.
+// Shows the bill to other makers' add-ons: as variables and functions on the page's window, all of the one state. Nivra's own code uses the bill itself.
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { amountWords } from '../../toolkit/rules/amount-words.ts'
@@ -9,7 +9,7 @@ import { inclusiveFigure } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
 import type { ProductBox } from './product-box.ts'
 
-/** Names that always hold what they stand for now. The next bill on the page takes them over. */
+/** Puts variables on the window, each read anew whenever it is used. The next bill on the page takes the names over. */
 export function publishLive(names: Record<string, PropertyDescriptor>) {
   for (const [name, live] of Object.entries(names)) Object.defineProperty(window, name, { ...live, configurable: true })
 }
@@ -23,6 +23,7 @@ export function publishState<Own extends object>(bill: Bill<Own>, names: Record<
   publishLive(Object.fromEntries(Object.entries(names).map(([name, field]) => [name, live(field)])))
 }
 
+/** Publishes the bill under all names that add-ons know. */
 export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox) {
   const ofCatalogue = (name: keyof Catalogue): PropertyDescriptor => ({
     get: () => bill.catalogue[name],
@@ -44,7 +45,7 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     user_id: { get: () => bill.facts.userId },
   })
 
-  /** An add-on has written into lines: everything that shows them looks again. */
+  /** Shows the lines anew after an add-on has written into them. */
   const lookAgain = () => bill.change({ lines: bill.now.lines.map(line => ({ ...line })) })
   publish({
     selectCustomer: bill.setParty,

@@ -9,7 +9,7 @@ import type { BillingItem } from '../rules/line.ts'
 import { calculated, type Operator, operators } from '../rules/quantity.ts'
 import type { Bill } from './bill.ts'
 
-/** Beside the box of a quantity. */
+/** The button beside the box of a quantity. */
 export const calculatorButton = html`<button type="button" class="calculate" tabindex="-1" title="Qty calculator (+ − × ÷)">+</button>`
 
 const markup = html`<div class="quantity-calculator" popover="manual"><header><span>Qty: <b></b></span><button type="button" class="btn-close" tabindex="-1" title="Close (Esc)"></button></header>
@@ -20,7 +20,7 @@ const markup = html`<div class="quantity-calculator" popover="manual"><header><s
 export function showQuantityCalculator(bill: Bill) {
   const box = addElement(markup)
   const number = the<HTMLInputElement>('input', box)
-  /** The line that it counts for. */
+  /** The line whose quantity the calculator changes. */
   let line: BillingItem | undefined
   let before: Element | null = null
 

@@ -1,4 +1,4 @@
-// Parties entered and corrected without leaving the document: New beside the search box, and the pencil on the party's card.
+// Lets the user enter and correct parties without leaving the document: by New beside the search box, and by the pencil on the party's card.
 import type { Party } from '../../masters/operations.ts'
 import { partyPopup, type SavedParty } from '../../masters/page/party-popup.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
@@ -13,7 +13,10 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { phone } from '../../toolkit/rules/fields.ts'
 import type { Bill } from './bill.ts'
 
-/** `picked` goes on to the goods, as after a pick from the list. */
+/**
+ * Lets the user enter a new customer or supplier, and correct the present one, in a pop-up. `picked` moves the cursor on to the goods, as after a pick from the
+ * list.
+ */
 export function showQuickParty(bill: Bill, picked: () => unknown) {
   const { buys, fees } = bill.side
   const word = buys ? 'Supplier' : fees ? 'Student' : 'Customer'
@@ -23,7 +26,7 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
     return partyPopup({ word, cus_cat: 3, needs: ['roll_no', 'class_id', 'cus_addr'], list })
   })
 
-  /** The bill is for whoever was just saved. */
+  /** Makes the party that was just saved the bill's party. */
   async function take(saved: SavedParty | undefined) {
     if (!saved) return
     const catalogue = await bill.lookUp(() => bill.catalogue)
@@ -33,7 +36,7 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
     await bill.setParty(saved.party)
   }
 
-  /** Who was looked for and isn't there yet: a name, or a phone number. */
+  /** Returns what was typed to find a party that isn't there yet: a name, or a phone number. */
   function wanted(): Partial<Party> {
     const typed = the<HTMLInputElement>(bill.view.party).value.trim()
     if (typed === bill.now.party?.cus_name) return {}
@@ -81,7 +84,7 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
   return {
     create,
     edit: async () => guardEditDelete(edit),
-    /** For whoever needs a new party and decides what becomes of it. */
+    /** Opens the pop-up for others who need a new party, and returns what was saved. The bill stays as it is. */
     enter: (start?: Partial<Party>) => opened().create(start),
   }
 }

@@ -1,4 +1,4 @@
-// Products entered and corrected without leaving the document: New beside the product box, and the pencil of a line.
+// Lets the user enter and correct products without leaving the document: by New beside the product box, and by the pencil of a line.
 import type { Product } from '../../masters/operations.ts'
 import { assetPopup } from '../../masters/page/asset-popup.ts'
 import type { ProductStart } from '../../masters/page/product-form.ts'
@@ -18,13 +18,14 @@ import type { Bill } from './bill.ts'
 import { buy, buyMore, labelsFollow, quantityBox, takeQuantity } from './bought-quantity.ts'
 import type { ProductBox } from './product-box.ts'
 
+/** Lets the user enter and correct products in a pop-up, and returns what others need for that. */
 export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: ProductFacts) {
   const buysAtOnce = bill.side.buysAtOnce && facts.boughtAtOnce
-  /** The line of a product that was there already. */
+  /** The line of a product that existed already. */
   let bought: number | undefined
-  /** Whoever asks for the product puts it onto a line. */
+  /** The caller of `enter` puts the product onto a line; this module doesn't. */
   let isForOther = false
-  /** Unless its quantity is typed with it: then it is there already. */
+  /** But a quantity that is typed with it puts it onto the document at once (`enterOrBuy`). */
   let mayBuy = false
   async function existing(product: Product) {
     if (isForOther) {
@@ -47,11 +48,11 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     return popup
   })
   const assets = onDemand(assetPopup)
-  /** What was entered while the pop-up was open. */
+  /** The product that was entered while the pop-up was open. */
   let entered: Product | undefined
   let isBought = false
 
-  /** On offer at once, as it was saved; the whole catalogue follows. */
+  /** Offers a product at once, as it was saved; the whole catalogue follows. */
   async function offer(product: Product) {
     const { products, batches, customers } = await bill.lookUp(() => bill.catalogue)
     if (bill.now.salesType === 1) return // fixed assets are on offer
@@ -64,7 +65,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     void bill.renewCatalogue()
   }
 
-  /** Answers whether it is on the document already. */
+  /** Takes over a saved product. True when it is on the document already. */
   function saved(product: Product, how: Task) {
     const qty = buysAtOnce && how !== 'edit' && (!isForOther || mayBuy) ? takeQuantity() : 0
     isBought = qty > 0
@@ -80,7 +81,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     return qty > 0
   }
 
-  /** A name that was looked for in vain; digits are a code. */
+  /** Returns a name that was looked for in vain; empty for digits, which are a code. */
   function wantedName() {
     const typed = productBox.entry.product ? '' : productBox.typed()
     return /\D/.test(typed) ? typed : ''
@@ -93,7 +94,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     if (entered) productBox.take(entered)
     use(the(bought === undefined ? bill.view.product : `[data-field=prod_price][data-index="${bought}"]`))
   }
-  /** Fixed assets are entered into their blocks. On a sale one is on offer as long as its block has value. */
+  /** Enters a fixed asset into its block. On a sale it is offered as long as its block has value. */
   async function createAsset() {
     const id = await assets().create()
     if (id === undefined) return
@@ -132,7 +133,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     if (made) productBox.take(made)
     use(the(bill.view.product))
   }
-  /** Lines that have it take its new price; a concession on them stays. */
+  /** Corrects a service. Lines that have it take its new price, and keep their concession. */
   async function editFee(id: number) {
     if (await services().edit(id)) {
       await bill.renewCatalogue()
@@ -176,9 +177,9 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   return {
     create,
     edit,
-    /** For whoever needs a new product and decides what becomes of it. */
+    /** Opens the pop-up for others who need a new product, and returns it. The document stays as it is. */
     enter,
-    /** The same, but a quantity that is typed with it puts it onto the document: `isBought`. */
+    /** As `enter`, but a quantity that is typed with the product puts it onto the document: then `isBought` is true. */
     enterOrBuy,
   }
 }

@@ -24,7 +24,7 @@ export class NotYet extends Error {
 const asked = new WeakSet<Bill>()
 const isWanted = async (bill: Bill) => (await bill.arriving) !== false && (await mayUpdate(bill)) && (await bill.wanted.run(true)) && isComplete(bill.now)
 
-/** Answers whether the bill was saved. What is typed meanwhile is meant for its payment, or for the next one. */
+/** Saves the bill after all questions, and lets it be paid. True when it was saved. What is typed meanwhile is for the payment, or for the next bill. */
 export async function saveBill(bill: Bill): Promise<boolean> {
   if (bill.isSaving || bill.isClosed || asked.has(bill)) return false // pressed twice, it is asked once
   takeTyped()
@@ -39,7 +39,7 @@ export async function saveBill(bill: Bill): Promise<boolean> {
   }
 }
 
-/** Ends when all that was asked for until now is on the bill. */
+/** Resolves when all lines that are being added, and all late changes, are on the bill. */
 export async function allThere(bill: Bill) {
   await bill.added()
   await bill.late.run()
@@ -65,10 +65,10 @@ async function saveNow(bill: Bill) {
   return saved !== undefined
 }
 
-/** As it stands inside a sentence. */
+/** The document's name within a sentence: "bill". */
 const name = ({ side }: Bill) => side.words.document.toLowerCase()
 
-/** Throws `NotYet` when its figures can't be booked. */
+/** Throws `NotYet` when the bill's figures can't be booked. */
 export function needSavable(bill: Bill) {
   const { savedId, savedDate, date, lines, overallDiscount } = bill.now
   if (![overallDiscount, ...lines.flatMap(({ qty, free_qty, prod_price }) => [qty, free_qty, prod_price])].every(isBookable))
@@ -80,7 +80,7 @@ export function needSavable(bill: Bill) {
     throw new NotYet('Cannot Update', `This ${name(bill)} belongs to the financial year ${yearLabel(startYear(savedDate))}, and its date must stay in it.`)
 }
 
-/** False when another till has changed it since it was opened here, and the user won't write over that. */
+/** False when another counter has changed the bill since it was opened here, and the user doesn't want to replace that. */
 async function mayReplace(bill: Bill) {
   const { now, side } = bill
   if (now.savedId === null || !now.found) return true

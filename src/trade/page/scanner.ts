@@ -1,4 +1,4 @@
-// A barcode scanner types into whatever has the cursor, and ends with Enter, with another key or with nothing.
+// Takes what a barcode scanner types. It types into whatever has the cursor, and ends with Enter, with another key or with nothing.
 import { write } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { untilEnd } from '../../toolkit/page/lifetime.ts'
@@ -6,19 +6,19 @@ import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { type Burst, isOver, isScan, noBurst, quietAfter, withCharacter } from '../rules/scan.ts'
 
-/** The buyer's name or phone, a note: what is scanned there is for the bill when goods have that code. */
+/** Boxes for words, such as the buyer's name or a note. What is scanned there is for the bill if goods have that code. */
 const takesWords = 'input:not([type], [inputmode=decimal], .modal *)'
-/** Beside the search box: a code scanned into a quantity, a price or a date would become one, and on a button its Enter would press it. */
+/** Where scanned codes are taken, beside the search box. In a quantity, a price or a date a code would become one, and on a button its Enter would press it. */
 const takesCodes = `[inputmode=decimal], [type=date], :not(input, textarea, select, [contenteditable]), ${takesWords}`
-/** No amount is as long as a code. A date is, but nobody types one at a scanner's pace. */
+/** True when a burst in one of these places came from a scanner. No amount is as long as a code; a date is, but nobody types one at a scanner's pace. */
 const isScanBeside = (box: Element | null, burst: Burst, at: number) =>
   box?.matches('[type=date]') ? isScan(burst, at, 9) || isScan(burst, at, 4, 40) : isScan(burst, at, 8)
 
-/** A scanner's Enter may come after its code was taken; behind one that ended the code a line feed may, which reads as another. */
+/** How long after a code an Enter is still the scanner's: after its code was taken; and after an Enter, when a line feed may follow that reads as another. */
 const enterFollows = 500
 const feedFollows = 100
 
-/** For whoever sets up a scanner that isn't understood: how fast it types. */
+/** Logs how fast a scanner types, for whoever sets up one that isn't understood. */
 function tell(burst: Burst, at: number, byEnter: boolean) {
   const [chars, elapsed] = [burst.text.length, at - burst.startedAt]
   console.log(
@@ -34,15 +34,18 @@ interface NameBox {
   untype: (held: string) => void
 }
 
-/** What tells a code from what a quick hand has typed: who doesn't know the goods takes it for one. */
+/** Tells a code from what a quick hand has typed. Without it everything that fast is a code. */
 interface Goods {
-  /** What has this code. */
+  /** Returns the name of the goods with this code. */
   name: (code: string) => string | undefined
-  /** `typed` of the box's whole text came as fast as a code. */
+  /** True when it is a name. `typed`: the part of the box's `text` that came as fast as a code. */
   isName: (typed: string, text: string) => boolean
 }
 
-/** Tells of each scanned code. What it put into another box than the one for goods (`search`) is taken out again; what is none stays as it was typed. */
+/**
+ * Calls `scanned` with each scanned code. `search`: the box for goods. Characters that a code has put into another box are taken out again; whatever is no code
+ * stays as it was typed.
+ */
 export function whenScanned(
   search: HTMLInputElement | (() => HTMLInputElement),
   scanned: (code: string) => void,
@@ -51,12 +54,12 @@ export function whenScanned(
   const searchBox = typeof search === 'function' ? search : () => search
   let burst = noBurst
   let target: Element | null = null
-  /** What the box held before. */
+  /** What was in the box before the burst. */
   let held = ''
   let quiet: ReturnType<typeof setTimeout> | undefined
-  /** What was taken for typed, since nothing followed: a busy page may only not have heard of it yet. */
+  /** The last burst that was taken for typed, since nothing followed. A busy page may only hear of the rest later. */
   let cut = noBurst
-  /** Until then an Enter is the scanner's. */
+  /** Until this time an Enter is the scanner's. */
   let isScannersUntil = 0
 
   function ended(at: number, follows: number) {

@@ -1,4 +1,4 @@
-// Serial numbers and other details of a line. They are printed with it.
+// Edits the serial numbers and other details of a line, which are printed with it.
 import { publish } from '../../toolkit/page/publish.ts'
 import { richBox } from '../../toolkit/page/rich-box.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -8,7 +8,7 @@ import type { Bill } from './bill.ts'
 
 const hint = 'Type or paste serial number(s) — one per line if more than one'
 
-/** The text as it is to be stored; nothing when the user left. */
+/** Opens the editor, and returns the text as it is stored; undefined when the user cancels. */
 const openEditor = (value: string) =>
   ui.form({
     title: 'Serial No. / Additional Details',

@@ -1,4 +1,4 @@
-// What a kind of document answers about itself. Its screen hands the answers over; everything else is the same for bills, purchases and orders.
+// What a kind of document answers about itself. Its screen hands these answers over; everything else is the same for bills, purchases and orders.
 import type { Party } from '../../masters/operations.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type {
@@ -26,69 +26,69 @@ import type { Due, Finish } from './payment-popup.ts'
 
 export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedBill> {
   words: Words
-  /** Its parties are those that the company buys from. */
+  /** The document is for what the company buys: its parties are suppliers. */
   buys?: true
-  /** A school bills fees with it: to students, always without GST in the price, one of each thing. Its papers are worded for parents. */
+  /** A school bills fees with the document: to students, always without GST in the price, one of each thing. Its papers are worded for parents. */
   fees?: true
-  /** Where a new one is made, and where saved ones are found; without a list its page brings one. */
+  /** The screens where a document is made, and where saved ones are listed. */
   screen: ScreenName
   list?: ScreenName
-  /** What the page is now, where it can be more than one thing. */
+  /** The page's words and looks, where it can be several things. */
   face?(now: BillState & Own): Face
 
-  /** What it knows beyond every document, as a new one has it, and what another party changes in that. */
+  /** `own`: the fields that only this kind has, as in a new document. `withParty`: what another party changes in them. */
   own: Own
   withParty(party: Party, now: Own): Partial<Own>
-  /** The other documents that it belongs to, as a copy has them: none. */
+  /** The fields that tie a document to others, as a copy has them: to none. */
   alone?: Partial<Own>
 
   catalogue: {
-    /** This PC's copy at once; `fresh` gets the server's, which `wanted` may decline. */
+    /** Returns this PC's copy at once. `fresh` is called with the server's catalogue, unless `wanted` resolves to false. */
     first(day: string, fresh: (catalogue: Catalogue) => void, wanted?: Promise<boolean>): Promise<Catalogue>
-    /** The server's, which becomes this PC's copy: after a product was entered on the way. */
+    /** Reads the server's catalogue, which becomes this PC's copy: after a product was entered on the way. */
     fresh(day: string): Promise<Catalogue>
     /** The fixed assets that can be traded on a day, where the page has a switch for them. */
     assets?(day: string): Promise<AssetItem[]>
-    /** Another one, when a change of the document asks for it. */
+    /** Returns how to read another catalogue, when a change of the document needs it. */
     again?(now: BillState, before: BillState): (() => Promise<Catalogue>) | undefined
-    /** It tells what is in stock. */
+    /** The catalogue says what is in stock. */
     hasStock: boolean
   }
   /** The party's card tells whether the tax is IGST; those of purchases always do. */
   cardHasState?: true
-  /** The party's card; nothing for a party that has none. */
+  /** Reads the party's card; undefined for a party that has none. */
   card(party: Party): Promise<PartyCard | null> | undefined
 
-  /** How prices are read, and whose GSTIN decides on the tax. */
+  /** Returns how this document prices its lines. */
   pricing(now: BillState & Own, facts: BillFacts): Pricing
   columns(bill: Bill): Column[]
   /** Products entered on the way may bring their quantity, when the company wants that. */
   buysAtOnce?: true
-  /** What becomes of a product that is there already. */
+  /** What happens when a product is added that the document already has. */
   joins: Joins
   order: LineOrder
-  /** The total discount counts what the lines have. */
+  /** The total discount includes that of the lines. */
   showsLineDiscounts: boolean
   latestDay: 'today' | 'year'
-  /** How its prices are read can't be switched: a badge with this id shows it. */
+  /** Whether prices contain GST can't be switched: a badge with this id shows it. */
   priceBadge?: string
   /** Who gives it its number. */
   number: 'server' | 'typed'
-  /** Shows what number a new one is expected to get. */
+  /** Shows the number that a new document is expected to get. */
   previewNumber?(bill: Bill<Own, Sent>): void
-  /** Goods must be there before they go onto a line, when the company wants that. `always`: the user can't say otherwise. */
+  /** Goods must be in stock to get onto a line, when the company wants that. `always`: the user can't skip the check. */
   checksStock: boolean | 'always'
-  /** The place that keeps its goods back, whoever enters it. Other goods leave from where the user is. */
+  /** The godown that reserves the document's goods, whoever enters it. Without it goods leave from the user's own place. */
   keptAt?: number
 
-  /** What is sent to be saved, made from what is on the screen. */
+  /** Returns the record that is sent to save the document. */
   record(bill: Bill<Own, Sent>): Sent
   save(bill: BillToSave<Sent>): Promise<SaveAnswer>
-  /** A saved one, and what the screen shows of it. */
+  /** `read` gets a saved document from the server; `fromSaved` returns what the page shows of it. */
   read(id: number): Promise<Saved | null>
   fromSaved(saved: Saved, bill: Pick<Bill, 'catalogue' | 'facts' | 'now'>): ReturnType<typeof billFromSaved> & Pick<BillState, 'held'> & Own
 
-  /** What isn't paid, an order, has none. */
+  /** Missing for a document that isn't paid, such as an order. */
   payments?: Payments
 }
 
@@ -100,28 +100,28 @@ export interface Payments {
   /** What the party owes on older documents that money beyond this one clears. */
   owed(due: Due): Promise<number>
   save(payment: SalePayment): Promise<PaymentAnswer>
-  /** Tax that the company can't claim back is part of what it pays for the goods: the ledgers hear of none. */
+  /** True when the company can't claim the tax back: it is part of the goods' cost then, and no tax is booked. */
   bearsTax?(bill: Pick<Bill, 'now' | 'facts'>): boolean
   /** The popup's main button. */
   finish: Finish
 }
 
-/** How the page names the document and its party, as a sentence begins with them: "Bill", "Customer". */
+/** The page's words for the document and its party, with a capital as at the start of a sentence: "Bill", "Customer". */
 export interface Words {
   title: string
   document: string
   documents: string
   party: string
-  /** The button that saves it, for a new one and for one that was saved before. */
+  /** The words on the button that saves a new document, and one that was saved before. */
   save: string
   update: string
-  /** Said while it is saved. */
+  /** Shown while the document is being saved. */
   saving?: string
-  /** Said when it is saved. */
+  /** Returns what the page says once the document is saved. */
   saved(number: string, wasSaved: boolean): string
-  /** What a discount is called, and what stands on its lines. */
+  /** The words for a discount and for what is on the lines. */
   discount?: string
   product?: string
-  /** What it lacks before it can be saved. */
+  /** The words for what a document lacks before it can be saved. */
   missing?: MissingWords
 }

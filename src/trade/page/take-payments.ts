@@ -1,5 +1,5 @@
-// A bill is paid as soon as it is saved. What follows a payment stands behind the popup's buttons; printing, sharing and e-way bills add
-// theirs with `offer`, and whoever must know of a payment listens to `bill.paid`.
+// Opens the payment of a bill as soon as it is saved. Printing, sharing and e-way bills add buttons to its popup with `offer`; whoever must know of a payment
+// listens to `bill.paid`.
 
 import { the } from '../../toolkit/page/dom.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -12,6 +12,7 @@ import type { Bill, SavedSale } from './bill.ts'
 import { type Due, type Payment, paymentPopup } from './payment-popup.ts'
 import type { Payments } from './side.ts'
 
+/** Opens the payment whenever the bill is saved, and returns the popup with what others may add to it. */
 export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean }, payments: Payments) {
   const { money, settled, advances, owed, finish } = payments
 
@@ -65,7 +66,10 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     await open(saved.invoiceId, saved.old)
   })
 
-  /** Takes the payment of a bill that was saved earlier and is open on the page. `wasPaid`: what becomes of one that has its payment by now. */
+  /**
+   * Opens the payment of a bill that was saved earlier and is open on the page. False when the server doesn't say how it is settled. `wasPaid` is called
+   * instead when it is paid by now.
+   */
   async function openSaved(invoiceId: number, wasPaid?: () => unknown) {
     const old = await settled(invoiceId).catch(() => null) // "not answered" is not "never paid"
     if (!old) return false
@@ -90,7 +94,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
   return {
     ...popup,
     openSaved,
-    /** Others may settle a bill that was just saved: then nobody is asked how it is paid. They answer whether they have. */
+    /** Adds a function that may settle a bill which was just saved. If it returns true, the user isn't asked how the bill is paid. */
     settledBy: (settles: (typeof otherwise)[number]) => void otherwise.push(settles),
   }
 }

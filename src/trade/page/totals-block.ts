@@ -69,7 +69,7 @@ export function showTotals(bill: Bill) {
   follow(bill, '#specialNote', { read: now => now.note, type: note => ({ note }) })
 }
 
-/** More than the bill comes to is cut while it is typed, and when lines go. */
+/** Cuts a discount to what the bill comes to, while it is typed and when lines are removed. */
 function cutDiscount(bill: Bill) {
   const box = the<HTMLInputElement>('#overallDiscountInput')
   bill.whenChanged((now, before) => {

@@ -1,5 +1,5 @@
-// What other subsystems do on the page of a document begins here: their `SCREEN.addon.ts` listens, and gets each bill and its payment before the
-// user does. Where it serves several pages it is a module, with a short add-on file for each.
+// Lets other subsystems work on the page of a document. Their `SCREEN.addon.ts` listens here, and gets each bill and its payment before the user does. What
+// serves several pages is a module, with a short add-on file for each.
 import type { Product } from '../../masters/operations.ts'
 import type { Bill, View } from './bill.ts'
 import type { Company } from './company.ts'
@@ -8,24 +8,24 @@ import type { showQuickParty } from './quick-party.ts'
 import type { showQuickProduct } from './quick-product.ts'
 import type { takePayments } from './take-payments.ts'
 
-/** Opens the pop-up for a new party; answers what was saved. */
+/** Opens the pop-up for a new party, and returns what was saved. */
 export type EnterParty = ReturnType<typeof showQuickParty>['enter']
-/** The same for a new product. */
+/** Opens the pop-up for a new product, and returns it. */
 export type EnterProduct = ReturnType<typeof showQuickProduct>['enter']
 type EnterOrBuy = ReturnType<typeof showQuickProduct>['enterOrBuy']
 
-/** One bill after the other is opened on a page. */
+/** What an add-on gets of each bill that is opened on the page. */
 export interface Opened {
   bill: Bill
   payment?: ReturnType<typeof takePayments>
   enterParty: EnterParty
   enterProduct: EnterProduct
-  /** With a quantity it is on the document already. */
+  /** With a quantity, the product is put on the document at once. */
   enterOrBuyProduct: EnterOrBuy
-  /** As the page's own buttons: whoever is entered is who the bill is for, and what is entered can be sold at once. */
+  /** These do what the page's own "New" buttons do: the bill is for the new party, and the new product is picked. */
   newParty: () => Promise<unknown>
   newProduct: () => Promise<unknown>
-  /** As the pencil of his card, which may ask for a password. */
+  /** These do what the page's pencils do. That of the party may ask for a password. */
   editParty: () => Promise<unknown>
   editProduct: (id: Product['id']) => Promise<unknown>
   settings: Company['settings']
@@ -38,9 +38,14 @@ type Draw = (address: URLSearchParams) => View | undefined
 let cover: Draw = () => undefined
 
 export const tradePage = {
-  /** What `add` puts on the page at once goes with the bill. Nobody waits for what it asks of the server: that is filled in. */
+  /**
+   * Calls `add` for each bill. What it puts on the page at once ends with the bill. Nothing waits for what it reads from the server: fill that in when it
+   * comes.
+   */
   on: (add: (opened: Opened) => void) => void addOns.push(add),
-  /** Another view of the bill: `draw` puts it on the page before that is seen, and answers where things are typed, when it is on show. */
+  /**
+   * Adds another view of the bill. `draw` puts it on the page before the page shows, and returns where things are typed; undefined when the view isn't on show.
+   */
   lies: (draw: Draw) => void (cover = draw),
   drawn: (address: URLSearchParams) => cover(address),
   begins(opened: Opened) {

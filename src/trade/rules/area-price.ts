@@ -1,15 +1,15 @@
-// Some areas of a restaurant cost more: for each item the same amount, whatever that costs. It is part of the line, so that an order can move to another
-// area, be put aside, and come back, and costs what it costs there.
+// Some areas of a restaurant cost more: the same amount for each item. The line keeps that amount, so that an order can move to another area, or be put aside
+// and come back, and is priced right there.
 import { compareMoney, toPaise } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, editLine, type Pricing } from './line.ts'
 import { asRead, lineRate } from './trade-math.ts'
 
-/** What its area adds to a line, unless another price was typed since. */
+/** Returns what the restaurant's area adds to a line's price; 0 once another price was typed. */
 export const areaExtra = ({ areaPrice, prod_price }: Pick<BillingItem, 'areaPrice' | 'prod_price'>) =>
   areaPrice && compareMoney(areaPrice.base + areaPrice.extra, prod_price) === 0 ? areaPrice.extra : 0
 const isTyped = ({ areaPrice, prod_price }: BillingItem) => areaPrice !== undefined && compareMoney(areaPrice.base + areaPrice.extra, prod_price) !== 0
 
-/** The line as it costs in an area. What is given away stays free, and a typed price stays as it is. */
+/** Returns the line with the price of an area that adds `extra`. What is given away stays free, and a typed price stays as it is. */
 export const inArea = (line: BillingItem, extra: number, pricing: Pricing) =>
   withExtra(line, pricing.own ? toPaise(asRead(extra, pricing.own, pricing, lineRate(line))) : extra, pricing)
 
@@ -22,7 +22,7 @@ function withExtra(line: BillingItem, extra: number, pricing: Pricing): BillingI
   return { ...priced, areaPrice: { base, extra } }
 }
 
-/** Changes a line at the price that it has by itself; what its area adds comes on top again. */
+/** Changes a line by `change`, which gets it without its area's extra. That is added again afterwards. */
 export function atOwnPrice(line: BillingItem, pricing: Pricing, change: (own: BillingItem) => BillingItem): BillingItem {
   const extra = areaExtra(line)
   if (!line.areaPrice || isTyped(line)) return change(line)

@@ -3,7 +3,7 @@ import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { BillingItem } from './line.ts'
 import type { Split } from './money-split.ts'
 
-/** What a bill says to the ledgers. */
+/** What of a bill goes to the ledgers. */
 export interface Posted extends Split {
   /** With tax, rounded to the rupee. */
   total: number
@@ -13,31 +13,31 @@ export interface Posted extends Split {
   taxType: number
   /** Advances used. */
   advance: number
-  /** 0: goods; 1: fixed assets, whose value stands in their blocks. */
+  /** 0: goods; 1: fixed assets, whose value is in their blocks. */
   assets: number
 }
 
-/** One head of a kind of document; the amount raises its balance. Nothing: this document doesn't touch it. */
+/** A head that a kind of document moves: `amount` raises its balance. Undefined: this document doesn't touch it. */
 export interface HeadRow<Document> {
-  /** The document may name it. */
+  /** The head's id, or a function that gets it from the document. */
   head: number | ((document: Document) => number | undefined)
   name: string
   amount(document: Document): number | undefined
-  /** Asked for only when it changes. */
+  /** The head is written only when its amount changes. */
   ifChanged?: true
 }
 
 /** By head, what a document has put on the ledgers. */
 export type Held = Record<number, number>
 
-/** What the lines put on each block of fixed assets. */
+/** Returns what the lines add to each block of fixed assets. */
 export function blockAmounts(lines: readonly Pick<BillingItem, 'block_id' | 'amount'>[]) {
   const held: Held = {}
   for (const { block_id, amount } of lines) if (block_id) held[block_id] = toPaise((held[block_id] ?? 0) + amount)
   return held
 }
 
-/** By how much the sums of one sort must follow. */
+/** Returns by how much each sum must change from `from` to `to`, under the names "head 8", "block 3". `sort`: the first of these words. */
 export const changeOf = (sort: string, from: Held, to: Held) =>
   Object.fromEntries(
     [...new Set([...Object.keys(from), ...Object.keys(to)].map(Number))].map(id => [`${sort} ${id}`, toPaise((to[id] ?? 0) - (from[id] ?? 0))]),
@@ -45,7 +45,7 @@ export const changeOf = (sort: string, from: Held, to: Held) =>
 
 const headOf = <Document>({ head }: HeadRow<Document>, document: Document) => (typeof head === 'number' ? head : head(document))
 
-/** A head may have several rows. */
+/** Returns what a document puts on each head. Several rows of the same head add up. */
 export function holdings<Document>(rows: readonly HeadRow<Document>[], document: Document) {
   const held: Held = {}
   for (const row of rows) {
@@ -61,7 +61,10 @@ export interface BalanceDelta {
   diff: number
 }
 
-/** What brings the heads from what they hold of a document to what it says now. A head that it has left gives everything back. */
+/**
+ * Returns the changes that bring the heads from `held`, what they have of a document, to what the document says now. A head that it doesn't touch any more
+ * gives everything back.
+ */
 export const balanceDeltas = <Document>(rows: readonly HeadRow<Document>[], now: Document, held: Held): BalanceDelta[] =>
   rows.flatMap(row => {
     const { name, amount, ifChanged } = row
@@ -73,8 +76,8 @@ export const balanceDeltas = <Document>(rows: readonly HeadRow<Document>[], now:
   })
 
 /**
- * The same row by row, in their order, for documents that move a head for each part of the money. One that has changed its heads is taken off
- * the earlier ones whole, and then booked anew.
+ * Returns the changes row by row, in their order, for documents that move a head for each part of the money. When the heads themselves have changed, the old
+ * amounts are taken off whole, and then all is booked anew.
  */
 export function headMoves<Document>(rows: readonly HeadRow<Document>[], now: Document, before?: Document): BalanceDelta[] {
   const moves = (of: (row: HeadRow<Document>) => [head: number | undefined, diff: number]) =>

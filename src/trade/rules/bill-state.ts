@@ -14,7 +14,7 @@ export interface BillState {
   date: Day
   /** Typed prices contain GST. */
   inclusive: boolean
-  /** Whether the prices of the order that it is made of contain GST, and whether those of all that is added do. */
+  /** For a bill that is made of an order: whether the order's prices contain GST, and whether those of lines added later do. */
   orderPrices?: { inclusive: boolean; added: boolean }
   /** 0 revenue, 1 capital: fixed assets are traded. */
   salesType: 0 | 1
@@ -25,29 +25,29 @@ export interface BillState {
   savedId: number | null
   /** The date that it was saved with. */
   savedDate: Day
-  /** The saved one charged GST, and goes on charging it, whatever GSTIN the company has by now. */
+  /** The saved bill charged GST. It goes on doing so, whatever GSTIN the company has by now. */
   wasTaxed: boolean
-  /** Why it can be changed without asking for the password for edits: that was given, or this page has made it, as long as it isn't paid. */
+  /** Why the bill can be changed without the password for edits: the password was given, or this page has made the bill and it isn't paid. */
   unlocked: 'given' | 'made' | null
-  /** What it said when it was opened, as a text to compare; empty once this page has saved it. */
+  /** The saved bill's content when it was opened, as a text to compare; empty once this page has saved it. */
   found: string
-  /** What it is made of: each is closed once the document stands. */
+  /** What the bill is made of, such as an order: each is closed once the bill is saved. */
   origins: Origins
   /** By product, what the saved bill has taken from the stock. */
   held: ReadonlyMap<number, number>
 }
 
-/** Whether the bill's tax is IGST. */
+/** True when the bill's tax is IGST. */
 export const betweenStates = ({ party }: Pick<BillState, 'party'>) => party?.tax_type === 1
 
-/** Goods were promised on top of what is paid: they show, whoever may give any. */
+/** True when a line has free goods: then their column shows, also where none may be given any more. */
 export const hasFree = ({ lines }: Pick<BillState, 'lines'>) => lines.some(({ free_qty }) => free_qty > 0)
 
-/** What a bill needs before it can be saved or printed. */
+/** True when the bill has all that it needs to be saved or printed. */
 export const isComplete = ({ party, number, date, lines }: BillState) => Boolean(party?.id && number.trim() && date && lines.length > 0)
 
 const figures = ['party', 'customerType', 'lines', 'date', 'inclusive', 'salesType', 'overallDiscount']
-/** What changes a bill's figures, and what can be noted on it when they stand. */
+/** Parts changes into those that change the bill's figures and those that don't, such as a note. */
 export function figuresApart(changes: Partial<BillState>): [figures: Partial<BillState>, others: Partial<BillState>] {
   const pick = (isFigure: boolean) => Object.fromEntries(Object.entries(changes).filter(([field]) => figures.includes(field) === isFigure))
   return [pick(true), pick(false)]

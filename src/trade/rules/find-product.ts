@@ -6,7 +6,7 @@ import type { BatchRow } from '../operations.ts'
 /** What must be known of a product to find it. */
 type Findable = Pick<Product, 'id' | 'prod_name' | 'barcode' | 'batch_id'>
 type FoundIn<P> = P & {
-  /** The batch that a barcode named: it is sold from, at its own prices. Without one the stock gives its oldest. */
+  /** The batch that a barcode named: the line sells from it, at its prices. Without it the stock takes the oldest batch. */
   fromBatch?: number | null
 }
 export type Found = FoundIn<Product>
@@ -14,7 +14,7 @@ export type Found = FoundIn<Product>
 const lower = (text: unknown) => String(text ?? '').toLowerCase()
 const plain = (code: unknown) => lower(code).trim()
 
-/** Answers the rows that have a barcode, in their order. */
+/** Returns a function that gives the rows with a barcode, in their order. */
 function barcodes<Row extends { barcode: string }>(rows: readonly Row[]) {
   const codes = rows.map(({ barcode }) => plain(barcode))
   return (code: string) => {
@@ -24,7 +24,10 @@ function barcodes<Row extends { barcode: string }>(rows: readonly Row[]) {
   }
 }
 
-/** Built once for a catalogue; a keystroke then only looks through what is ready. Names take longest, and a scan needs none. */
+/**
+ * Returns the searches in a catalogue. Make it once: a keystroke then only looks through what is ready. Names are prepared at the first search for one, and a
+ * scan needs none.
+ */
 export function productFinder<P extends Findable, B extends Pick<BatchRow, 'batch_id' | 'prod_id' | 'barcode'>>({
   products,
   batches,
@@ -45,7 +48,7 @@ export function productFinder<P extends Findable, B extends Pick<BatchRow, 'batc
       return [{ ...product, ...prices, barcode, fromBatch: batch_id }]
     })
 
-  /** By part of a name or by initials; those that contain the text come first. */
+  /** Returns the products by part of a name or by initials; those that contain the text come first. */
   function named(typed: string) {
     byName ??= nameSearch<FoundIn<P>>(products, ({ prod_name }) => prod_name)
     return byName(typed)
@@ -53,7 +56,10 @@ export function productFinder<P extends Findable, B extends Pick<BatchRow, 'batc
 
   return {
     named,
-    /** What the user typed: part of a name or its initials, or a whole barcode that is in no name. `pins`: that of a batch names it too. */
+    /**
+     * Returns the products for what was typed: part of a name or its initials, or a whole barcode that is in no name. `pins`: a batch's barcode names that
+     * batch too.
+     */
     search(typed: string, pins = true): readonly FoundIn<P>[] {
       const found = named(typed)
       const code = plain(typed)
@@ -61,7 +67,7 @@ export function productFinder<P extends Findable, B extends Pick<BatchRow, 'batc
       const coded = new Map([...fromBatches(code, pins), ...withCode(code)].map(product => [product.id, product])) // a product's own barcode pins no batch
       return coded.size > 0 ? [...coded.values()] : found
     },
-    /** The code of a batch or of a product, or a product's number. */
+    /** Returns the product for a scanned code: that of a batch or a product, or the product's number. */
     scanned(typed: string): FoundIn<P> | undefined {
       const code = plain(typed)
       if (!code) return

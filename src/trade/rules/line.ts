@@ -6,7 +6,7 @@ import { asRead, type LineFigures, lineFigures, lineRate, type PricedLine } from
 
 /** The product row that the line was made from, with the line's own fields over it. */
 export interface BillingItem extends Product, Required<PricedLine>, LineFigures {
-  /** The batch the line sells from, when a barcode or the saved line named it; else the stock chooses. */
+  /** The batch that the line sells from, when a barcode or the saved line named it; null: the stock chooses. */
   batch_id: number | null
   free_qty: number
   /** Per unit sold: per piece for a product sold loose. */
@@ -18,17 +18,17 @@ export interface BillingItem extends Product, Required<PricedLine>, LineFigures 
   part_wdv: number
   serial_num: string
   ecom_batch_id: number | null
-  /** The kitchen has nothing to do with it, or only with what is more than this. */
+  /** The kitchen needn't make the line; a number: only what is more than this quantity. */
   isServed?: true | number
-  /** Guests or customers have ordered it at this price: it stays whoever is billed. */
+  /** Somebody has ordered the line at this price: it stays, whoever is billed. */
   isPromised?: true
-  /** Where its area costs more: its price without that, and what the area adds. */
+  /** In an area of a restaurant that costs more: the price without that, and what the area adds. */
   areaPrice?: { base: number; extra: number }
-  /** Where customers have prices of their own: the usual one, that of this customer, and whether it isn't known yet. */
+  /** Where customers have prices of their own: the usual price, that of this customer, and whether the customer's isn't known yet. */
   customerPrice?: { usual: UnitPrice; own?: UnitPrice; awaits?: true }
 }
 
-/** The unit that the customer bought by: pieces, of a product that is sold loose. */
+/** Returns the unit that the line is sold in: that of the pieces, for a product that is sold loose. */
 export const soldBy = ({
   loose_stat,
   sales_uom_name,
@@ -53,31 +53,31 @@ export interface Pricing {
   inclusive: boolean
   /** Lines start from the MRP, less the discount of the customer's type. */
   mrpPricing: boolean
-  /** How the company's own prices are said, where an order has brought another mode. */
+  /** How the company's own prices are meant, where an order has brought another mode. */
   own?: { inclusive: boolean; mrpPricing: boolean }
   /** 0 retailer, 1 distributor, 2 wholesaler. */
   customerType: number
   /** Estimates carry no GST, nor do the bills of a business without a GSTIN whose prices include it. */
   taxFree: boolean
-  /** The seller charges no GST: lines keep their rates, but prices hold none. */
+  /** The seller charges no GST: lines keep their rates, but prices contain none. */
   untaxed?: boolean
-  /** Where the rate of a new line comes from, the first that its product has. A sale asks the selling price, a purchase the cost. */
+  /** Where the price of a new line comes from: the first of these that its product has. A sale takes the selling price, a purchase the cost. */
   rates?: readonly ('prod_price' | 'cp')[]
-  /** A price typed above the MRP leaves no discount, where a bill takes the typed price. */
+  /** A price typed above the MRP leaves the discount at 0. Otherwise it becomes negative, so that the customer pays what was typed. */
   neverAboveMrp?: true
-  /** What a discount is taken on, in rupees as in percent. */
+  /** What a typed discount is for: each unit, or the whole line. */
   discountOn?: 'unit' | 'line'
-  /** A discount in rupees stays when the price changes, as far as the price allows it. Elsewhere its percentage does. */
+  /** When the price changes, the discount in rupees stays, as far as the price allows it. Otherwise its percentage stays. */
   discountStays?: true
-  /** What it is called. */
+  /** What messages call the discount. */
   discount?: string
 }
 
-/** How many of what it is sold by are in the unit that it is bought in. */
+/** Returns how many pieces are in a unit, for a product that is sold loose; else 1. */
 export const piecesInUnit = ({ loose_stat, loose_count }: Pick<Product, 'loose_stat' | 'loose_count'>) =>
   loose_stat === 1 && loose_count > 0 ? loose_count : 1
 
-/** What a customer's type gets off the MRP. The exact price kept on the product wins over the percentage, so no paisa drifts. */
+/** Returns the discount that a type of customer gets on the MRP. An exact price on the product wins over its percentage, so no paisa drifts. */
 export function typeDiscount(product: Product, unitPrice: number, customerType: number) {
   const { discount, price } = typeFields[customerType] ?? typeFields[0]
   const discPercentage = product[discount] || 0
@@ -86,14 +86,16 @@ export function typeDiscount(product: Product, unitPrice: number, customerType: 
   return { discPercentage, perUnit }
 }
 
+/** Returns the line with its taxes and amounts worked out anew. */
 export const withFigures = <Line extends PricedLine>(line: Line, { inclusive, untaxed }: Pick<Pricing, 'inclusive' | 'untaxed'>): Line & LineFigures => ({
   ...line,
   ...lineFigures(line, inclusive, !untaxed),
 })
 
-/** What is bought stands in the books at its rate. */
+/** The price of a line. On a purchase it is the product's cost, too. */
 const atRate = (prod_price: number, { rates }: Pricing) => ({ prod_price, ...(rates?.includes('cp') && { cp: prod_price }) })
 
+/** Returns a new line for a product, at the price that this document gives it. `batchId` null: the stock chooses the batch. */
 export function newLine(product: Product, qty: number, batchId: number | null, { own, ...pricing }: Pricing): BillingItem {
   if (own) {
     const line = newLine(product, qty, batchId, { ...pricing, ...own })
@@ -128,7 +130,10 @@ export function newLine(product: Product, qty: number, batchId: number | null, {
   )
 }
 
-/** Re-prices a line for another type of customer. A discount is off the MRP: without one, in part-value lines of fixed assets, and at the customer's own price, the price stays. */
+/**
+ * Returns the line at the discount of another type of customer. Without an MRP, in part-value lines of fixed assets, and at the customer's own price it stays
+ * as it is.
+ */
 export function forCustomerType(line: BillingItem, pricing: Pricing): BillingItem {
   if (!pricing.mrpPricing || line.part === 1 || !(line.mrp > 0) || line.customerPrice?.own) return line
   const { discPercentage, perUnit } = typeDiscount(line, line.prod_price, pricing.customerType)
@@ -141,8 +146,8 @@ export function forCustomerType(line: BillingItem, pricing: Pricing): BillingIte
 }
 
 /**
- * A line whose product was corrected: what was typed gives way to its new prices. On a sale lines of another batch, and parts of a fixed asset, keep
- * theirs. What is bought takes the cost price whatever its batch, and keeps its discount.
+ * Returns the line after its product was corrected: its new prices replace what was typed. On a sale lines of another batch, and parts of a fixed asset, keep
+ * theirs. A purchase takes the new cost price whatever the batch, and keeps its discount.
  */
 export function ofCorrected(line: BillingItem, product: Product, pricing: Pricing): BillingItem {
   const { batch_id, ecom_batch_id, qty, free_qty, serial_num } = line
@@ -157,22 +162,23 @@ export type LineCell = 'qty' | 'free_qty' | 'prod_price' | 'mrp' | 'displayPrice
 
 export interface LineEdit {
   line: BillingItem
-  /** Said when what was typed was cut to what is possible. */
+  /** For the user, when what was typed was cut to what is possible. */
   warning?: string
 }
 
+/** The discount in rupees on one unit. */
 export const unitDiscount = ({ productDiscount, qty }: Pick<BillingItem, 'productDiscount' | 'qty'>) => (qty > 0 ? toPaise(productDiscount / qty) : 0)
 
-/** A discount is stored for the whole line. Here, what it is typed for, and how many of that the line has. */
+/** A discount is stored for the whole line. Returns the amount that it is typed for, and how many of those the line has. */
 const discounted = ({ prod_price, qty }: BillingItem, { discountOn }: Pricing) =>
   discountOn === 'line' ? { whole: toPaise(prod_price * qty), times: 1 } : { whole: prod_price, times: qty }
 
-/** The discount as it is typed. */
+/** Returns the discount in rupees as it is typed: for the line, or for a unit. */
 export const shownDiscount = (line: BillingItem, { discountOn }: Pricing) => (discountOn === 'line' ? line.productDiscount : unitDiscount(line))
 
 const percentOf = (part: number, whole: number) => (whole > 0 ? toPaise((part / whole) * 100) : 0)
 
-/** The line after a cell was typed into; the same line when the text is no amount. */
+/** Returns the line after `typed` was entered in a cell; the same line when the text is no amount. */
 export function editLine(line: BillingItem, cell: LineCell, typed: number, pricing: Pricing): LineEdit {
   if (!isBookable(typed)) return { line }
   const done = (changes: Partial<BillingItem>, warning?: string): LineEdit => ({ line: withFigures({ ...line, ...changes }, pricing), warning })

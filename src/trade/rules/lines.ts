@@ -1,11 +1,11 @@
-// Where the lines of a document stand, and which of them a product joins.
+// In which order the lines of a document show, and which of them a product joins.
 import type { BillingItem } from './line.ts'
 import { rateGroup } from './trade-math.ts'
 
-/** As they were added, the newest on top, or also those of one GST rate together. */
+/** `added`: as they were added; `newest`: the newest on top; `rate`: also those of one GST rate together. */
 export type LineOrder = 'added' | 'newest' | 'rate'
 
-/** The lines' places in the list, in the order in which they show. */
+/** Returns the lines' places in the list, in the order in which they show. */
 export function shownOrder(lines: readonly BillingItem[], order: LineOrder): number[] {
   const places = [...lines.keys()]
   if (order === 'added') return places
@@ -15,11 +15,11 @@ export function shownOrder(lines: readonly BillingItem[], order: LineOrder): num
   return [...rates].flatMap(rate => places.filter(place => rateGroup(lines[place]!) === rate))
 }
 
-/** A line is another record after each change. This knows which one it has become. */
+/** Finds a line again after changes. Each change puts a new object in its place. */
 export function lineTracks() {
   const became = new WeakMap<BillingItem, BillingItem>()
   return {
-    /** To be told of every change. The lines that it put in place of others are the same ones, in their order. */
+    /** Call this at every change. When as many lines of the same products have come as have gone, they are the same lines, in their order. */
     changed(before: readonly BillingItem[], now: readonly BillingItem[]) {
       if (before === now) return
       const [there, here] = [new Set(before), new Set(now)]
@@ -31,7 +31,7 @@ export function lineTracks() {
         else became.delete(line)
       }
     },
-    /** -1: it is gone. */
+    /** Returns the present place of a line; -1 when it is gone. */
     placeOf(lines: readonly BillingItem[], line: BillingItem) {
       let same: BillingItem | undefined = line
       while (same && !lines.includes(same)) same = became.get(same)
@@ -41,15 +41,15 @@ export function lineTracks() {
 }
 
 /**
- * What becomes of a product that stands on the document already: it joins the line of its batch, such a line only while nothing more is known of it,
- * any line of the product, or is refused.
+ * What happens when a product is added that the document already has. `batch`: it joins the line of its batch; `plain`: that line, unless it has serial numbers
+ * or is a part of an asset; `product`: any line of the product; `refused`: it isn't added.
  */
 export type Joins = 'batch' | 'plain' | 'product' | 'refused'
 
 /** Asset parts and lines with serial numbers are complete. */
 const isPlain = ({ serial_num, part }: BillingItem) => !serial_num && part !== 1
 
-/** The line that holds the product; -1 when there is none. */
+/** Returns the place of the line that the product joins, or that refuses it; -1 when there is none. */
 export const lineOf = (lines: readonly BillingItem[], { id, batchId, block_id }: { id: number; batchId: number | null; block_id?: number }, joins: Joins) =>
   lines.findIndex(
     line =>

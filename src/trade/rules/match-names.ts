@@ -1,4 +1,4 @@
-// Finds the own product or party that somebody else means by a name, and says how sure that is. Names are compared from the start of a word: "Rice" is in
+// Finds the company's product or party that somebody else means by a name, and says how sure that is. Names are compared from the start of a word: "Rice" is in
 // "Basmati Rice", not in "Price Tag Roll".
 
 export interface Named {
@@ -7,8 +7,8 @@ export interface Named {
 }
 
 /**
- * `name`: it is the whole name, and the only one. `code`: the name begins so, and no other that does has the HSN code. The others are guesses: it begins so
- * (`start`), has it somewhere (`part`), or only shares most of its words (`alike`).
+ * How a row was found. `name`: it is called just so, and no other is. `code`: its name begins so, and it alone of these has the HSN code. The others are
+ * guesses: its name begins so (`start`), has the words somewhere (`part`), or only shares most of them (`alike`).
  */
 export interface Match<Row> {
   row: Row
@@ -16,7 +16,7 @@ export interface Match<Row> {
 }
 export const isSure = ({ by }: Pick<Match<unknown>, 'by'>) => by === 'name' || by === 'code'
 
-/** The text that is compared: words in small letters, one blank between them. */
+/** Returns a name as it is compared: words in small letters, one blank between them. */
 export const nameKey = (name: unknown) =>
   String(name ?? '')
     .toLowerCase()
@@ -24,12 +24,12 @@ export const nameKey = (name: unknown) =>
     .trim()
 
 const NAMES_A_PIECE = 2000
-/** What so many names have in common tells none of them. */
+/** A word in so many names tells none of them apart. */
 const TOO_COMMON = 1000
 
 /**
- * Looks for several names among many. It goes in pieces, for 100,000 names take a while: whoever runs it may let the page breathe at each `yield`. All
- * names are searched as one long text, which is many times as fast as one after the other.
+ * Finds the best match for each wanted name, undefined where there is none. It pauses at each `yield`, for 100,000 names take a while, and the page must go on.
+ * All names are searched as one long text, which is many times as fast as one after the other.
  */
 export function* matchNames<Row>(rows: readonly Row[], of: (row: Row) => Named, wanted: readonly Named[]): Generator<void, (Match<Row> | undefined)[]> {
   const starts = new Uint32Array(rows.length)
@@ -48,7 +48,7 @@ export function* matchNames<Row>(rows: readonly Row[], of: (row: Row) => Named, 
   const all = `${parts.join('')}\n`
   yield
 
-  /** The row whose name stands there. */
+  /** Returns the row whose name is at this place of the text. */
   function placeAt(at: number) {
     let [low, high] = [0, rows.length - 1]
     while (low < high) {
@@ -88,7 +88,7 @@ export function* matchNames<Row>(rows: readonly Row[], of: (row: Row) => Named, 
     return within === undefined ? yield* alike(key) : match(within, 'part')
   }
 
-  /** The one that shares most of its letters in whole beginnings of words, when that is more than half of them. */
+  /** Returns the row that shares most letters with the name, in whole beginnings of words, if that is more than half of them. */
   function* alike(key: string): Generator<void, Match<Row> | undefined> {
     const shared = new Map<number, number>()
     let best: number | undefined

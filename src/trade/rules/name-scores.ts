@@ -1,5 +1,5 @@
-// How much two whole names are alike, from 0 to 1: for papers, on which a name has more or fewer words than in the books. `match-names.ts` says what a
-// name begins with.
+// Says how much two whole names are alike, from 0 to 1. It is for papers, on which a name has more or fewer words than in the books; `match-names.ts` is for
+// names that begin alike.
 import { nameKey } from './match-names.ts'
 
 export interface Scored<Row> {
@@ -8,28 +8,28 @@ export interface Scored<Row> {
 }
 
 const LONG_ENOUGH = 4
-/** One that stands within the other. */
+/** The least score when one name is within the other. */
 const WITHIN = 0.8
-/** The very same name, whatever else speaks for others. */
+/** The score of the very same name: above all others, whatever `more` adds to them. */
 const SAME = 2
 const NAMES_A_PIECE = 2000
 
-/** "1KG" is "1 kg". */
+/** Returns a name as it is compared: "1KG" is "1 kg". */
 const keyOf = (name: unknown) => nameKey(name).replace(/\d(?=[a-z])/g, '$& ')
 
 export interface Looked<Row> {
-  /** Only what is more alike than this. */
+  /** Only rows with a higher score are found. */
   above: number
   most: number
-  /** What else speaks for a row that has anything in common with the name, and how much that can be. */
+  /** Adds to the score of a row that has anything in common with the name; `upTo` is the most that it adds. */
   more?: { upTo: number; of: (row: Row) => number }
 }
-/** In pieces, as its making; the very same name comes first, then the most alike, then those that stand first in the list. */
+/** Returns at most `most` rows: the very same name first, then the most alike, then those that come first in the list. It pauses at each `yield`. */
 export type Look<Row> = (name: string, looked: Looked<Row>) => Generator<void, Scored<Row>[]>
 
 /**
- * Prepares the names of a list, however long, so that each name that is looked for takes milliseconds. Words count once, wherever they stand: twice the
- * shared ones, in all words of both names.
+ * Prepares the names of a list and returns the search among them, which takes milliseconds for each name. The score is twice the shared words, wherever they
+ * are in the name, by all words of both names.
  */
 export function* nameScores<Row>(rows: readonly Row[], nameOf: (row: Row) => unknown): Generator<void, Look<Row>> {
   const withWord = new Map<string, number[]>()

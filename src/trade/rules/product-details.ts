@@ -1,4 +1,4 @@
-// What the card of a line's product tells, in its order; what the line doesn't know is left out.
+// The rows on the card of a line's product, in their order. What the line doesn't know is left out.
 import { isService } from '../../masters/rules/product.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import type { BillingItem } from './line.ts'

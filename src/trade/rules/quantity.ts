@@ -1,4 +1,4 @@
-// What the quantity calculator makes of a line's quantity.
+// Works out a line's quantity in the quantity calculator.
 import { toThousandths } from '../../toolkit/rules/inr.ts'
 
 export const operators = {
@@ -9,7 +9,7 @@ export const operators = {
 }
 export type Operator = keyof typeof operators
 
-/** The new quantity, or why there is none. */
+/** Returns the new quantity, or a text that says why there is none. */
 export function calculated(now: number, operator: Operator, typed: string): number | string {
   const by = Number.parseFloat(typed.replaceAll(',', ''))
   if (Number.isNaN(by)) return 'Enter a number'

@@ -1,4 +1,4 @@
-// A saved bill back on the screen: its lines as they were typed.
+// Makes the lines and fields of the page from a saved bill, as they were typed.
 
 import type { Product } from '../../masters/operations.ts'
 import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
@@ -7,7 +7,7 @@ import { noSellingPrices, productsOfKind } from './assets.ts'
 import { type BillingItem, withFigures } from './line.ts'
 import type { BillTotals } from './trade-math.ts'
 
-/** A product that is no longer in the list, as far as the saved line tells of it. */
+/** Returns a product that is no longer in the list, as far as the saved line tells of it. */
 function goneProduct(line: SavedLine): Product {
   const half = savedRate(line) / 2
   return {
@@ -50,6 +50,7 @@ export interface Reopened {
   gone: number[]
 }
 
+/** Returns the lines of a saved bill as the page has them. `untaxed`: the seller charges no GST. */
 export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catalogue, 'products' | 'batches'>, untaxed = false): Reopened {
   const inclusive = bill.gst_price_mode === 1
   const known = productsOfKind(bill, products)
@@ -96,7 +97,7 @@ const nothing: Catalogue = { products: [], batches: [], customers: [] }
 const asSaved = (line: BillingItem, { tot_price, tot_cgst, tot_sgst }: SavedLine): BillingItem =>
   tot_price === null || tot_price === undefined ? line : { ...line, amount: tot_price, cgstAmount: tot_cgst || 0, sgstAmount: tot_sgst || 0 }
 
-/** What would be lost if somebody else's change were written over. */
+/** Returns what would be lost if somebody else's change were overwritten, as a text to compare. */
 const contentOf = ({ customer_id, inv_date, discount_amt, spec_note, items }: SavedBill) =>
   JSON.stringify([
     customer_id,
@@ -106,11 +107,11 @@ const contentOf = ({ customer_id, inv_date, discount_amt, spec_note, items }: Sa
     ...items.map(({ prod_id, batch_id, qty, free_qty, price, productDiscount }) => [prod_id, batch_id, qty, free_qty, price, productDiscount]),
   ])
 
-/** Bills of long ago kept the tax of their lines alone. */
+/** True when the saved bill has tax. Bills of long ago kept only that of their lines. */
 export const wasTaxed = ({ tot_cgst, tot_sgst, items }: SavedBill) =>
   [{ tot_cgst, tot_sgst }, ...items].some(kept => Number(kept.tot_cgst) + Number(kept.tot_sgst) > 0)
 
-/** A saved bill as its page holds it. Without a catalogue it is the bill as it was made, to be printed again. */
+/** Returns the page's fields for a saved bill. Without a catalogue its amounts are those that were saved, to print it again. */
 export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = false) {
   const inclusive = saved.gst_price_mode === 1
   const { lines, gone } = reopenedLines(saved, catalogue, untaxed)
@@ -133,7 +134,7 @@ export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = f
   }
 }
 
-/** What a saved bill came to. */
+/** Returns the totals that a saved bill was saved with. */
 export function savedTotals(saved: SavedBill, lines: readonly BillingItem[]): BillTotals {
   const sum = (of: (line: BillingItem) => number) => lines.reduce((all, line) => all + of(line), 0)
   const discount = saved.discount_amt || 0

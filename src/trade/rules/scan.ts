@@ -3,7 +3,7 @@
 /** Characters that came one right after the other. */
 export interface Burst {
   text: string
-  /** When the first of them came, and the last. */
+  /** When the first and the last of them came, in milliseconds. */
   startedAt: number
   lastAt: number
 }
@@ -18,13 +18,16 @@ export const withCharacter = ({ text, startedAt }: Burst, character: string, at:
   lastAt: at,
 })
 
-/** What comes now begins anew, however late the page hears of it. */
+/** True when the burst has ended by the time `at`, so that the next character begins a new one. */
 export const isOver = ({ text, lastAt }: Burst, at: number) => text !== '' && at - lastAt > quietAfter
 
-/** `least`: in an amount box a code is told by its length, for amounts are typed fast too. `pace`: milliseconds that no key of it took. */
+/**
+ * True when the burst came from a scanner. `least`: how long a code is: more in an amount box, for amounts are typed fast too. `pace`: the milliseconds for a
+ * key that scanners stay below.
+ */
 export const isScan = ({ text, startedAt }: Burst, at: number, least = 4, pace = 80) => text.length >= least && (at - startedAt) / text.length < pace
 
-/** No phone number is as long as a usual barcode. */
+/** True for a text that can only be a barcode, for no phone number has 11 digits. */
 export const isLongCode = (text: string) => /^\d{11,}$/.test(text)
 
 /** A key, and when it was pressed. */
@@ -33,7 +36,7 @@ interface Pressed {
   timeStamp: number
 }
 
-/** The codes that a scanner sent among what was typed; `isCode` knows them from a name that was typed as fast. */
+/** Returns the codes that a scanner sent among typed keys. `isCode` tells them from a name that was typed as fast. */
 export function codesIn(typed: readonly Pressed[], isCode: (text: string) => boolean) {
   const codes: string[] = []
   let burst = noBurst

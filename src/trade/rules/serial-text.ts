@@ -1,19 +1,20 @@
 // Serial numbers and other details of a line: plain text, or the small markup of their editor. The same rules write, show and print them.
 import { asMarkup, escaped, type Markup } from '../../toolkit/rules/html.ts'
 
-/** A text that its writer has formatted; line breaks alone are no formatting. */
+/** True when its writer has formatted the text; line breaks alone are no formatting. */
 export const isRich = (text: string) => /<\/?(b|strong|i|em|u|ul|ol|li)(?=[\s/>])/i.test(text)
 
 const kept: Record<string, string> = { b: 'b', strong: 'b', i: 'i', em: 'i', u: 'u', ul: 'ul', ol: 'ol', li: 'li', br: 'br', div: 'div', p: 'div' }
 const keptTag = /<(?:\/?(?:b|i|u|ul|ol|li|div)|br)>/
 
-/** Only the tags that the editor makes, and none of their attributes. */
+/** Removes all tags but those that the editor makes, and all attributes. */
 export const sanitize = (text: string) =>
   text.replace(/<(\/?)([a-z][a-z0-9]*)(?=[\s/>])[^>]*>/gi, (_, slash: string, name: string) => {
     const tag = kept[name.toLowerCase()]
     return !tag || (slash && tag === 'br') ? '' : `<${slash}${tag}>`
   })
 
+/** Returns the text as safe markup, for the screen and for paper. */
 export function serialNumHtml(value: string | null | undefined): Markup {
   const text = value ?? ''
   if (!isRich(text)) return asMarkup(escaped(text.trim()).replace(/\r?\n/g, '<br>'))
@@ -23,14 +24,14 @@ export function serialNumHtml(value: string | null | undefined): Markup {
 const marks: Record<string, string> = { '&nbsp;': ' ', '&lt;': '<', '&gt;': '>', '&quot;': '"', '&#39;': "'", '&amp;': '&' }
 const readBack = (text: string) => text.replace(/&(nbsp|lt|gt|quot|#39|amp);/g, mark => marks[mark]!)
 
-/** What it says, line by line; printers that only write lines have no bullets. */
+/** Returns the text line by line, without formatting. `bullet`: printers that only write lines have none of their own. */
 export function serialNumLines(value: string | null | undefined, bullet = '- '): string[] {
   const text = value ?? ''
   const lines = isRich(text) ? listed(text, bullet) : text.split(/\r?\n/)
   return lines.map(line => line.trim()).filter(Boolean)
 }
 
-/** What formatted text says, without its formatting. */
+/** Returns the lines of a formatted text without its formatting. */
 export const plainLines = (markup: string) =>
   listed(markup, '- ')
     .map(line => line.trim())
@@ -56,7 +57,7 @@ function listed(text: string, bullet: string) {
   return lines.map(line => readBack(line).replace(/\s+/g, ' ')).filter(line => !/^\s*([-•]|\d+\.)?\s*$/.test(line))
 }
 
-/** What the editor holds, as it is stored: plain unless something was formatted. */
+/** Returns what the editor holds as it is stored: plain text unless something was formatted. */
 export function fromEditor(markup: string) {
   const text = sanitize(markup)
     .replace(/<div><br><\/div>/g, '<br>')
@@ -68,5 +69,5 @@ export function fromEditor(markup: string) {
     .replace(/^\n+|\n+$/g, '')
 }
 
-/** Several lines or formatting can't be changed in a box of one line. */
+/** True when the text can't be changed in a box of one line: it has several, or formatting. */
 export const needsEditor = (value: string) => isRich(value) || value.trim().includes('\n')

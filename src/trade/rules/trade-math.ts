@@ -2,7 +2,7 @@
 import { amountWords } from '../../toolkit/rules/amount-words.ts'
 import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
 
-/** What a line's figures are worked out from. */
+/** The fields of a line from which its taxes and amounts are worked out. */
 export interface PricedLine {
   qty: number
   /** As typed: with GST on a bill whose prices include it, without GST on the others. */
@@ -24,21 +24,28 @@ export interface LineFigures {
   totalAmount: number
 }
 
-/** The taxable part of a figure that contains GST. */
+/** Returns the taxable part of a figure that contains GST. */
 export const withoutGst = (figure: number, rate: number) => (rate > 0 ? (figure * 100) / (100 + rate) : figure)
 
-/** A price that was said with GST in it, or without, as a document reads it. */
+/**
+ * Returns a price with or without GST, as a document needs it. `said` tells whether the given price contains GST, the third argument whether the document's
+ * prices do.
+ */
 export function asRead(price: number, said: { inclusive: boolean }, { inclusive, untaxed = false }: { inclusive: boolean; untaxed?: boolean }, rate: number) {
   if (said.inclusive === inclusive || untaxed || !(rate > 0)) return price
   return inclusive ? (price * (100 + rate)) / 100 : withoutGst(price, rate)
 }
 
+/** The whole GST rate of a line, in percent. */
 export const lineRate = ({ cgst, sgst }: Pick<PricedLine, 'cgst' | 'sgst'>) => (cgst || 0) + (sgst || 0)
 
-/** The discount comes off before any GST is backed out. */
+/** Returns what is left of price and quantity after the line's discount, with GST where the price contains it. */
 const netOf = ({ qty, prod_price, productDiscount }: PricedLine) => Math.max(toPaise((qty || 0) * (prod_price || 0)) - (productDiscount || 0), 0)
 
-/** `taxed`: the seller charges GST. Else the line keeps its rates, but holds no tax. */
+/**
+ * Returns a line's taxes and amounts. `inclusive`: its price contains GST. `taxed` false: the seller charges no GST, so the line keeps its rates and has no
+ * tax.
+ */
 export function lineFigures(line: PricedLine, inclusive: boolean, taxed = true): LineFigures {
   const { cgst, sgst } = taxed ? line : { cgst: 0, sgst: 0 }
   const rate = lineRate({ cgst, sgst })
@@ -49,7 +56,7 @@ export function lineFigures(line: PricedLine, inclusive: boolean, taxed = true):
   return { exclusivePrice: withoutGst(line.prod_price || 0, rate), amount, cgstAmount, sgstAmount, totalAmount: toPaise(amount + cgstAmount + sgstAmount) }
 }
 
-/** What the customer pays for the line; on an inclusive bill exactly what was typed, so it never drifts by a paisa. */
+/** Returns what the customer pays for the line. On an inclusive bill that is exactly what was typed, so it never drifts by a paisa. */
 export const inclusiveFigure = (line: PricedLine & { amount: number }, inclusive: boolean, taxed: boolean) =>
   inclusive ? netOf(line) : toPaise(line.amount + (line.amount * (taxed ? lineRate(line) : 0)) / 100)
 
@@ -60,7 +67,7 @@ export interface BillTotals {
   subtotal: number
   cgst: number
   sgst: number
-  /** Of both halves as they are kept, in paise: the IGST of a bill between states. */
+  /** The sum of both halves, each rounded to the paisa: the IGST of a bill between states. */
   tax: number
   grandTotal: number
   /** In whole rupees: what is paid. */
@@ -68,7 +75,10 @@ export interface BillTotals {
   roundOff: number
 }
 
-/** Tax is taken on each rate group's taxable total, so it may differ by a paisa from the sum of the lines' taxes. The overall discount comes off after tax. */
+/**
+ * Returns the totals of a bill. Tax is taken on the taxable total of each rate, so it may differ by a paisa from the sum of the lines' taxes. The overall
+ * discount comes off after tax.
+ */
 export function billTotals(
   lines: readonly (PricedLine & { amount: number })[],
   { taxed, overallDiscount, showsLines = false }: { taxed: boolean; overallDiscount: number; showsLines?: boolean },
@@ -96,7 +106,7 @@ export function billTotals(
   return { ...sum, tax: toPaise(toPaise(sum.cgst) + toPaise(sum.sgst)), grandTotal, rounded, roundOff: rounded - grandTotal }
 }
 
-/** Names the pair of rates that a line is taxed with: "9_9". */
+/** Returns the pair of rates that a line is taxed with as a text: "9_9". */
 export const rateGroup = ({ cgst, sgst }: Pick<PricedLine, 'cgst' | 'sgst'>) => `${cgst || 0}_${sgst || 0}`
 
 export const totalInWords = ({ rounded }: Pick<BillTotals, 'rounded'>) => `Total Amount in Words: ${amountWords(rounded)} Only`

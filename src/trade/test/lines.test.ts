@@ -9,7 +9,7 @@ const lines = [
   { id: 3, batch_id: null, cgst: 2.5, sgst: 2.5, serial_num: 'SN 1' },
 ] as BillingItem[]
 
-test('lines stand as they were added, the newest on top, or by rate with the newest rate on top', () => {
+test('lines show as they were added, the newest on top, or by rate with the newest rate on top', () => {
   expect([shownOrder(lines, 'added'), shownOrder(lines, 'newest'), shownOrder(lines, 'rate')]).toEqual([
     [0, 1, 2, 3],
     [3, 2, 1, 0],

@@ -53,7 +53,7 @@ test('each advance can have an amount of its own: no more than it has, and nothi
   expect(useAdvance([600, 0], 1, 400, [600, 700], 1000)).toEqual([600, 400])
 })
 
-test('a saved payment stands in the boxes as it was typed, less what its advance has paid elsewhere', () => {
+test('the boxes show a saved payment as it was typed, less what its advance has paid elsewhere', () => {
   const old_det = { in_cash: 1000, in_bank: 0, in_credit: 0, org_bank_id: 1, bank_ref_no: '' }
   expect(typedBefore({ old_det, linkedAdvance: { adv_id: 1, in_cash: 300, in_bank: 200, rem_adv_amt: 250 } })).toEqual({ cash: 1150, bank: 100, credit: 0 })
   expect(typedBefore({ old_det })).toEqual({ cash: 1000, bank: 0, credit: 0 })

@@ -80,7 +80,7 @@ const corrected = (payment: SalePayment): SalePayment => ({
   advances: [],
 })
 
-/** He pays only a part of the ₹ 100 with it. */
+/** The same payment, but it clears only a part of the ₹ 100. */
 async function paidInPart() {
   const { payment, ...rest } = await unpaid()
   return { payment: corrected(payment), ...rest }

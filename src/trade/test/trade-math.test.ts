@@ -76,7 +76,7 @@ describe('pricing by customer type', () => {
     expect(ofCorrected(sold, dearer, mrpBill)).toMatchObject({ prod_name: 'Soap XL', prod_price: 200, productDiscount: 60, free_qty: 1, serial_num: 'S1' })
     expect(ofCorrected({ ...sold, batch_id: 3 }, dearer, mrpBill)).toMatchObject({ prod_name: 'Soap XL', prod_price: 100, productDiscount: 30, cgst: 6 })
   })
-  test('on a purchase it brings its cost price, whatever the batch, and the line keeps its discount', () => {
+  test('on a purchase a corrected product brings its cost price, whatever the batch, and the line keeps its discount', () => {
     const buys: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false, rates: ['cp'], discountOn: 'line' }
     const bought = editLine({ ...newLine({ ...soap, cp: 50 }, 2, 3, buys), groupDiscount: 7 }, 'discPercentage', 10, buys).line
     const corrected = ofCorrected(bought, { ...soap, cp: 60, hsn_code: '3401' }, buys)
@@ -97,7 +97,7 @@ describe('typing into a line', () => {
     expect(discounted.productDiscount).toBe(30)
     expect(editLine(discounted, 'qty', 4, plain).line.productDiscount).toBe(40)
   })
-  test('what comes off a unit is the same for two', () => {
+  test('a discount on a unit is the same on each of two', () => {
     const fridge = newLine({ id: 3, prod_name: 'Fridge', prod_price: 15000 } as Product, 1, null, plain)
     const { line: less } = editLine(fridge, 'productDiscount', 10, plain)
     expect(editLine(less, 'qty', 2, plain).line).toMatchObject({ productDiscount: 20, amount: 29980 })
@@ -109,7 +109,7 @@ describe('typing into a line', () => {
     })
     expect(editLine(sold, 'discPercentage', 150, plain)).toMatchObject({ line: { discPercentage: 100 }, warning: 'Discount % cannot be more than 100' })
   })
-  test('a price after discount under MRP pricing', () => {
+  test('a price typed under MRP pricing becomes a discount on the MRP', () => {
     const mrpBill = { ...plain, inclusive: true, mrpPricing: true }
     const soap = newLine({ id: 2, prod_name: 'Soap', mrp: 100, cgst: 9, sgst: 9 } as Product, 2, null, mrpBill)
     expect(editLine(soap, 'displayPrice', 90, mrpBill).line).toMatchObject({ discPercentage: 10, productDiscount: 20, mrp: 100 })
