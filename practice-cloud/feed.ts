@@ -1,4 +1,4 @@
-// The maker's update feed: `latest.yml`, and the installer that it names.
+// The feed of Nivra's updates: `latest.yml`, and the installer that it names.
 import { createHash, generateKeyPairSync, type KeyObject, sign } from 'node:crypto'
 import { stringify } from 'yaml'
 import { signedText } from '../src/frame/host/update-feed.ts'
@@ -8,7 +8,7 @@ export interface Version {
   releaseNotes?: string
   mandatory?: boolean
   installer: string
-  /** The maker's. */
+  /** The key with which Nivra's makers sign an update. */
   key: KeyObject
 }
 
@@ -27,7 +27,7 @@ export function openFeed() {
   return {
     publish,
     get: (path: string) => files.get(path),
-    /** Another file under the name that the feed knows. */
+    /** Puts another file under a name that the feed has. */
     replace: (path: string, file: string) => void files.set(path, Buffer.from(file)),
   }
 }

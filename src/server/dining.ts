@@ -25,6 +25,7 @@ export const tablesOf = (db: Database) =>
   )
 
 const switches = { dine_in_enabled: 'dinein_enabled', multi_party: 'dinein_multi_party' } as const
+/** The settings for tables: whether guests eat here at all, and whether several parties may share a table. */
 export async function dineInOf(db: Database) {
   const held = await allSettings(db)
   return { dine_in_enabled: held.dinein_enabled !== '0', multi_party: held.dinein_multi_party === '1' }

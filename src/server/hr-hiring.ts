@@ -16,6 +16,7 @@ import { columns } from './tables.ts'
 const NEW_DAYS = 90
 const DUE_DAYS = 7
 
+/** A candidate by his id. The request is refused when there is none. */
 export async function candidateOf(db: Database, id: unknown) {
   const [found] = await db.find('harlo_candidate', { id: Number(id) || 0, del_flag: 0 })
   if (!found) throw new Refusal('This candidate no longer exists')
