@@ -14,6 +14,7 @@ export interface Version {
 
 export type Feed = ReturnType<typeof openFeed>
 
+/** Opens the feed, which has version 1.0.0 at first. */
 export function openFeed() {
   const files = new Map<string, Buffer>()
   function publish({ version, releaseNotes = '', mandatory = false, installer, key }: Version) {

@@ -115,6 +115,7 @@ const rowsOf = (db: Database, where: string, ...values: (string | number)[]) =>
 export const logOf = (db: Database, asked: Request) =>
   rowsOf(db, 'l.gstin = ? AND l.return_type = ? AND l.ret_period = ?', gstinOf(asked), returnOf(asked), periodOf(asked))
 const short = (rows: Kept[]) => rows.map(({ detail, ...row }) => row)
+/** The reference and time with which a return was filed. Null: it isn't filed yet. */
 export const filedOf = (log: LogRow[]) => {
   const row = log.find(({ step, ok }) => step === 'FILE' && ok === 1)
   return row ? { ref_id: row.ref_id, created_at: row.created_at } : null

@@ -78,6 +78,7 @@ export async function applyDueIncrements(db: Database, now = today(new Date())) 
   for (const row of due) await apply(db, row)
 }
 
+/** An employee's increments, the newest first. */
 export const incrementsOf = async (db: Database, emp_id: number) =>
   (await db.query<Entered>('SELECT * FROM harlo_increment WHERE emp_id = ? AND del_flag = 0 ORDER BY eff_date DESC, id DESC', emp_id)).map(row => ({
     ...row,

@@ -448,7 +448,7 @@ export interface HeldMoney extends Held {
 /** The tables with payments, and the kind of document that each belongs to. */
 export const moneyTables = new Map(Object.values(documents).flatMap(kind => ('money' in kind ? [[kind.money, kind] as const] : [])))
 
-/** What rows of such a table say, by their ids. */
+/** Payments from one of the `moneyTables`, by their ids. */
 export async function readMoney(db: Database, table: string, ids: readonly number[]) {
   const { header, link, party, number = 'NULL', narration = 'NULL', paysFor = 'NULL' } = moneyTables.get(table)!
   const rows = await db.query<Record<string, Value>>(

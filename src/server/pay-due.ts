@@ -191,7 +191,7 @@ async function settlements(db: Database) {
     exits.get(emp_id)?.some(exit => exit.resign_date <= pay_date && isSettlement(gross, exit)) === true
 }
 
-/** Reads all that pay follows from. The periods that are then asked for lie within the months of these days. */
+/** Reads all that wages of these months follow from. `due` of the result says what is still to be paid for a period within them. */
 export async function payBetween(db: Database, from: Day, to: Day) {
   const [first, last] = [monthStart(from), monthEnd(to)]
   const [{ staff, lastDay, attendedBy, days }, payFor, recoveriesOf, settings, saved, isOfExit, since] = await Promise.all([
