@@ -26,7 +26,7 @@ export function guestAddress(path: string): GuestAddress | undefined {
   return token ? { place: place as GuestAddress['place'], token, code: companyOf(token) } : undefined
 }
 
-/** Answers that make a code also say the address of its page (`url`, `urls`), by operation. This cloud has these pages itself. */
+/** By operation that makes a code: adds the address of the code's page (`url`, `urls`) to the usual answer, since this cloud has these pages itself. */
 export const saysWhere: Record<string, (usual: CloudAnswer) => CloudAnswer> = {
   storefrontQr_desk: usual => async (request, at) => {
     const reply = await usual(request, at)

@@ -69,7 +69,7 @@ export async function hasDocuments(db: Database) {
   return false
 }
 
-/** Leaves out lines of fixed assets, whose ids are none of products. */
+/** The SQL condition that leaves out a table's lines of fixed assets, whose ids aren't ids of products. */
 function ofGoods(table: string) {
   const of = [...Object.values(trades), ...Object.values(paperTables)].find(({ lines, type }) => type && lines === table)
   return of ? `AND bill_mas_id NOT IN (SELECT id FROM ${of.bill} WHERE ${of.type} = 1)` : ''
