@@ -1,12 +1,15 @@
-// Stands in for the AI service in tests: it speaks the service's protocols (upload, chat with a strict schema, live sound) and answers from a script.
-// What the real one refuses, it refuses.
+// Stands in for the AI service in tests: it speaks the service's protocols (upload, chat with a strict schema, live sound), refuses what the real one refuses,
+// and otherwise replies from a script.
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { fields } from './fields.ts'
 
-/** A status is an answer; `html` is a proxy's page; `drop` closes the connection; `silent` never answers; `cut` closes a live line in the midst of a sentence; `key` refuses the key on an open one. */
+/**
+ * What can go wrong. A number: a reply with this status. `html`: a proxy's page. `drop`: the connection closes. `silent`: no reply. `cut`: a live line closes
+ * in the midst of a sentence. `key`: an open line refuses the key.
+ */
 export type AiFault = 400 | 401 | 429 | 500 | 'html' | 'drop' | 'silent' | 'cut' | 'key'
 const ofLine = (fault: AiFault) => fault === 'cut' || fault === 'key'
 
@@ -31,15 +34,16 @@ interface Heard {
   sent: any
 }
 
+/** Starts the stand-in. What it `hears`, `says` and so on is set by the test. */
 export async function aiService(key = 'sk-test-key') {
   const log: Heard[] = []
   const texts: string[] = []
   const replies: unknown[] = []
   const faults: AiFault[] = []
   const lines = new Set<WebSocket>()
-  /** Of speech; without it a reply has no counts. */
+  /** What speech has cost. Undefined: replies say nothing of it. */
   let usage: object | undefined = { type: 'tokens', input_tokens: 120, output_tokens: 8, total_tokens: 128 }
-  /** The next sentence is answered after the one that follows it. */
+  /** The next sentence is answered only after the one that follows it. */
   let isLate = false
   let following: (() => void) | undefined
   let arrived: (() => void) | undefined
@@ -109,7 +113,7 @@ export async function aiService(key = 'sk-test-key') {
     })
   })
 
-  /** Cuts what comes in into sentences, by their loudness. */
+  /** Cuts the sound on a live line into sentences, by its loudness. */
   function listen(line: WebSocket) {
     let turns: { threshold: number; prefix_padding_ms: number; silence_duration_ms: number } | undefined
     let at = 0 // in samples
@@ -167,22 +171,22 @@ export async function aiService(key = 'sk-test-key') {
   return {
     base: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     key,
-    /** What it was sent, whatever became of it. */
+    /** All that the service was sent, even if it failed. */
     log,
-    /** What the next sentences turn into. */
+    /** The texts of the next sentences that it hears. */
     hears: (...sentences: string[]) => void texts.push(...sentences),
-    /** What it makes of the next ones that it is asked about, in the form of their schema; a text is a refusal. */
+    /** Its next replies in a chat, in the form of their schema. A text is a refusal. */
     says: (...answers: unknown[]) => void replies.push(...answers),
-    /** The next answer is this text: cut off at its limit, or no JSON at all. */
+    /** Its next reply is this text: cut off at its limit, or no JSON at all. */
     writes: (text: string | null, why: 'length' | 'stop' = 'stop') => void replies.push(new Cut(text, why)),
-    /** The next answer asks for these tools first; arguments that are a text are sent as they are. */
+    /** Its next reply asks for these tools. Arguments that are a text are sent as they are. */
     wants: (...tools: [name: string, args: object | string][]) => void replies.push(new Wants(tools)),
-    /** The next answer asks for the three help topics whose titles have most of the question's words: any real model chooses better. */
+    /** Its next reply asks for the three help topics whose titles have most of the question's words. Any real model chooses better. */
     choosesTopics: () => void replies.push(chooses),
     goesWrong: (...next: AiFault[]) => void faults.push(...next),
     countsNothing: () => (usage = undefined),
     answersLate: () => (isLate = true),
-    /** Ends as the next sound arrives. */
+    /** Waits until the next sound arrives. */
     nextSound: () => new Promise<void>(done => (arrived = done)),
     /** How many live lines are open. */
     open: () => lines.size,
@@ -250,7 +254,7 @@ interface Part {
 }
 const fileBeginnings: Record<string, string> = { 'image/jpeg': 'ffd8ff', 'image/png': '89504e47', 'image/webp': '52494646', 'application/pdf': '25504446' }
 
-/** Pictures and PDFs must be what they say, and a PDF has a name that ends so. */
+/** Refuses pictures and PDFs that aren't what they say, and PDFs without a name that ends in ".pdf". */
 function checkFiles(messages: unknown) {
   const parts = (messages as { content: string | Part[] }[]).flatMap(({ content }) => (Array.isArray(content) ? content : []))
   for (const { image_url, file } of parts) {
@@ -281,7 +285,7 @@ const menu = {
     { name: 'Kozhi Varuval', price: 220, category: 'Starters', photo_query: 'chicken fry' },
   ],
 }
-/** What stands on a paper for which the script has nothing. A PDF's name says whether it is a menu; a photograph is what it is taken for. */
+/** What it reads on a paper when the script says nothing. The name of a PDF says whether it is a menu; a photograph is what the request takes it for. */
 function readPaper({ response_format, messages }: Record<string, unknown>) {
   const asked = (response_format as { json_schema?: { name: string } } | undefined)?.json_schema?.name
   if (asked !== 'menu' && asked !== 'purchase_invoice') return
@@ -291,7 +295,7 @@ function readPaper({ response_format, messages }: Record<string, unknown>) {
   return isMenu ? { ...bill, is_invoice: false, items: [] } : bill
 }
 
-/** Tools that were asked for are answered at once, each of them. */
+/** Refuses messages in which a tool that was asked for has no result right after it. */
 function checkTools(messages: unknown) {
   const all = messages as { tool_calls?: { id: string }[]; tool_call_id?: string }[]
   for (const [place, { tool_calls = [] }] of all.entries())
@@ -299,7 +303,7 @@ function checkTools(messages: unknown) {
       if (all[place + 1 + at]?.tool_call_id !== id) throw new Refused(400, `The following tool_call_ids did not have response messages: ${id}`)
 }
 
-/** Each family of models has settings that the others refuse. */
+/** Refuses settings that this family of models doesn't have. */
 function checkSettings({ model, ...sent }: Record<string, unknown>) {
   const thinks = /^(o\d|gpt-5)/.test(String(model))
   for (const name of thinks ? ['max_tokens', 'temperature'] : ['reasoning_effort'])
@@ -315,7 +319,7 @@ interface Schema {
   additionalProperties?: boolean
   items?: Schema
 }
-/** A strict schema leaves nothing open. */
+/** Refuses a strict schema that leaves anything open. */
 function checkSchema(asked?: { strict: boolean; schema: Schema }) {
   const check = ({ type, properties = {}, required = [], additionalProperties, items }: Schema) => {
     const names = Object.keys(properties)

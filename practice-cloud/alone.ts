@@ -1,13 +1,14 @@
-// A practice company on a database of its own (SQLite), without a cloud. E-way bills and e-invoices are switched on, as in one that had a cloud.
+// A practice company with its own database (SQLite) and no cloud. E-way bills and e-invoices are switched on, as in a company that had a cloud before.
 import { ownServer } from '../src/direct/server/own-server.ts'
 import { keepSetting } from '../src/server/settings.ts'
 import { companies, openCompany } from './companies.ts'
 
+/** Opens such a company. Nivra's host asks `road` where it would ask a cloud. */
 export async function alone(code = 'NIVRA1') {
   const books = await openCompany(companies.find(company => company.code === code)!)
   for (const name of ['e_way_bill_enabled', 'e_invoice_enabled']) await keepSetting(books.db, name, '1')
   const road = ownServer(async () => ({ books, code }))
-  /** What was asked all the same, and needs a cloud. */
+  /** The endpoints that were asked for although they need a cloud. */
   const inVain: string[] = []
   return {
     base: '',

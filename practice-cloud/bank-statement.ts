@@ -1,4 +1,4 @@
-// No bank can be asked here: in its place this writes the practice company's own bank entries as banks do.
+// Writes the practice company's bank entries as a bank's statement, for no bank can be asked here.
 import { utils, write } from '@e965/xlsx'
 import type { Database } from '../src/books/database.ts'
 import { documents, entriesOf, type Kind, kinds } from '../src/books/documents.ts'
@@ -10,7 +10,7 @@ interface Wanted {
   from: string
   to: string
   newestFirst?: boolean
-  /** What the account held before. Below zero it is overdrawn. */
+  /** The balance before the first entry. Below zero the account is overdrawn. */
   opening?: number
 }
 
@@ -18,11 +18,13 @@ interface Line {
   day: string
   says: string
   ref: string
-  /** Below zero it went out. */
+  /** Below zero for money that went out. */
   amount: number
 }
 
-/** With interest and charges that the books lack, and without the last cheque, which isn't through yet. */
+/**
+ * Returns a bank statement as rows, and its closing balance. It has interest and charges that the books lack, and not the last cheque, which isn't cleared yet.
+ */
 export async function bankStatement(db: Database, { from, to, newestFirst = false, opening = 50_000 }: Wanted) {
   const all = kinds.map(
     kind => `SELECT kind, row_id, day, at, name, bank, bank_ref_no FROM ${entriesOf[kind]} ${kind} WHERE bank > 0 AND day >= ? AND day <= ?`,

@@ -1,4 +1,4 @@
-// Bills between companies. What two of them share belongs to neither, and lies in a book of its own; how the parties of one are linked is in its own books.
+// Bills that companies send each other. What two of them share is in a book of its own; which party is which partner is in each company's books.
 import { among, type Database, type Fields } from '../src/books/database.ts'
 import type { Direction, SharedBillPayload } from '../src/community/rules/shared-bill.ts'
 import { student, walkIn } from '../src/masters/rules/party.ts'
@@ -8,7 +8,7 @@ import { nameMatch } from '../src/toolkit/rules/names.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
 import type { CloudAnswer, CloudAt, CloudSubsystem } from './shared.ts'
 
-/** In the book of the exchange. */
+/** The tables in the book that companies share. */
 export const exchangeTables: Record<string, Table> = {
   community_profile: columns({ whole: 'opt_in', text: 'secure_code org_name gstin phone city' }),
   /** `status`: pending or accepted. */
@@ -64,7 +64,7 @@ const now = () => new Date().toISOString()
 
 const profileOf = async (exchange: Database, code: string) => (await exchange.query<Known>('SELECT * FROM community_profile WHERE secure_code = ?', code))[0]
 
-/** The company as it is now: others read it from here. */
+/** The profile by which other companies know this one, brought up to date. */
 async function ownProfile({ db, exchange, code }: CloudAt) {
   const [org] = await db.query<Record<string, string>>(
     'SELECT org_name, org_gst AS gstin, org_phone AS phone, org_city AS city FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1',
@@ -103,7 +103,7 @@ async function partnersOf(exchange: Database, code: string) {
 const arePartners = async (exchange: Database, one: string, other: string) =>
   (await linksOf(exchange, one)).some(link => link.status === 'accepted' && otherOf(link, one) === other)
 
-/** Who accepts gets the other company among its parties: the one with that GSTIN, or a new one. */
+/** Links a new partner to a party of this company: the one with his GSTIN, or a new one. */
 async function linkParty(db: Database, { secure_code: community_code, org_name, gstin, phone, city }: Known) {
   if ((await db.query('SELECT id FROM cus_mas WHERE community_code = ? AND del_flag = 0', community_code)).length > 0) return
   const known = gstin ? await db.query<{ id: number }>('SELECT id FROM cus_mas WHERE gst_num = ? AND del_flag = 0 ORDER BY id', gstin) : []
@@ -126,7 +126,7 @@ async function linkParty(db: Database, { secure_code: community_code, org_name, 
 }
 
 const entries: Record<Direction, string> = { sales_to_purchase: 'pur_order_mas', purchase_to_sales: 'bill_mas' }
-/** The receiver's bills as his books have them: an entry that he has deleted is none, and the bill can be entered again. */
+/** Received bills with the entries that they have become (`target_ref`). A deleted entry counts as none, so that the bill can be entered again. */
 async function asBooked<Its extends Txn>(db: Database, txns: Its[]) {
   for (const [direction, table] of Object.entries(entries)) {
     const booked = txns.filter(txn => txn.direction === direction && txn.target_ref)
@@ -138,7 +138,7 @@ async function asBooked<Its extends Txn>(db: Database, txns: Its[]) {
   return txns
 }
 
-/** Of its own bills the sender may say what it holds, the receiver what becomes of it; others see none. */
+/** A bill between this company and another. `side`: only when this company is its sender or its receiver. Any other bill is refused. */
 async function findTxn({ db, exchange, code }: CloudAt, id: unknown, side?: 'from_code' | 'to_code') {
   const [txn] = await exchange.query<Txn>('SELECT * FROM community_txn WHERE id = ? AND (from_code = ? OR to_code = ?)', Number(id), code, code)
   if (!txn || (side && txn[side] !== code)) return refuse('This invoice was not sent to you')
@@ -160,7 +160,7 @@ const listed = ({ id, from_code, to_code, direction, status, source_inv_no, txn_
   responded_at,
 })
 
-/** The bill of a sender's entry, when its party stands for a partner and both take part. */
+/** The partner for whom a bill is, and the bill if it was sent before. Undefined: its party is no partner, or one of both doesn't take part. */
 async function shared({ db, exchange, code }: CloudAt, { cus_id, direction, source_ref }: Request) {
   const [party] = await db.query<{ community_code: string | null }>('SELECT community_code FROM cus_mas WHERE id = ? AND del_flag = 0', Number(cus_id))
   const to_code = party?.community_code
@@ -202,7 +202,7 @@ async function setPayment(at: CloudAt, { cash, bank, credit, ...source }: Reques
   return done({ updated: true })
 }
 
-/** Two companies may ask at once: each request has the exchange for itself, and is done there wholly or not at all. */
+/** Runs each answer as a transaction in the shared book, for two companies may write there at once. */
 const within = (answers: Record<string, CloudAnswer>): Record<string, CloudAnswer> =>
   Object.fromEntries(
     Object.entries(answers).map(([name, answer]) => [
@@ -299,7 +299,7 @@ export const community: CloudSubsystem = {
            WHERE t.to_code = ? AND ${which} ORDER BY t.id DESC ${most}`,
           code,
         )
-      // What still waits is there however old it is.
+      // Bills that still wait are listed however old they are.
       const waits = "(t.status = 'pending' OR t.has_update = 1 OR (t.status = 'accepted' AND COALESCE(t.target_ref, 0) = 0))"
       const got = await asBooked(db, [...(await sent(waits)), ...(await sent(`NOT ${waits}`, 'LIMIT 200'))])
       const rows = (isPending: boolean) =>

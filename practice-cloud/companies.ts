@@ -1,4 +1,4 @@
-// The practice companies, and where their books lie: each in a file, or in memory.
+// The practice companies and their books, each in a file or in memory.
 import { existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import type { Database } from '../src/books/database.ts'
@@ -15,7 +15,7 @@ export interface Company {
   name: string
   /** 100,000 products, 10,000 parties, and three years with 50,000 bills each. */
   busy?: boolean
-  /** The first user of a company that registered itself. It has its first rows, and no samples. */
+  /** The first user of a company that has registered itself. Such a company has its first rows, but no samples. */
   owner?: Record<string, string | number>
 }
 
@@ -27,10 +27,13 @@ export const companies: Company[] = [
   { code: 'NIVRA4', name: 'Vidya Bharati School' },
 ]
 
-/** What books in memory began with. */
+/** A copy of what books in memory began with. */
 export const begunWith = new WeakMap<Database, Buffer>()
 
-/** Every year is open while the past is written: soon after the first of April most of it lies in the year before. A scenario that writes there has another past. */
+/**
+ * Writes entries of the past, with every year open: soon after the first of April most of them are in the year before. Books that are changed so are no longer
+ * compared with what they began with.
+ */
 export async function inThePast(db: Database, write: () => Promise<unknown>) {
   const [active] = await db.query<{ id: number }>('SELECT id FROM fy_mas WHERE active = 1')
   await db.update('fy_mas', {}, { active: 1 })
@@ -48,12 +51,12 @@ const fill = (books: Books, company: Company) =>
         for (const [table, seed] of samplesOf(company)) if (isNew(table)) await seed(db, company)
       })
       if (process.env.OWN_DATABASE && isNew('app_settings')) await db.insert('app_settings', { name: EVERY_YEAR, value: '1' })
-      if (samplesOf(company).length > 0) await db.remove('setup_mas', {}) // they aren't asked for their organisation
+      if (samplesOf(company).length > 0) await db.remove('setup_mas', {}) // practice companies skip the first steps
       if (company.owner && isNew('user_mas')) await db.insert('user_mas', company.owner)
     },
   })
 
-/** Books of another version are kept under another name, and a new company begins. */
+/** Renames a file with books of another version, so that the company begins anew. True when it did. */
 function putAside(file: string) {
   const kept = versionOf(file)
   if (kept === version) return false
@@ -61,7 +64,7 @@ function putAside(file: string) {
   return true
 }
 
-/** Connections to copies of them that nobody uses just now: with all that they keep ready, a test has its own books in a fraction of the time. */
+/** Connections to copies of books that nobody uses just now, with their queries ready: so a test gets its own books in a fraction of the time. */
 const free = new Map<Buffer, Connection[]>()
 function openCopy(of: Buffer): Books {
   const connections = free.get(of) ?? []
@@ -81,7 +84,7 @@ function openCopy(of: Buffer): Books {
 }
 
 const newCompanies = new Map<string, Promise<Buffer>>()
-/** A new company's books are filled once and then copied. */
+/** The books of a new company, as a file. They are filled only once. */
 function newBooks(company: Company) {
   const kept = JSON.stringify(company)
   let made = newCompanies.get(kept)
@@ -99,7 +102,7 @@ function newBooks(company: Company) {
   return made
 }
 
-/** Opens the books of a company, of a new one too. A Shop Server gets a copy of what is written for good: such a company has a connection of its own. */
+/** Opens the books of a company, or makes them. With a Shop Server (`hasShop`) they get a connection of their own, for it copies what is really saved. */
 export async function openCompany(company: Company, folder?: string, hasShop = false): Promise<Books> {
   if (!folder) {
     const first = await newBooks(company)
@@ -116,14 +119,14 @@ export async function openCompany(company: Company, folder?: string, hasShop = f
   return books
 }
 
-/** The companies that registered themselves here. */
+/** The codes of the companies that have registered themselves here. */
 export const registeredIn = (folder: string) =>
   readdirSync(folder).flatMap(file => {
     const code = basename(file, '.db')
     return file.endsWith('.db') && !companies.some(company => company.code === code) && !putAside(join(folder, file)) ? code : []
   })
 
-/** What companies share has a book beside theirs, which is no company's. */
+/** Opens the book of what companies share with each other. It belongs to none of them. */
 export async function openExchange(books: ReadonlyMap<string, Books>, folder?: string): Promise<Books> {
   const exchange = openBooks(folder ? join(folder, 'exchange.book') : ':memory:')
   if ((await exchange.createTables(exchangeTables, exchangeIndexes)).length > 0) await seedExchange(exchange.db, code => books.get(code)!.db)

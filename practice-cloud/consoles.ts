@@ -1,4 +1,4 @@
-// The consoles of the support team, auditors and owners. Accounts, sessions and what they did belong to no company, and are kept apart from all books.
+// The consoles of the support team, auditors and owners. Their accounts, sessions and activity belong to no company, so they are stored apart from all books.
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import type { Database } from '../src/books/database.ts'
@@ -43,7 +43,7 @@ interface Event {
   detail: string
   ip: string
 }
-/** A one-time password for a registration, and what came of it. */
+/** A one-time password for a registration, and what has become of it. */
 export interface Sent {
   token: string
   kind: string
@@ -65,7 +65,7 @@ interface Kept {
   events: Event[]
   sent: Sent[]
 }
-/** A customer whose books lie elsewhere. */
+/** A customer whose books aren't in this cloud. */
 export interface Elsewhere {
   secure_code: string
   org_name: string
@@ -80,7 +80,7 @@ const HOURS_8 = 28_800
 const MINUTES_15 = 15 * 60_000
 const MOST_WRONG = 5
 
-/** Who opens companies from a console: support works as their Super Admin, the others as the user with their own address. */
+/** The user type with which each console opens a company. Support works as its Super Admin, the others as the user with their own address. */
 const userTypeOf: Record<ConsoleKind, number> = { support: superAdmin, auditor: 10, owner: 4 }
 
 const account = (kind: ConsoleKind, { name, email_id, mobile }: Pick<Account, 'name' | 'email_id' | 'mobile'>, password: string): Account => ({
@@ -96,7 +96,7 @@ const account = (kind: ConsoleKind, { name, email_id, mobile }: Pick<Account, 'n
 const practiceHash = hashed(practicePassword)
 const supportLogin = { name: 'Gita Menon', email_id: 'support@nivra.test', mobile: '9845100009' }
 const practiser = (kind: 'auditor' | 'owner') => users.find(({ user_type }) => user_type === userTypeOf[kind])!
-/** The practice companies have the same users: the auditor and the owner among them see all of them. */
+/** The addresses for logging in at each console. All practice companies have the same users, so this auditor and this owner see all of them. */
 export const consoleLogins: Record<ConsoleKind, string> = {
   support: supportLogin.email_id,
   auditor: practiser('auditor').email_id,
@@ -128,6 +128,7 @@ export interface Around {
 type Waiting = { kind: ConsoleKind; purpose: string; email_id: string; details?: Request }
 type Handler = (request: Request) => ApiReply | Promise<ApiReply>
 
+/** Opens the consoles. Without a `folder` their accounts are in memory. */
 export function openConsoles({ folder, companies, desk: outside, base, shops, greetings = openGreetings(), lessons = openLessons() }: Around) {
   const file = folder ? jsonFile<Kept>(join(folder, 'consoles.json')) : undefined
   const kept = file?.read() ?? first()
@@ -161,7 +162,7 @@ export function openConsoles({ folder, companies, desk: outside, base, shops, gr
   const find = (kind: ConsoleKind, email_id: unknown) =>
     kept.accounts.find(account => account.kind === kind && account.email_id === String(email_id).toLowerCase())
 
-  /** Each is good for one purpose at one console. */
+  /** Sends a one-time password, and returns the token that must come with it. Both are valid for one purpose at one console. */
   function challenge(of: Waiting) {
     const token = randomUUID()
     waiting.set(token, of)
@@ -174,7 +175,7 @@ export function openConsoles({ folder, companies, desk: outside, base, shops, gr
   }
   const again = () => refuse('Please start again')
 
-  /** The fifth wrong try locks the account for a while. */
+  /** Notes a wrong try. The fifth one locks the account for a while. */
   function wrong(account: Account, action: string) {
     note(account.kind, account.email_id, action)
     if (++account.wrong < MOST_WRONG) return
@@ -236,7 +237,7 @@ export function openConsoles({ folder, companies, desk: outside, base, shops, gr
       forgotSendOtp({ email_id }) {
         const account = find(kind, email_id)
         if (account) note(kind, account.email_id, 'reset_otp_sent')
-        // Whether somebody has an account is nobody else's business.
+        // The reply is the same without an account: whether somebody has one is nobody else's business.
         const token = account ? challenge({ kind, purpose: 'reset', email_id: account.email_id }) : randomUUID()
         return done(undefined, { challenge: token, message: 'If this email is registered, an OTP is on its way' })
       },
@@ -314,14 +315,14 @@ export function openConsoles({ folder, companies, desk: outside, base, shops, gr
       note(kind, email_id, 'client_locked', code)
       return refuse('Login has been locked by your customer', 403, { locked: true })
     }
-    // Whoever is logged in there works on with the same key.
+    // The same key as that of a login in the company, so that it goes on.
     const desk_auth_key = user.desk_auth_key || randomUUID()
     if (!user.desk_auth_key) await db.update('user_mas', { id: user.id }, { desk_auth_key })
     note(kind, email_id, 'client_access', code)
     return done({ secure_code: code, org_name: (await organisation(db)).org_name, user_id: user.id, user_type: user.user_type, desk_auth_key })
   }
 
-  /** What Home shows of a company. */
+  /** The figures of a company's Home, for its owner. */
   async function summary(db: Database) {
     const own = at(db, userTypeOf.owner)
     const figures = (await frame.answers.getDashboardStats_desk!({}, own)).data as Record<string, number>
@@ -350,7 +351,7 @@ export function openConsoles({ folder, companies, desk: outside, base, shops, gr
   }
 
   type Signed = (request: Request, who: Account) => ApiReply | Promise<ApiReply>
-  /** One of the companies that whoever asks may open. */
+  /** Makes an answer that works in a company, and refuses one that the account may not open. */
   const within =
     (kind: ConsoleKind, work: (db: Database, request: Request) => Promise<ApiReply>): Signed =>
     async ({ secure_code, ...request }, { email_id }) => {
@@ -453,7 +454,7 @@ export function openConsoles({ folder, companies, desk: outside, base, shops, gr
     },
   }
 
-  /** A token of one console is worth nothing at another. */
+  /** Makes an answer that needs a login at this console. The token of another console isn't valid. */
   const needsSession =
     (kind: ConsoleKind, work: Signed): Handler =>
     request => {
@@ -463,7 +464,7 @@ export function openConsoles({ folder, companies, desk: outside, base, shops, gr
       return who ? work(request, who) : refuse('Session expired', 401)
     }
 
-  /** What the team publishes for every company. */
+  /** The answers by which the team publishes greetings and lessons for every company. */
   const publishing: Record<string, Signed> = {
     ...greetings.team,
     ...lessons.team,
@@ -483,7 +484,7 @@ export function openConsoles({ folder, companies, desk: outside, base, shops, gr
 
   return {
     desk,
-    /** Customers whose books lie elsewhere; tests and measurements add some. */
+    /** Customers whose books aren't in this cloud. Tests and measurements add some. */
     elsewhere,
     endpoints: Object.keys(handlers),
     answers: (endpoint: string) => Object.hasOwn(handlers, endpoint),

@@ -1,4 +1,4 @@
-// The maker's update feed: `latest.yml`, and the installer that it names.
+// The feed of Nivra's updates: `latest.yml`, and the installer that it names.
 import { createHash, generateKeyPairSync, type KeyObject, sign } from 'node:crypto'
 import { stringify } from 'yaml'
 import { signedText } from '../src/frame/host/update-feed.ts'
@@ -8,12 +8,13 @@ export interface Version {
   releaseNotes?: string
   mandatory?: boolean
   installer: string
-  /** The maker's. */
+  /** The key with which Nivra's makers sign an update. */
   key: KeyObject
 }
 
 export type Feed = ReturnType<typeof openFeed>
 
+/** Opens the feed, which has version 1.0.0 at first. */
 export function openFeed() {
   const files = new Map<string, Buffer>()
   function publish({ version, releaseNotes = '', mandatory = false, installer, key }: Version) {
@@ -27,7 +28,7 @@ export function openFeed() {
   return {
     publish,
     get: (path: string) => files.get(path),
-    /** Another file under the name that the feed knows. */
+    /** Puts another file under a name that the feed has. */
     replace: (path: string, file: string) => void files.set(path, Buffer.from(file)),
   }
 }

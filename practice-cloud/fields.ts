@@ -1,4 +1,4 @@
-// What a request brings, as JSON or as a form with files.
+// The fields of a request, sent as JSON or as a form with files.
 import type { IncomingMessage } from 'node:http'
 import { buffer } from 'node:stream/consumers'
 import { keyHeader } from '../src/core/host/cloud.ts'

@@ -1,4 +1,4 @@
-// The server's way to the GST portal: a login for each GSTIN, and a log of every step, from which a return goes on wherever it is opened.
+// The server's connection to the GST portal: a login for each GSTIN, and a log of every step, so that a return can be continued wherever it is opened.
 import { randomInt } from 'node:crypto'
 import type { Database } from '../src/books/database.ts'
 import type { LogRow, PortalSession, ReturnName } from '../src/filing/operations.ts'
@@ -19,16 +19,16 @@ interface Login {
   id: number
   gstin: string
   gst_username: string
-  /** When it ends; a stored time. */
+  /** The stored time at which the login ends. */
   valid_till: string
-  /** The period that was last opened, by return: a login is noted there. */
+  /** The period that was opened last, by return. The steps of a login are logged there. */
   opened: string
 }
 export const gstinOf = ({ gstin }: Request) => String(gstin ?? '')
 const returnOf = ({ return_type }: Request) => String(return_type || 'GSTR1') as ReturnName
 export const periodOf = ({ ret_period }: Request) => String(ret_period ?? '')
 
-/** What the portal refuses, with its code and what the user can do. */
+/** A refusal by the portal, with its code and what the user can do. */
 export const portalRefuses = (message: string, code?: string, hint?: string) => refuse(message, 400, { code, hint })
 
 const loginOf = async (db: Database, gstin: string) => (await db.find('gst_login', { gstin }))[0]
@@ -47,14 +47,14 @@ async function change(db: Database, gstin: string, changes: Partial<Login>) {
   await db.update('gst_login', { gstin }, changes)
 }
 
-/** What the portal sends to the taxpayer. A new one ends the last. */
+/** Sends the taxpayer a one-time password of the portal. It replaces the last one. */
 export async function sendOtp({ db, send }: CloudAt, gstin: string, purpose: string, subject: string) {
   const otp = String(randomInt(100_000, 1_000_000))
   await db.remove('gst_otp', { gstin, purpose })
   await db.insert('gst_otp', { gstin, purpose, otp })
   send({ to: gstin, subject, text: otp })
 }
-/** Whether it is the one that was sent; it holds once. */
+/** True when this is the one-time password that was sent. It can be used once. */
 async function takesOtp(db: Database, gstin: string, purpose: string, otp: unknown) {
   const sent = await otpOf(db, gstin, purpose)
   if (!sent || sent !== otp) return false
@@ -63,7 +63,7 @@ async function takesOtp(db: Database, gstin: string, purpose: string, otp: unkno
 }
 export const wrongOtp = () => portalRefuses('The OTP is not valid', 'AUTH4033', 'Type the last OTP that you received, or ask for a new one.')
 
-/** Nobody reads these in the log. */
+/** Fields that the log leaves out. */
 const secrets = ['otp', 'evc_otp', 'pan', 'pdf_base64']
 const told = ({ gstin, return_type, ret_period, ...fields }: Request, { status, success, message, ...answered }: ApiReply) => {
   const own = Object.entries({ ...fields, ...answered, ...(typeof status === 'object' && { status }) })
@@ -72,8 +72,8 @@ const told = ({ gstin, return_type, ret_period, ...fields }: Request, { status, 
 }
 
 /**
- * A step, as the log calls it. It stands there whatever becomes of it, with what was sent and answered. Unless it is `open`, it needs the portal's login.
- * Of the answer `reference_id` or `ack` is the row's reference, and the `status` record its status.
+ * Makes the answer for a step at the portal, and logs it under the name `step` with what was sent and replied, even if it fails. Unless it is `open` it needs
+ * the portal's login. The log's reference is the reply's `reference_id` or `ack`, its status that of the reply's `status` record.
  */
 export const portalStep =
   (step: string | ((asked: Request) => string), work: CloudAnswer, { open = false } = {}): CloudAnswer =>
@@ -111,10 +111,11 @@ const rowsOf = (db: Database, where: string, ...values: (string | number)[]) =>
      FROM gst_log l LEFT JOIN user_mas u ON u.id = l.user_id WHERE ${where} ORDER BY l.id DESC`,
     ...values,
   )
-/** What was done for a return, newest first. */
+/** The logged steps of a return, the newest first. */
 export const logOf = (db: Database, asked: Request) =>
   rowsOf(db, 'l.gstin = ? AND l.return_type = ? AND l.ret_period = ?', gstinOf(asked), returnOf(asked), periodOf(asked))
 const short = (rows: Kept[]) => rows.map(({ detail, ...row }) => row)
+/** The reference and time with which a return was filed. Null: it isn't filed yet. */
 export const filedOf = (log: LogRow[]) => {
   const row = log.find(({ step, ok }) => step === 'FILE' && ok === 1)
   return row ? { ref_id: row.ref_id, created_at: row.created_at } : null
@@ -125,17 +126,17 @@ export const isProcessed = (log: Kept[], { step, ref_id }: Kept) =>
   log.some(row => row.step === `STATUS_${step}` && row.ref_id === ref_id && row.status === 'P')
 export const payloadOf = <Payload>({ detail }: Kept) => JSON.parse(detail).payload as Payload
 
-/** "AB2908260012345" */
+/** A new reference number of the portal: "AB2908260012345". */
 export const reference = (kind: string, asked: Request) =>
   `${kind}${gstinOf(asked).slice(0, 2)}${periodOf(asked).slice(0, 2)}${periodOf(asked).slice(4)}${String(randomInt(1e7)).padStart(7, '0')}`
 
 export const alreadyFiled = () => portalRefuses('The return of this period is filed already', 'RET191204')
 
-/** What the portal finds wrong with an upload, by return. */
+/** What the portal finds wrong with an upload, by return. Undefined: nothing. */
 const reports: Partial<Record<ReturnName, (payload: Request) => object | undefined>> = { GSTR1: errorReport, GSTR3B: gstr3bReport }
 
 const mayFile = [1, 2, 4, 10]
-/** The last step. `lacks` says what stands in its way. */
+/** Makes the answer that files a return. `lacks` says what must be done first. */
 export const fileStep = (lacks: (asked: Request, log: Kept[]) => ApiReply | undefined) =>
   portalStep('FILE', async (asked, { db, user }) => {
     if (!mayFile.includes(user.user_type)) return refuse('Only Super Admin, Admin, Owner or Auditor users can file a return')
@@ -147,7 +148,7 @@ export const fileStep = (lacks: (asked: Request, log: Kept[]) => ApiReply | unde
     return done(undefined, { ack: reference('AA', asked) })
   })
 export const oldSummary = () => portalRefuses('The return has changed since its summary was loaded', 'RET191175', 'Load the summary again and review it.')
-/** The signatory's OTP holds for one return and period. */
+/** The purpose of a signatory's one-time password: it is valid for one return and period. */
 const evcOf = (asked: Request) => `${returnOf(asked)} ${periodOf(asked)}`
 
 export const filing: CloudSubsystem = {
@@ -206,7 +207,7 @@ export const filing: CloudSubsystem = {
       { open: true },
     ),
 
-    /** In progress when it is first asked for; then taken, or refused with a report. */
+    /** Says how far an upload is: in progress when this is first asked, then accepted, or refused with a report. */
     gstStatus_desk: portalStep(
       ({ for_step }) => `STATUS_${for_step}`,
       async (asked, { db, portalSays }) => {

@@ -1,4 +1,4 @@
-// The greetings that the maker's team publishes, the same for every company, with their photos and videos.
+// The greetings that Nivra's team publishes, the same for every company, with their photos and videos.
 import { existsSync, readFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join, resolve } from 'node:path'
@@ -19,7 +19,7 @@ const types: Record<string, string> = { '.webp': 'image/webp', '.png': 'image/pn
 const typeOf = (name: string) =>
   types[extname(name).toLowerCase()] ?? (/\.mov$/i.test(name) ? 'video/quicktime' : /\.webm$/i.test(name) ? 'video/webm' : 'video/mp4')
 
-/** What is wished on festivals of the whole year. */
+/** The wishes on festivals of the whole year. */
 const wishes: Record<string, string> = {
   'New Year’s Day': 'Happy New Year',
   Pongal: 'இனிய பொங்கல் நல்வாழ்த்துக்கள்',
@@ -42,7 +42,7 @@ const wishes: Record<string, string> = {
 }
 const pictures = [['fireworks.webp', 'fireworks-tall.webp'], ['wide.mp4'], ['tall.mp4']]
 
-/** The calendar's next four festivals, and one that is over, whenever practice begins. */
+/** The first greetings: on the next four festivals, and on the last one before today. */
 function first(): Published[] {
   const created_at = storedTime(new Date())
   const on = (days: number) => {
@@ -72,11 +72,11 @@ function first(): Published[] {
 
 export type PublishedGreetings = ReturnType<typeof openGreetings>
 
-/** Without a folder they live in memory. */
+/** Opens the greetings. Without a `folder` they are in memory. */
 export function openGreetings(folder?: string) {
   const file = folder ? jsonFile<Published[]>(join(folder, 'greetings.json')) : undefined
   let list = file?.read() ?? first()
-  /** By name. */
+  /** Uploaded files, by name. */
   const uploaded = new Map<string, Uint8Array>()
   const keep = () => file?.write(list)
 
@@ -89,7 +89,7 @@ export function openGreetings(folder?: string) {
   const holding = (id: unknown) => list.find(({ media }) => media.some(item => item.id === Number(id)))
   const gone = () => refuse('This greeting is no longer there', 404)
 
-  /** What the maker's team does with them; `name` is who does it. */
+  /** What Nivra's team does with the greetings. `name`: who does it. */
   const team: Record<string, (request: Request, who: { name: string }) => ApiReply> = {
     event_list: ({ from, to }) => done(list.filter(({ event_date = '' }) => event_date >= from && event_date <= to)),
     event_save({ support_token: _, id, ...given }, { name }) {
@@ -145,7 +145,7 @@ export function openGreetings(folder?: string) {
     all: () => list,
     team,
 
-    /** Sends a photo or video, or the part of it that is asked for; false when there is none at this path. */
+    /** Sends a photo or video, or the part of it that the request names. False: there is none at this path. */
     send(path: string, { headers }: IncomingMessage, response: ServerResponse) {
       const name = path.startsWith(files) ? path.slice(files.length) : ''
       const whole = read(name)

@@ -1,4 +1,4 @@
-// The GST portal with a GSTR-1 file: what it refuses, and what it counts.
+// What the GST portal does with a GSTR-1 file: which faults it finds, and what it adds up.
 import { createHash } from 'node:crypto'
 import type { Gstr1Summary, SummarySection } from '../src/filing/operations.ts'
 import type { Gstr1Return } from '../src/gst/rules/return-json.ts'
@@ -15,7 +15,7 @@ interface Fault {
   code: string
   error: string
   section: string
-  /** What it is about: the name under which the portal knows it, and its number. */
+  /** The faulty document or row, by the portal's own names. */
   item: Part
 }
 const codes = { gstin: 'RET191113', number: 'RET191106', day: 'RET191115', twice: 'RET191206', tax: 'RET191150', unit: 'RET191301', sum: 'RET191310' }
@@ -34,12 +34,12 @@ function faultsOf(file: Part): Fault[] {
   const period = String(file.fp)
   refuse(!isGstin(String(file.gstin)), 'gstin', `${file.gstin} is no GSTIN`)
   refuse(!/^(0[1-9]|1[0-2])20\d\d$/.test(period), 'day', `${period} is no return period`)
-  /** A quarter's return is that of its last month. */
+  /** The months of the return. That of a quarter is filed for its last month. */
   const months = [0, 1, 2].slice(0, Number(period.slice(0, 2)) % 3 === 0 ? 3 : 1).map(back => String(Number(period.slice(0, 2)) - back).padStart(2, '0'))
   const number = (text: string) =>
     refuse(!/^[A-Za-z0-9/-]{1,16}$/.test(text), 'number', `Document number ${text} has more than 16 characters, or others than letters, digits, - and /`)
 
-  /** Tax of both kinds, or none where it belongs. */
+  /** Refuses IGST within the state, and CGST and SGST beyond it. */
   function tax(what: string, isWithin: boolean, { iamt, camt, samt }: Part) {
     const isWrong = isWithin ? iamt !== undefined || camt === undefined || camt !== samt : iamt === undefined || camt !== undefined
     refuse(isWrong, 'tax', `${what} has the wrong taxes for its place`)
@@ -97,17 +97,17 @@ function faultsOf(file: Part): Fault[] {
 /** A sentence for each thing that is wrong with the file; none when the portal takes it. */
 export const portalErrors = (file: Part) => faultsOf(file).map(({ error }) => error)
 
-/** The same by section and document, as the portal reports it; nothing when it takes the file. */
+/** The faults as the portal reports them, by section and document. Undefined: it takes the file. */
 export function errorReport(file: Part) {
   const report: Record<string, Part[]> = {}
   for (const { section, item, code, error } of faultsOf(file)) (report[section || 'file'] ??= []).push({ ...item, error_cd: code, error_msg: error })
   return Object.keys(report).length > 0 ? report : undefined
 }
 
-/** What the portal answers for when it is filed: another upload has another. */
+/** The checksum of what is filed: after another upload it is another one. */
 export const checksum = (...what: unknown[]) => createHash('sha256').update(JSON.stringify(what)).digest('hex')
 
-/** What the portal has of a return, by section. */
+/** The portal's summary of a return, by section. */
 export function summaryOf({ gstin, fp, b2b = [], b2cs = [], cdnr = [], hsn, doc_issue }: Gstr1Return, reference: string): Gstr1Summary {
   type Figures = { txval?: number; iamt?: number; camt?: number; samt?: number; csamt?: number }
   const section = (sec_nm: string, ttl_rec: number, items: Figures[], ttl_val?: number): SummarySection => {
@@ -137,7 +137,7 @@ export function summaryOf({ gstin, fp, b2b = [], b2cs = [], cdnr = [], hsn, doc_
   ]
   return { gstin, ret_period: fp, chksum: checksum(reference, sec_sum), sec_sum }
 }
-/** A credit note takes back. */
+/** A credit note with its amounts below zero. */
 const withSign = <Note extends { val: number; itms: { itm_det: object }[] }>({ val, itms }: Note) => ({
   val: -val,
   itms: itms.map(({ itm_det }) => ({ itm_det: Object.fromEntries(Object.entries(itm_det).map(([name, amount]) => [name, -Number(amount)])) })),

@@ -2,7 +2,7 @@
 
 const marks = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ'
 
-/** State code, PAN, the registration's number within the state, "Z", and the check character. */
+/** Returns a GSTIN: state code, PAN, the registration's number within the state, "Z", and the check character. */
 export function gstin(state: string, pan: string, registration = '1') {
   const number = `${state}${pan}${registration}Z`
   const sum = [...number].reduce((total, mark, place) => {

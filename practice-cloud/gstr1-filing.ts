@@ -1,11 +1,11 @@
-// GSTR-1 at the GST portal: an upload, the summary that is made of it, and the filing.
+// Files GSTR-1 at the GST portal: the upload, the summary that the portal makes of it, and the filing.
 import type { Gstr1Return } from '../src/gst/rules/return-json.ts'
 import { done, type Request } from '../src/server/answers.ts'
 import { alreadyFiled, filedOf, fileStep, isProcessed, type Log, latest, logOf, oldSummary, payloadOf, portalRefuses, portalStep, reference } from './filing.ts'
 import { summaryOf } from './gst-portal.ts'
 import type { CloudSubsystem } from './shared.ts'
 
-/** What the portal has worked through. */
+/** The latest upload that the portal has processed. */
 const uploaded = (log: Log) => log.find(row => row.step === 'SAVE' && row.ok === 1 && isProcessed(log, row))
 const summary = (log: Log) => {
   const upload = uploaded(log)

@@ -1,4 +1,4 @@
-// What suppliers have reported for a company, as the GST portal tells it. Here they are the company's own purchases, with what is usually wrong with them.
+// GSTR-2B: what suppliers have reported for a company. Here it is made of the company's own purchases, with the usual faults.
 
 import type { Database } from '../src/books/database.ts'
 import { type InputDocument, inputDocuments } from '../src/books/gst.ts'
@@ -20,7 +20,7 @@ const firstDay = (period: string): Day => `${period.slice(2)}-${period.slice(0, 
 /** The day on which the portal makes a month's statement. */
 const madeOn = (period: string): Day => `${addMonths(firstDay(period), 1).slice(0, 8)}14`
 
-/** What became of a purchase on its way: one was never reported, one has another amount, one another form of its number, and one another number. */
+/** The usual faults: the first purchase was never reported, the next has another amount, the next another form of its number, and the last another number. */
 const slips: ((own: InputDocument) => InputDocument | undefined)[] = [
   () => undefined,
   ({ taxable, ...own }) => ({ ...own, taxable: toPaise(taxable + 150) }),
@@ -28,14 +28,17 @@ const slips: ((own: InputDocument) => InputDocument | undefined)[] = [
   own => ({ ...own, inv_num: own.inv_num.replace(/\d/g, digit => 'JABCDEFGHI'[Number(digit)]!) }),
 ]
 
-/** Who uploads the sales of three months as one files by the quarter, and gets one statement for it: that of its last month. */
+/**
+ * True when the company files by the quarter, since it has uploaded the sales of three months as one. It gets one statement for the quarter, that of its last
+ * month.
+ */
 async function isByQuarter(db: Database, asked: Request) {
   const sent = latest(await logOf(db, { ...asked, return_type: 'GSTR1' }), 'SAVE')
   const invoices = (sent && payloadOf<Gstr1Return>(sent).b2b?.flatMap(({ inv }) => inv)) ?? []
   return invoices.some(({ idt }) => idt.slice(3, 5) !== periodOf(asked).slice(0, 2))
 }
 
-/** A month without purchases has an empty one. */
+/** The statement of a month, or of the quarter that ends with it. Without purchases it is empty. */
 async function statementOf(db: Database, period: string, isQuarter: boolean): Promise<Gstr2bJson> {
   const month = firstDay(period)
   const from = isQuarter ? addMonths(month, -2) : month
@@ -44,7 +47,7 @@ async function statementOf(db: Database, period: string, isQuarter: boolean): Pr
   const isNew = ({ inv_date }: InputDocument) => inv_date >= from
   const bought = reported.filter(({ type }) => type === 'Purchase' || type === 'Expense')
   const own = bought.filter(isNew)
-  // Where a month has few, suppliers report older ones late.
+  // In a month with few purchases suppliers report older ones late.
   const lacking = Math.max(0, slips.length + 1 - own.length)
   const late = bought.filter(row => !isNew(row)).slice(bought.length - own.length - lacking)
   if (own.length === 0) return { gendt: dashed(madeOn(period)), docdata: {} }
@@ -97,7 +100,7 @@ async function savedOf(db: Database, asked: Request) {
   return { saved, data: JSON.parse(data) as Gstr2bJson }
 }
 
-/** The GSTR-1 that was filed for the month; nothing before that. */
+/** The GSTR-1 that was filed for the month. Undefined: it isn't filed yet. */
 async function filedSales(db: Database, asked: Request) {
   const log = await logOf(db, { ...asked, return_type: 'GSTR1' })
   const sent = filedOf(log) && log.find(({ step, ok }) => step === 'SAVE' && ok === 1)

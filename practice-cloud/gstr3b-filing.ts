@@ -1,4 +1,4 @@
-// GSTR-3B at the GST portal: what was saved, the tax to pay on it, the credit set against that, and the filing.
+// Files GSTR-3B at the GST portal: the upload, the tax that is to be paid, the credit that is set against it, and the filing.
 import type { Gstr3bPayload } from '../src/filing/rules/gstr3b.ts'
 import { type Gstr3bSummary, setOffOf } from '../src/filing/rules/gstr3b-payment.ts'
 import { done } from '../src/server/answers.ts'
@@ -14,7 +14,7 @@ const summaryOf = (log: Log): Gstr3bSummary | undefined => {
   const payload = payloadOf<Gstr3bPayload>(row)
   return { ...payload, tx_pmt: paymentOf(payload), chksum: checksum(row.ref_id, payload) }
 }
-/** The set-off of what is saved now. */
+/** The set-off for the upload that counts now. */
 const setOff = (log: Log) => log.find(row => row.step === 'OFFSET' && row.ok === 1 && row.id > (saved(log)?.id ?? 0))
 const nothingSaved = () => portalRefuses('Nothing is saved for this period', 'RET3B1030', 'Save the return and wait until it is processed.')
 

@@ -1,10 +1,10 @@
-// The GST portal with a GSTR-3B: what it refuses, and what is to pay.
+// What the GST portal does with a GSTR-3B: which faults it finds, and what is to be paid.
 import { type Gstr3bPayload, negatives, owedOn, type Tax, type Taxes } from '../src/filing/rules/gstr3b.ts'
 import type { CashRow, CreditUsed, TaxPayment } from '../src/filing/rules/gstr3b-payment.ts'
 import type { Request } from '../src/server/answers.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
 
-/** Credit is used in this order: each tax from its own, IGST credit first. CGST and SGST never pay each other. */
+/** The order in which credit pays taxes: IGST credit first, then each tax from its own. CGST and SGST never pay each other. */
 const uses: [name: keyof CreditUsed, tax: Tax, credit: Tax][] = [
   ['i_pdi', 'iamt', 'iamt'],
   ['c_pdi', 'camt', 'iamt'],
@@ -16,6 +16,7 @@ const uses: [name: keyof CreditUsed, tax: Tax, credit: Tax][] = [
   ['cs_pdcs', 'csamt', 'csamt'],
 ]
 
+/** What is to be paid for a return, and how much of it by credit and in cash. */
 export function paymentOf(payload: Gstr3bPayload): TaxPayment {
   const owed = owedOn(payload)
   const { intr_details: intr, ltfee_details: fee } = payload.intr_ltfee
@@ -55,7 +56,7 @@ export function paymentOf(payload: Gstr3bPayload): TaxPayment {
   }
 }
 
-/** What the portal refuses of a return, under the names that its error reports have. */
+/** The faults of a return as the portal reports them. Undefined: it takes the return. */
 export function gstr3bReport(payload: Request): object | undefined {
   const below = negatives(payload).map(error => ({ error_cd: 'RET3B1011', error_msg: `${error} is below zero` }))
   const own = String(payload.gstin).slice(0, 2)

@@ -1,4 +1,4 @@
-// The website where guests order, as small as it can be: the page behind the QR code of a table, and behind that of the company.
+// A small website where guests order: the page behind the QR code of a table, and behind that of the company.
 import type { Database } from '../src/books/database.ts'
 import { foodTypes, isServed } from '../src/pos/rules/menu.ts'
 import { extraOf } from '../src/pos/rules/tables.ts'
@@ -13,7 +13,7 @@ import { money } from '../src/toolkit/rules/inr.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
 import type { CloudAnswer } from './shared.ts'
 
-/** A shop has more than a phone can show at once. */
+/** How many dishes the page has at most. A shop may have more goods than a phone can show at once. */
 const MOST = 500
 
 export interface GuestAddress {
@@ -26,7 +26,7 @@ export function guestAddress(path: string): GuestAddress | undefined {
   return token ? { place: place as GuestAddress['place'], token, code: companyOf(token) } : undefined
 }
 
-/** This cloud has the pages that its codes lead to, and says where. */
+/** By operation that makes a code: adds the address of the code's page (`url`, `urls`) to the usual answer, since this cloud has these pages itself. */
 export const saysWhere: Record<string, (usual: CloudAnswer) => CloudAnswer> = {
   storefrontQr_desk: usual => async (request, at) => {
     const reply = await usual(request, at)
@@ -39,7 +39,7 @@ export const saysWhere: Record<string, (usual: CloudAnswer) => CloudAnswer> = {
   },
 }
 
-/** Where the token leads; nothing when it is nobody's. */
+/** The table that a token belongs to, and what everything costs more there. Undefined: nobody has this token. */
 async function find(db: Database, { place, token }: Pick<GuestAddress, 'place' | 'token'>) {
   if (place === 'order') return (await storefrontToken(db)) === token ? { extra: 0 } : undefined
   const [table] = await db.find('dining_table_mas', { qr_token: token, stat: 1, del_flag: 0 })
@@ -47,7 +47,7 @@ async function find(db: Database, { place, token }: Pick<GuestAddress, 'place' |
   return table && { table, extra: area ? extraOf(area) : 0 }
 }
 
-/** Each dish with what its guests will pay for it. */
+/** The dishes that are served now, each with the price that guests pay. */
 async function served(db: Database, extra = 0) {
   const details = await menuDetails(db)
   const clock = indiaClock(new Date()).slice(11, 16)
@@ -63,6 +63,7 @@ async function served(db: Database, extra = 0) {
   })
 }
 
+/** The page at an address, as HTML. Undefined: its code no longer works. */
 export async function guestPage(db: Database, address: GuestAddress) {
   const found = await find(db, address)
   if (!found) return
@@ -131,7 +132,7 @@ form.addEventListener('submit', async event => {
   button.disabled = false
 })`
 
-/** Guests have no login: the token says where they are, and at a table the PIN that somebody sits there. */
+/** Takes the orders of guests. They have no login: the token says where they are, and at a table the PIN proves that somebody sits there. */
 export const guests: Subsystem = {
   tables: {},
   open: {

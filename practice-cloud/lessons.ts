@@ -1,4 +1,4 @@
-// The lessons that the maker's team keeps, the same for every company. The videos themselves are links.
+// The lessons that Nivra's team publishes, the same for every company. The videos themselves are links.
 import { join } from 'node:path'
 import { jsonFile } from '../src/core/host/json-file.ts'
 import type { Lesson, LinkInfo, Module, Provider } from '../src/lessons/operations.ts'
@@ -38,7 +38,7 @@ const startIn = (text: string | null | undefined) => {
   const [, hours = 0, minutes = 0, seconds = 0] = /^(?:(\d+)h)?(?:(\d+)m)?(?:(\d+)s?)?$/.exec(text ?? '') ?? []
   return Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)
 }
-/** Undefined: it is no link that could play. */
+/** Reads which video a link plays, and from which second. Undefined: it isn't a safe link. */
 export function readLink(text: string): Pick<LinkInfo, 'provider' | 'video_id' | 'start'> | undefined {
   if (!URL.canParse(text)) return
   const { protocol, hostname, pathname, searchParams, hash } = new URL(text)
@@ -82,7 +82,7 @@ function first(): Lesson[] {
 
 export type KeptLessons = ReturnType<typeof openLessons>
 
-/** Without a folder they live in memory. */
+/** Opens the lessons. Without a `folder` they are in memory. */
 export function openLessons(folder?: string) {
   const file = folder ? jsonFile<Lesson[]>(join(folder, 'lessons.json')) : undefined
   let list = file?.read() ?? first()

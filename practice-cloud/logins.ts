@@ -1,4 +1,4 @@
-// Who uses the practice companies: passwords that everybody knows.
+// The users of the practice companies, with passwords that everybody may know.
 
 /** The password of every user of the practice companies. */
 export const practicePassword = 'nivra123'

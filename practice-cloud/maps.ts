@@ -1,4 +1,4 @@
-// What public map servers would answer: one grey tile for everywhere, and three places for every search.
+// Stands in for public map servers: one grey tile for everywhere, and three places for every search.
 export const isTile = (path: string) => /(tile\/)?\d+\/\d+\/\d+(\.png)?$/.test(path)
 
 export const tile = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGN4BAAA5ADjZGQbiAAAAABJRU5ErkJggg==', 'base64')

@@ -1,4 +1,4 @@
-// A MariaDB of one's own: in a folder, on a socket there, and only as long as whoever started it.
+// Runs a MariaDB of one's own: in a folder, on a socket there, and only as long as the process that has started it.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, readFileSync } from 'node:fs'
@@ -11,7 +11,7 @@ import type { Database } from '../src/books/database.ts'
 const program = ['/usr/sbin/mariadbd', '/usr/local/sbin/mariadbd', '/usr/local/bin/mariadbd', '/opt/homebrew/bin/mariadbd'].find(existsSync)
 export const hasMariaDb = program !== undefined
 
-/** `keep`: its databases are there the next time; else the folder goes with it. Answers how to end it. */
+/** Starts the server and returns the function that ends it. `keep`: its databases stay; otherwise the folder is deleted at the end. */
 export function startMariaDb(folder: string, { keep = false } = {}) {
   const options = [
     '--no-defaults',
@@ -34,7 +34,7 @@ export function startMariaDb(folder: string, { keep = false } = {}) {
   }
 }
 
-/** A database on the server in a folder, as soon as that is ready. */
+/** Returns how to connect to a database on the server in this folder, as soon as the server is ready. Makes the database if need be. */
 export async function databaseIn(folder: string, database: string) {
   const at = { socketPath: join(folder, 'socket'), user: 'root', charset: 'UTF8MB4_UNICODE_CI' }
   for (let tries = 0; ; tries++)
@@ -49,7 +49,7 @@ export async function databaseIn(folder: string, database: string) {
     }
 }
 
-/** The rows of a table, taken from one database to another that has the same table. */
+/** Copies the rows of a table into another database with the same table. */
 export async function copyRows(table: string, from: Database, to: Database) {
   const rows = await from.find(table, {})
   const names = Object.keys(rows[0] ?? {})

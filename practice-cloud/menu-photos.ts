@@ -1,4 +1,4 @@
-// Stands in for the sources of dishes' photos: it draws them.
+// Stands in for the sources of dishes' photos, and draws them.
 import type { Database } from '../src/books/database.ts'
 import { done, refuse } from '../src/server/answers.ts'
 import { columns } from '../src/server/tables.ts'
@@ -6,10 +6,10 @@ import { plate } from './seed/dishes.ts'
 import type { CloudAnswer, CloudSubsystem } from './shared.ts'
 
 const foods = ['#c23a1e', '#d7662a', '#f2d98c', '#8f4a1c', '#d8e6a8', '#6b3f22', '#d4473f', '#e9e1cc']
-/** Looking for one takes so long. */
+/** How long each photo takes to be found. */
 const EACH_MS = 100
 
-/** The same dish looks the same wherever it is found. */
+/** The photo of a dish. It is the same wherever the dish is found. */
 const foundFor = (name: string) => plate(foods[[...name].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % foods.length]!)
 
 async function hang(db: Database, { kind, id, category }: { kind: 'cat' | 'prod'; id?: unknown; category?: string }, image_url: string) {
@@ -29,7 +29,7 @@ async function search(db: Database, { items, categories }: Wanted) {
   return total
 }
 
-/** New dishes get photos, and so do sections that have none. */
+/** Adds photos to the answer that imports a menu: for new dishes, and for categories without one. */
 export const withPhotos =
   (usual: CloudAnswer): CloudAnswer =>
   async (request, at) => {

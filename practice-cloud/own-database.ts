@@ -1,5 +1,5 @@
-// Opens Nivra with a practice company that keeps its books in a database of its own: on MariaDB where this PC has one, else on SQLite. With `companies` all
-// practice companies have one, and a one-time password follows the login.
+// Opens Nivra with a practice company that has a database of its own: on MariaDB where this PC has one, else on SQLite. With `companies` all practice companies
+// have one, and a one-time password follows the login.
 import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { hashed } from '../src/core/host/password.ts'
@@ -21,9 +21,9 @@ const areSeveral = process.argv[2] === 'companies'
 const folder = await openFolder(join(userFolder(), areSeveral ? 'practice-databases' : 'practice-database'))
 const data = join(folder, 'mariadb')
 
-/** Is there when all else is. */
+/** This table is made last: when it is there, the database is complete. */
 const whole = 'practice_filled'
-/** The first time it is filled with what the practice company has. */
+/** Opens the practice company on MariaDB. The first time this copies all that it has. */
 async function onMariaDb(): Promise<Books> {
   const books = await openDatabase(await databaseIn(data, 'practice'))
   if ((await books.tables()).has(whole)) return books

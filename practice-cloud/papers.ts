@@ -1,4 +1,4 @@
-// Papers that the server keeps for others to download, each at an address of its own.
+// Papers that the server keeps for download, each at an address of its own.
 import type { Database } from '../src/books/database.ts'
 
 /** A page of text as a PDF. */
@@ -25,7 +25,7 @@ export function textPdf(lines: string[]) {
 
 const base64 = (text: string) => Buffer.from(text, 'latin1').toString('base64')
 
-/** Answers the address of a paper that is kept from now on. `content` is its text, or a data URL. */
+/** Keeps a paper and returns its address. `content` is its lines of text, or a data URL. */
 export async function keepPaper(db: Database, { base, code }: { base: string; code: string }, content: string[] | string) {
   const id = await db.insert('portal_paper', { content: typeof content === 'string' ? content.replace(/^data:[^,]*,/, '') : base64(textPdf(content)) })
   return `${base}papers/${code}/${id}.pdf`

@@ -1,4 +1,4 @@
-// E-way bills and e-invoices, as a cloud gets them from the portals: with the logins that are stored for them.
+// Makes e-way bills and e-invoices as a cloud does, with the portals' logins that are stored for the company.
 import { createHash, randomInt } from 'node:crypto'
 import type { Database } from '../src/books/database.ts'
 import { storedLogin } from '../src/organisation/rules/portal-login.ts'
@@ -10,7 +10,7 @@ import { practicePassword } from './logins.ts'
 import { keepPaper } from './papers.ts'
 import { duplicate, einvoiceErrors, ewayErrors, refusal, tooLate, vehicleErrors, wrongLogin } from './tax-portals.ts'
 
-/** The login itself in place of the word that stands for the stored one. */
+/** True when a login of the portal is right. In place of the stored password requests have a word that stands for it. */
 async function isLogin(db: Database, kind: 'ewb' | 'einv', username: unknown, password: unknown) {
   if (password !== storedLogin) return String(username ?? '') !== '' && password === practicePassword
   const stored = await db.query<Request>('SELECT * FROM portal_login')
@@ -19,9 +19,9 @@ async function isLogin(db: Database, kind: 'ewb' | 'einv', username: unknown, pa
 
 const refused = (pieces: string[]) => refuse(refusal(pieces))
 
-/** Roughly, as the portal knows it from the PIN codes. */
+/** The rough distance between two PIN codes in km. */
 const between = (from: unknown, to: unknown) => Math.max(5, Math.round(Math.abs(Number(from) - Number(to)) / 100))
-/** A day for every 200 km. */
+/** When an e-way bill ends: it is valid for a day for every 200 km. */
 const validTill = (made: Date, distance: number) => new Date(made.getTime() + Math.max(1, Math.ceil(distance / 200)) * 86_400_000)
 
 async function make(at: At, { table, bill }: Travels, id: number, payload: Request, errors = ewayErrors(payload)) {
@@ -60,7 +60,7 @@ const generate =
   async (sent, at) =>
     (await isLogin(at.db, 'ewb', sent.ewbUsername, sent.ewbPassword)) ? make(at, kind, Number(sent[kind.id]), sent.ewbPayload ?? {}) : refused(wrongLogin)
 
-/** Part of the e-invoice is known already; the portal asks for the way alone. The server logs in by itself. */
+/** Makes an e-way bill for an e-invoice: the portal knows the bill already and asks only for the transport. The server uses the stored login. */
 const generateByIrn: Answer = async ({ invoiceId, distance, transMode, vehNo }, at) => {
   const { db } = at
   if (!(await isLogin(db, 'ewb', '', storedLogin))) return refuse('No e-way bill login is stored — an owner can enter it in Organisation Master')
@@ -95,7 +95,7 @@ const cancel =
     return done()
   }
 
-/** The portal makes it of the seller, the year and the number: a second time it comes out the same. */
+/** The portal's reference number (IRN), made of the seller, the year and the bill's number. A second time it comes out the same. */
 function irnOf({ SellerDtls, DocDtls }: Request) {
   const day = String(DocDtls.Dt).split('/').reverse().join('-')
   return createHash('sha256')

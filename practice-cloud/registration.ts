@@ -1,4 +1,4 @@
-// A business registers itself: a one-time password to its mail address, then a company with books of its own.
+// Registers a new business: first a one-time password to its mail address, then a company with books of its own.
 import { randomUUID } from 'node:crypto'
 import { hashed } from '../src/core/host/password.ts'
 import { done, type Letter, type Request, refuse } from '../src/server/answers.ts'
@@ -7,12 +7,12 @@ import type { Company } from './companies.ts'
 import { practiceOtp } from './logins.ts'
 
 export interface Desk {
-  /** By their tokens. */
+  /** Registrations that wait for their one-time password, by token. */
   waiting: Map<string, Request>
   send(letter: Letter): void
-  /** For whoever helps when it doesn't arrive: a one-time password was sent, or the registration has led to this company. */
+  /** Tells the support team that a one-time password was sent, or which company the registration has led to. They help when no mail arrives. */
   told(reg_token: string, business: Request): void
-  /** Opens the new company's books and answers its code. */
+  /** Opens the new company's books and returns its code. */
   found(owner: NonNullable<Company['owner']>): Promise<string>
 }
 
@@ -21,7 +21,7 @@ const sendOtp = ({ send, told }: Desk, reg_token: string, business: Request) => 
   told(reg_token, business)
 }
 
-/** None of these belongs to a company yet. */
+/** Requests from before there is a company. */
 export const registration: Record<string, (request: Request, desk: Desk) => ApiReply | Promise<ApiReply>> = {
   selfRegSendOtp_desk({ password, ...business }, desk) {
     const reg_token = randomUUID()

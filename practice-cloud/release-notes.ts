@@ -1,4 +1,4 @@
-// What the maker publishes: releases, notices, and the page of one of them.
+// What Nivra's makers publish: releases, notices, and the page of one release.
 import { done, type Subsystem } from '../src/server/answers.ts'
 import { columns } from '../src/server/tables.ts'
 

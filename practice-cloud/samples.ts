@@ -1,4 +1,4 @@
-// What the practice companies have beside the first rows of any company.
+// The samples of the practice companies, beside the first rows of any company.
 import type { Database } from '../src/books/database.ts'
 import type { Company } from './companies.ts'
 import { seedAssets } from './seed/assets.ts'
@@ -39,7 +39,7 @@ async function seedSales(db: Database, { busy }: Company) {
   if (busy) await seedBusy(db)
 }
 
-/** In this order, each when its table is made. New ones come after what is there, which keeps its ids. */
+/** What is written when a table is made, in this order. New samples come last, so that the others keep their ids. */
 export const samples: [table: string, seed: Seed][] = [
   ['tax_mas', seedRates],
   ['user_mas', seedUsers],

@@ -1,4 +1,4 @@
-// What this cloud answers: a company's books as every server does, and beside them what companies share and what the portals say.
+// All that the practice cloud answers: a company's books, as every server does, and beside them what companies share and what the portals say.
 import { differently } from '../src/direct/server/differences.ts'
 import { login } from '../src/direct/server/login.ts'
 import { openServer, unfilledTables } from '../src/server/server.ts'
@@ -19,7 +19,7 @@ import type { CloudSubsystem, Shared } from './shared.ts'
 import { shopServers } from './shop/answers.ts'
 import { register } from './taxpayers.ts'
 
-/** With `OWN_DATABASE=first`, or another profile, it answers as companies with a database of their own are answered: every scenario then tries their books. */
+/** With `OWN_DATABASE=first`, or another profile, the cloud answers like a company's own database, so that every scenario tries these books. */
 const own = (process.env.OWN_DATABASE ? [[login], differently] : [[], {}]) as unknown as Parameters<typeof openServer<Shared>>
 
 export const subsystems: CloudSubsystem[] = [
@@ -39,9 +39,9 @@ export const subsystems: CloudSubsystem[] = [
   menuPhotos,
   ...own[0],
 ]
-/** Every table that there is. Companies with a database of their own have some, and some columns, for themselves. */
+/** The tables of all companies (`common`), and those that only companies with their own database have (`own`). */
 export const allTables = { common: [...subsystems.map(({ tables }) => tables), exchangeTables, unfilledTables], own: login.tables }
-/** What any server answers. */
+/** The endpoints that any server answers. */
 export const common = new Set(commonOnes.flatMap(({ open = {}, answers }) => [open, answers].flatMap(Object.keys)))
 export const { answer, endpoints, furnish } = openServer<Shared>(subsystems, {
   ...own[1],
@@ -50,5 +50,5 @@ export const { answer, endpoints, furnish } = openServer<Shared>(subsystems, {
   bulkCreateMenuProducts_desk: withPhotos,
 })
 
-/** How the tables keep stock and money. Raise it when books that were kept otherwise can't go on. */
+/** The version of the books. Raise it when older books can't go on. */
 export const version = 13

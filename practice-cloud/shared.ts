@@ -4,17 +4,17 @@ import type { PublishedGreetings } from './greetings.ts'
 import type { KeptLessons } from './lessons.ts'
 import type { Shops } from './shop/shops.ts'
 
-/** What this cloud's own answers reach beyond what any server has. */
+/** What the cloud's own answers can use beyond what every server has. */
 export interface Shared {
-  /** The book of what companies share with each other. */
+  /** The book with what companies share with each other. */
   exchange: Database
-  /** What the GST portal says next of how far it is with a return, before it goes on as it does. */
+  /** The codes with which the GST portal next says how far a return is. Without any it goes on as usual. */
   portalSays?: string[]
-  /** How its companies stand to their Shop Servers. */
+  /** The companies' Shop Servers. */
   shops?: Shops
   greetings?: PublishedGreetings
   lessons?: KeptLessons
-  /** Where it answers as companies with a database of their own are answered: whose ways they go on with. */
+  /** Set while the cloud answers like a company's own database: the program whose ways that company keeps. */
   profile?: string
 }
 export type CloudAt = At & Shared

@@ -29,7 +29,7 @@ function nodes() {
   return { employees: Object.fromEntries(employees), attendance: Object.fromEntries(attendance) }
 }
 
-/** What it answers under `staff-app/`. Under `empty/` nothing is there, and under `closed/` nobody may read. */
+/** What the database replies under `staff-app/`. Under `empty/` it has no data, and under `closed/` nobody may read. Undefined for other paths. */
 export function staffDatabase(path: string): { status: number; answer: unknown } | undefined {
   const [, place, node] = /^staff-app\/(?:(empty|closed)\/)?(employees|attendance)\.json$/.exec(path) ?? []
   if (!node) return
@@ -37,7 +37,7 @@ export function staffDatabase(path: string): { status: number; answer: unknown }
   return { status: 200, answer: place === 'empty' ? null : nodes()[node as 'employees' | 'attendance'] }
 }
 
-/** What was taken over from there. */
+/** Saves what the practice company has taken over from the app. */
 export async function seedStaff(db: Database) {
   const { employees, attendance } = nodes()
   await takeEmployees(db, employees)

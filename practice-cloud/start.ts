@@ -26,14 +26,14 @@ const isFree = (port: number) =>
     trial.once('error', () => done(false))
     trial.listen(port, '127.0.0.1', () => trial.close(() => done(true)))
   })
-/** A Shop Server that was made here looks for its cloud where it was. */
+/** The cloud's last port. A Shop Server that was made on this PC still looks for its cloud there. */
 const lastPort = jsonFile<number>(join(folder, 'cloud-port.json'))
 const port = lastPort.read() ?? 0
 const cloud = await practiceCloud({
   folder: books,
   port: (await isFree(port)) ? port : 0,
   shopProgram: join(here, 'shop.js'),
-  /** What the cloud would mail: one-time passwords, bills. */
+  /** Shows what the cloud would mail: one-time passwords, bills. */
   deliver({ to, subject, text, files = [] }) {
     console.log(`\n  To ${to}: ${subject}: ${text}`)
     for (const { name, bytes } of files) {
@@ -50,7 +50,7 @@ const cloud = await practiceCloud({
 
 lastPort.write(Number(new URL(cloud.base).port))
 
-/** As the practice company's bank would give it. */
+/** A statement of the practice company's bank. */
 const statement = join(folder, 'bank-statement.csv')
 const day = today(new Date())
 writeFileSync(statement, statementFile((await bankStatement(cloud.books(), { from: addDays(day, -90), to: day })).rows, 'csv'))
@@ -90,7 +90,7 @@ Nivra is open, with a practice company.
   and Ctrl+T on the login page as ${consoleLogins.support}
 `),
 )
-/** What is typed here happens in the practice company. */
+/** Words that can be typed here, and what they do in the practice company. */
 const typed: Record<string, () => string> = {
   away() {
     cloud.shopServer(false)

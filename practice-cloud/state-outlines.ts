@@ -1,7 +1,7 @@
 // Coarse outlines of India's states, for the maps of the charts. Simplified from the drawing @svg-maps/india by Victor Cazanave (CC BY 4.0).
 import type { Outlines } from '../src/statements/rules/analytics.ts'
 
-/** Corners as "longitude latitude"; a / begins another island or part. */
+/** The corners of each state as "longitude latitude". A / begins another island or part. */
 const states: Record<string, string> = {
   'Andaman and Nicobar Islands':
     '92.7 12.2, 92.7 11.8, 92.6 11.6, 92.6 11.5, 92.5 11.8 / 93 13.5, 92.9 13.3, 92.9 13, 92.8 13, 92.8 13.3 / 92.9 12.9, 92.9 12.4, 92.7 12.2, 92.7 12.8 / 93.8 7.2, 93.9 6.9, 93.8 6.7, 93.7 6.9, 93.7 7.1',

@@ -1,10 +1,11 @@
-// Tally can't be run here. In its place this takes a file as Tally does: the ledgers first, then each voucher whose ledgers are there and whose amounts come
-// to nothing. It answers what each ledger then holds, debits above zero.
+// Stands in for Tally, which can't run here: imports a file as Tally does, first the ledgers and then the vouchers. Each voucher must balance, and its ledgers
+// must be there.
 const texts: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
 const plain = (text: string) => text.replace(/&(?:#(\d+)|(\w+));/g, (_, code, name) => (code ? String.fromCodePoint(Number(code)) : texts[name]!))
 const all = (xml: string, name: string) => [...xml.matchAll(new RegExp(`<${name}(?: [^>]*)?>(.*?)</${name}>`, 'gs'))].map(([, inside]) => inside!)
 const one = (xml: string, name: string) => plain(all(xml, name)[0] ?? '')
 
+/** Imports a file and returns what it has brought: the balance of each ledger (debits above zero), its group, and how many vouchers and lines. */
 export function importTally(xml: string) {
   if (/[^\t\n\x20-\x7e]/.test(xml)) throw new Error('The file holds more than ASCII')
   const balances = new Map<string, number>()

@@ -1,5 +1,5 @@
-// Stands in for the portals of the government: reads an e-way bill or an e-invoice as they do, knows nothing but what was sent, and refuses with their
-// codes. Behind them the server puts what the user can do about it.
+// Stands in for the government's portals: it checks an e-way bill or an e-invoice as they do, knows nothing but what was sent, and refuses with their codes.
+// The server adds what the user can do about it.
 
 // biome-ignore lint/suspicious/noExplicitAny: a document from outside, of which everything is in question
 type Part = Record<string, any>
@@ -7,7 +7,7 @@ type Part = Record<string, any>
 const list = (value: unknown): Part[] => (Array.isArray(value) ? value : [])
 const cents = (amount: number) => Math.round(amount * 100)
 
-/** One line, as the server passes it on. */
+/** The parts of a refusal in one line, as the server passes it on. */
 export const refusal = (pieces: string[]) => pieces.join(' • ')
 
 const hsnOf = (code: unknown) => {
@@ -20,7 +20,7 @@ const badHsn = (items: Part[], name: string, code: string) => {
   return bad.length > 0 && `Check product HSN codes — ${bad.map(item => `${item[name]}: HSN ${item[code]}`).join(', ')}`
 }
 
-/** By supply type and sub supply type, the documents that go with them. */
+/** The types of documents that are allowed, by supply type and sub supply type. */
 const together: Record<string, string> = {
   O1: 'INV BIL',
   O3: 'INV BIL',
@@ -82,7 +82,7 @@ const found = (faults: Fault[], sent: Part) => {
   return [...wrong.map(([, code]) => code), ...new Set(wrong.flatMap(([, , hint]) => hint(sent) || []))]
 }
 
-/** What is wrong with an e-way bill, in pieces; nothing when the portal takes it. */
+/** The faults of an e-way bill, and what to do about them. Empty: the portal takes it. */
 export const ewayErrors = (sent: Part) => found(ewayFaults, sent)
 export const vehicleErrors = (sent: Part) => found([wrongVehicle], sent)
 

@@ -1,4 +1,4 @@
-// What talking to the Sales page has cost, over all companies, as Nivra's support team looks at it.
+// What billing by voice has cost in all companies, for Nivra's support team.
 import type { Database } from '../src/books/database.ts'
 import type { Request } from '../src/server/answers.ts'
 
@@ -14,12 +14,12 @@ interface Talk {
   cost_usd: number
   sentences: number
   estimated: number
-  /** 0: it never became an invoice. */
+  /** 0: no invoice came of it. */
   bill_id: number
   invoice_no: string
 }
 
-/** A bill that was talked about in several reports is one. */
+/** What each bill has cost. A bill that several reports name counts once. */
 const talksOf = async ({ secure_code, db }: TalkingCompany) =>
   (
     await db.query<Omit<Talk, 'secure_code'>>(
@@ -34,6 +34,7 @@ const yearOf = ({ bill_date }: Talk) => {
   return `${start}-${String(start + 1).slice(2)}`
 }
 
+/** The costs by company, month, financial year or invoice (`view`). The other fields narrow them down. */
 export async function voiceUsage(companies: TalkingCompany[], { view, client, fy, ym }: Request) {
   const talks = (await Promise.all(companies.map(talksOf))).flat()
   const names = new Map(companies.map(({ secure_code, org_name }) => [secure_code, org_name]))

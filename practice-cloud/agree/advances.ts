@@ -1,4 +1,4 @@
-// Advances: what is left of them is what no document has used.
+// What is left of advances must be what no document has used.
 import { givenBack } from '../../src/books/advances.ts'
 import { heads } from '../../src/books/heads.ts'
 import { sums } from './sums.ts'

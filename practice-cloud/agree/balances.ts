@@ -1,4 +1,4 @@
-// The yearly balances of ledgers, and that each document has two equal sides.
+// The yearly balances of accounts must be those of their documents, and the two sides of each document must be equal.
 import { assetMoves } from '../../src/books/asset-worth.ts'
 import { dayBook } from '../../src/books/day-book.ts'
 import { besideHeads, cameBack, postings, postingsOf, sided } from '../../src/books/documents.ts'
@@ -15,12 +15,12 @@ export const balances = sums({
       SELECT id AS block, blk_amt AS kept, 0 AS documents FROM block_mas UNION ALL
       SELECT ledger_id, 0, amount FROM ${besideHeads} p WHERE ledger = 'block'
     ) sums JOIN block_mas k ON k.id = sums.block GROUP BY k.id, k.block_name`,
-  // What was bought and sold again leaves nothing behind. A part or another piece may have come or gone since.
+  // An asset that was bought and sold again leaves nothing in its block. Those of which a part or another piece has come or gone since are left out.
   'sold asset': `SELECT i.item_name AS what, i.revalued + SUM(m.worth) AS kept, 0 AS documents FROM block_sub i JOIN ${assetMoves} m ON m.prod_id = i.id
     GROUP BY i.id, i.item_name, i.revalued HAVING SUM(m.pieces) = 0 AND MAX(CASE WHEN m.pieces < 0 THEN m.day END) = MAX(m.day)`,
   'sides of': `SELECT CONCAT(kind, ' ', doc) AS what, SUM(CASE WHEN debit > 0 THEN debit ELSE 0 END) AS kept, -SUM(CASE WHEN debit < 0 THEN debit ELSE 0 END) AS documents
     FROM ${sided(postings)} p GROUP BY kind, doc`,
-  // Debtors and creditors are parties. Money at the bank lies on an account that exists, but for that of books that never named one.
+  // What debtors and creditors owe belongs to a party, and money at the bank to an account that exists, except in books that never named one.
   'unnamed part of': `SELECT name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
       SELECT per_id AS head, per_amt AS kept, 0 AS documents FROM per_mas_trans WHERE del_flag = 0 UNION ALL
       SELECT p.head, 0, p.amount FROM ${postings} p LEFT JOIN cus_mas c ON c.id = p.party LEFT JOIN org_bank b ON b.id = p.bank

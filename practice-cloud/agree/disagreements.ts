@@ -1,14 +1,14 @@
-// Whether the books agree with themselves: what is kept as a sum must be the sum of the documents, and what is told in two ways the same.
+// Checks whether the books agree with themselves: a stored sum must be that of its documents, and two ways to the same figure must agree.
 import type { Database } from '../../src/books/database.ts'
 import { openBooks } from '../../src/server/sqlite.ts'
 import { begunWith } from '../companies.ts'
 import { remembering } from './remembering.ts'
 import * as subjects from './subjects.ts'
 
-/** What of a subject doesn't agree, a line each. `first` are the same books as they were when the practice cloud opened them; others have none. */
+/** Returns a line for each fault in one subject. `first`: the same books as they were when the practice cloud opened them, where they are known. */
 export type Subject = (db: Database, first?: Database) => Promise<string[]>
 
-/** They never change, so each worker asks them every question once. */
+/** The first books never change, so each worker asks them every question only once. */
 const firstOnes = new WeakMap<Buffer, Database>()
 function firstOf(db: Database) {
   const begun = begunWith.get(db)
@@ -16,10 +16,10 @@ function firstOf(db: Database) {
   return begun && firstOnes.get(begun)
 }
 
-/** For a scenario that changes locked years on purpose: from then on its books are compared with themselves alone. */
+/** Lets a scenario change locked years on purpose: from then on its books are compared only with themselves. */
 export const forgetFirst = (db: Database) => void begunWith.delete(db)
 
-/** A line for each sum that is wrong; none when the books agree. Every test scenario can end with it. */
+/** Returns a line for each sum that is wrong; none when the books agree. Every test scenario can end with it. */
 export async function disagreements(db: Database): Promise<string[]> {
   const books = remembering(db)
   const first = firstOf(db)

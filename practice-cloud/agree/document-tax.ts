@@ -7,7 +7,7 @@ const documents = [
   { name: 'Purchase', table: 'pur_order_mas', accounts: 'pur_acc_mas', canBeCost: true },
 ]
 
-/** The tax in a document's accounts is that of the document: the return declares the one, and the customer has paid the other. */
+/** Finds documents whose accounts have another tax than the document itself: the return declares one of them, and the customer has paid the other. */
 export async function documentTax(db: Database) {
   const found: string[] = []
   for (const { name, table, accounts, canBeCost } of documents) {
@@ -16,7 +16,7 @@ export async function documentTax(db: Database) {
        FROM ${table} b JOIN ${accounts} a ON a.inv_id = b.id AND a.del_flag = 0 WHERE b.del_flag = 0`,
     )
     for (const { number, cgst, sgst, booked_cgst, booked_sgst } of rows) {
-      const isCost = canBeCost && booked_cgst + booked_sgst === 0 // nobody gives it back
+      const isCost = canBeCost && booked_cgst + booked_sgst === 0 // tax that can't be claimed back is a cost
       if (isCost || (compareMoney(cgst, booked_cgst) === 0 && compareMoney(sgst, booked_sgst) === 0)) continue
       found.push(`${name} ${number}, tax: ${money(cgst)} + ${money(sgst)}, in its accounts ${money(booked_cgst)} + ${money(booked_sgst)}`)
     }

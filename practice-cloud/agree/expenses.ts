@@ -10,7 +10,7 @@ const lists: [name: string, head: number, ...dues: Due[]][] = [
   ['Other Receivables', heads.otherReceivables, 'otherIncome'],
 ]
 
-/** What is still asked for, with what journals have accrued beside it, is what the ledger has. */
+/** Compares what the lists of open expenses and income add up to, with what journals have accrued, with the balance of their account. */
 export async function expenses(db: Database) {
   const found: string[] = []
   for (const [name, head, ...dues] of lists) {

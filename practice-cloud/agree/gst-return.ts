@@ -6,8 +6,8 @@ import { besideReturn } from '../../src/gst/rules/beside-return.ts'
 import { compareMoney, money } from '../../src/toolkit/rules/inr.ts'
 
 /**
- * What the GST return declares: the portal compares its sections with each other, a tax officer their tax with the ledgers. Month by month each tax head
- * has moved by what the return takes and by what is named beside it; what only sets credit against tax is neither.
+ * Finds faults in the GST return: the portal compares its sections with each other, and a tax officer their tax with the ledgers. In each month every tax
+ * account must have moved by what the return has and what is named beside it; entries that only set credit against tax don't count.
  */
 export async function gstReturn(db: Database) {
   const always = { from: '0000-01-01', to: '9999-12-31' }

@@ -7,10 +7,10 @@ import { everyYear } from './years.ts'
 
 type Statements = Awaited<ReturnType<typeof everyYear>>[number]
 
-/** Each owner stands in the name of the capital, with his amount at the end. */
+/** The lines with each owner and his amount, which are in the name of the capital's ledger. */
 const owners = ({ kind, id, name }: Ledger) => (kind === 'investment' && id === CAPITAL ? name.split('\n').slice(1) : [])
 
-/** What a year's statements say, ledger by ledger and owner by owner: names may change, so ids tell which is which. */
+/** The figures of a year's statements, by ledger and owner. Names may change, so each has its id as key. */
 export function figuresOf({ result, trial, assets }: Statements) {
   const found = new Map([['result', { name: 'the result', amount: result.profit - result.loss }]])
   for (const ledger of [...trial.filter(({ kind }) => kind !== 'stock'), ...assets.filter(({ kind }) => kind === 'stock')]) {
@@ -23,7 +23,7 @@ export function figuresOf({ result, trial, assets }: Statements) {
   return found
 }
 
-/** A year that was locked keeps its figures, whatever happens later. */
+/** Finds locked years whose figures have changed. They must stay, whatever happens later. */
 export async function lockedYears(db: Database, first?: Database) {
   if (!first) return []
   const found: string[] = []

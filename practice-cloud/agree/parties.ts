@@ -6,7 +6,7 @@ import { compareMoney, money } from '../../src/toolkit/rules/inr.ts'
 
 const sides: Record<string, [Trade, ...Trade[]]> = { Debtors: ['sale', 'feeBill'], Creditors: ['purchase'] }
 
-/** What parties owe on open bills, less what they hold, is their balance: today and at the end of each year. */
+/** Finds parties whose balance isn't what they owe on open bills, less their credit: today and at the end of each year. */
 export async function parties(db: Database) {
   const found: string[] = []
   const years = await db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 ORDER BY from_dt')

@@ -1,6 +1,6 @@
 import type { Database, Value } from '../../src/books/database.ts'
 
-/** The same books for whoever asks much of them and writes next to nothing: a question that was asked before has its answer already. */
+/** The same books, with a memory for answers: for whoever asks a lot and writes next to nothing. */
 export function remembering(db: Database): Database {
   const answers = new Map<string, Promise<unknown[]>>()
   return {

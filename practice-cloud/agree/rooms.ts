@@ -1,7 +1,7 @@
 import { BILLED, INSIDE } from '../../src/booking/rules/stay.ts'
 import type { Database } from '../../src/books/database.ts'
 
-/** No room has two guests, and no invoice is that of two stays in one room. */
+/** Finds rooms with two guests at once, and invoices that have closed two stays in one room. */
 export async function rooms(db: Database) {
   const shared = await db.query<{ room_no: string; guests: number }>(
     `SELECT p.room_no, COUNT(*) AS guests FROM hotel_booking k JOIN prod_mas p ON p.id = k.room_id WHERE k.book_stat = ${INSIDE}

@@ -10,7 +10,10 @@ import { everyYear } from './years.ts'
 
 const nobodys: number[] = [heads.otherReceivables, heads.advanceReceived, heads.advancePaid]
 
-/** Both sides of each year's statements are equal, goods cost what the trading account has for them, and each ledger closes with the figure on its line. */
+/**
+ * Finds faults in each year's statements: both sides must be equal, goods must cost what the trading account has for them, and each ledger must close with the
+ * figure on its line.
+ */
 export async function statements(db: Database) {
   const found: string[] = []
   const nameOf = await namesOf(db)
@@ -35,7 +38,7 @@ export async function statements(db: Database) {
     const parties = new Set(posted.map(({ party }) => party))
     for (const [side, { heads: own }] of Object.entries(partySides)) {
       const ledgers = [...parties].filter(Boolean).map(id => linesOf({ kind: 'party', id, sides: [side as PartySide] }, all, nameOf))
-      // A journal may put income that is to come, or an advance on account, on its head without saying whose it is.
+      // A journal may post accrued income, or an advance on account, without naming a party.
       const owed = posted.filter(({ head, party }) => (own as number[]).includes(head ?? 0) && (party > 0 || !nobodys.includes(head ?? 0)))
       compare(
         `${side} ledgers of the parties and their heads`,
@@ -49,7 +52,7 @@ export async function statements(db: Database) {
       const lines = isOwners ? await ledgerAccount(db, key, span, before) : linesOf(key, all, nameOf)
       const opening = isOwners || group.acc_main_id !== 1 ? 0 : (closed.get(`${kind} ${id}`) ?? 0)
       const closing = opening + total(lines.debit) - total(lines.credit)
-      // What goods cost isn't rounded line by line: half a paisa may lie between the stock's ledger and its value, and another one where a year begins.
+      // The cost of goods isn't rounded line by line: the stock's ledger and its value may differ by half a paisa, and by another one where a year begins.
       if (kind !== 'stock' || Math.abs(closing - debit) > 0.011) compare(`ledger and line of ${name}`, closing, debit)
       closed.set(`${kind} ${id}`, debit)
     }

@@ -7,7 +7,7 @@ import { returnedGoods, soldGoods } from './stock-moves.ts'
 
 const differ = (one = 0, other = 0) => Math.abs(one - other) >= 0.001
 
-/** What lies at a place of a product is one number, in whatever way it is told, and so is what is available there. The places add up to the company. */
+/** Finds products whose stock at a place differs from report to report, and places that don't add up to the company's stock. */
 export async function stockPlaces(db: Database) {
   const now = today(new Date())
   const [year] = await db.query<{ from_dt: Day }>('SELECT from_dt FROM fy_mas WHERE active = 1')
@@ -17,7 +17,7 @@ export async function stockPlaces(db: Database) {
   const moves = new Map<number, ProductMoves>()
   for (const { id } of products) moves.set(id, await productMoves(db, id))
   const found: string[] = []
-  /** Of each product, place by place. */
+  /** What all places have so far, by product. */
   const [freeAt, liesAt] = [new Map<number, number>(), new Map<number, number>()]
   for (const place of [0, ...godowns.map(({ id }) => id), undefined]) {
     const sums = async (which?: string) =>
@@ -43,7 +43,10 @@ export async function stockPlaces(db: Database) {
   return found
 }
 
-/** Sales and Sales Ret of the register are what bills and sales returns say. Of some goods no document tells: what went out on a day, in books of long ago. */
+/**
+ * Compares the columns Sales and Sales Ret of the stock register with bills and sales returns. Goods without such a document, in books of older programs, are
+ * left out.
+ */
 async function soldInRegister(db: Database, { from, to }: { from: Day; to: Day }, lines: Awaited<ReturnType<typeof stockRegisterLines>>) {
   const untold = await db.query<{ prod_id: number }>(`SELECT prod_id FROM ${stockMoves} m WHERE kind = 'mixed' OR (kind = 'salesReturn' AND doc = 0)`)
   const isUntold = new Set(untold.map(({ prod_id }) => prod_id))

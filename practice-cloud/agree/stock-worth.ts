@@ -4,12 +4,12 @@ import { type Left, stockLeft } from '../../src/books/stock-value.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
 import { compareMoney, money } from '../../src/toolkit/rules/inr.ts'
 
-/** Of products and places what lay there after each movement. */
+/** SQL: the stock of each product at a place after each movement. */
 const lying = `(SELECT prod_id, SUM(flow * qty) OVER (PARTITION BY prod_id, place ORDER BY moment, id) AS qty FROM ${stockMoves} m WHERE ${movesGoods})`
 
 /**
- * A transfer alone changes no value: goods that have only come in and been moved are worth the same at all places together as in the company. Who deletes a
- * purchase whose goods were moved on, or dates it later, leaves a place without them: what that gave then has no cost of its own.
+ * Finds goods whose worth has changed by a transfer: if they have only come in and been moved, all places together must be worth what the company has. Left out
+ * are places that were short of goods, because a purchase was deleted or dated later: what they passed on has no cost of its own.
  */
 export async function stockWorth(db: Database) {
   const moved = await db.query<{ id: number }>(

@@ -1,4 +1,4 @@
-// What `disagreements()` looks into: a row for each file.
+// The subjects that `disagreements()` checks, one for each file.
 export { advances } from './advances.ts'
 export { balances } from './balances.ts'
 export { capital } from './capital.ts'

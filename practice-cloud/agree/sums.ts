@@ -1,4 +1,4 @@
-// Sums that are kept, against those over documents: most subjects are a table of these.
+// Compares stored sums with those of the documents. Most subjects are a table of such queries.
 import type { Database } from '../../src/books/database.ts'
 import { money } from '../../src/toolkit/rules/inr.ts'
 
@@ -8,7 +8,7 @@ interface Sum {
   documents: number
 }
 
-/** Each query answers such rows; what it is called stands before `what`. */
+/** Makes a subject of queries whose rows have `what`, `kept` and `documents`. The name of a query begins its lines. */
 export const sums = (queries: Record<string, string>) => async (db: Database) => {
   const found: string[] = []
   for (const [kind, sql] of Object.entries(queries))

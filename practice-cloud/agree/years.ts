@@ -3,10 +3,10 @@ import { balanceSheet, resultParts, trialBalance } from '../../src/books/stateme
 import type { Year } from '../../src/books/years.ts'
 import { netResult } from '../../src/frame/rules/net-result.ts'
 
-/** Of books that remember their answers: several subjects go through their years. */
+/** The statements of books that remember their answers, for several subjects go through their years. */
 const known = new WeakMap<Database, ReturnType<typeof workedOut>>()
 
-/** What the statements of each year say, as their screens work them out. */
+/** The statements of each year, worked out as their screens do. */
 export function everyYear(db: Database) {
   const years = known.get(db) ?? workedOut(db)
   known.set(db, years)

@@ -1,6 +1,6 @@
 import type { Database } from '../../src/books/database.ts'
 
-/** By block, what can be bought, what it loses in a year, and what one is worth. */
+/** The assets of each block, with their depreciation in per cent and their price. */
 const items: Record<string, [name: string, percent: number, price: number][]> = {
   'Furniture & Fittings': [
     ['Steel Shelf', 10, 4_500],

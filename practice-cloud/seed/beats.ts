@@ -71,7 +71,7 @@ export async function seedBeats(db: Database) {
     await db.insert('beat_return_det', { return_id: returned, prod_id: 19, qty: 2, reason: 'Damaged' })
   }
 
-  // He began as early as the company opened its books today: nothing has happened later than now.
+  // The salesman's day begins early, but nothing may have happened later than now.
   const clock = indiaClock(new Date()).slice(11, 19)
   const at = (time: string) => (time < clock ? time : clock)
   const id = await run(now, { plan_stat: 1, started_at: `${now} ${at('09:05:00')}` })

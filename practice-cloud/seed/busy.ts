@@ -1,5 +1,5 @@
-// A shop that has been busy for three years: 10,000 parties, and 50,000 bills a year. They are the usual bills over and over, on other days and for
-// others, so the books agree as ever.
+// A shop that has been busy for three years: 10,000 parties, and 50,000 bills a year. The usual bills are copied over and over, with other days and parties, so
+// that the books still agree.
 import type { Database } from '../../src/books/database.ts'
 import { cameBack, postings } from '../../src/books/documents.ts'
 import { walkIn } from '../../src/masters/rules/party.ts'
@@ -7,7 +7,7 @@ import { today } from '../../src/toolkit/rules/calendar.ts'
 
 const parties = 10_000
 const bills = 150_000
-/** Copies of a row are so far apart; fewer rows than that are there to copy. */
+/** The distance between the ids of a row's copies. No table has as many rows to copy. */
 const STEP = 10_000
 const firstParty = 2000
 
@@ -33,7 +33,7 @@ export async function seedBusy(db: Database) {
   /** The day of a copy of a document, the same in all its tables. */
   const day = (doc: string) => `DATE('${first}', '+' || ((${doc} * 31 + n * 7919) % ${days}) || ' days')`
   const copied = (doc: string) => `${doc} + n * ${STEP}`
-  /** Regular customers of this state are taken for others like them. */
+  /** The party of a copied document: regular customers of this state are replaced by others like them. */
   const party = (doc: string) =>
     `CASE WHEN r.cus_id IN (SELECT id FROM cus_mas WHERE tax_type = 0 AND cus_cat = 0 AND id <> ${walkIn}) THEN ${firstParty} + (${doc} * 31 + n * 7) % ${parties} ELSE r.cus_id END`
 

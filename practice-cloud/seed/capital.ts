@@ -1,4 +1,4 @@
-// What the owner brought in as assets, and a few steps of money between owner, lender, deposits and business.
+// The assets that the owner has brought in, and some movements of money between owner, deposits and business.
 import { rebook } from '../../src/books/balances.ts'
 import type { Database } from '../../src/books/database.ts'
 import { CAPITAL } from '../../src/books/documents.ts'
@@ -6,7 +6,7 @@ import { saveLedgerOpenings } from '../../src/books/openings.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
 import { openedOn } from './products.ts'
 
-/** The money that the business began with. */
+/** Books the money with which the business began. */
 export async function seedInvestor(db: Database) {
   const investor_name = 'Asha Rao'
   const investor_id = await db.insert('investor_mas', { investor_name, invest_perc: 100 })

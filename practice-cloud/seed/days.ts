@@ -1,4 +1,4 @@
-// Two months of days in which people came, stayed away and forgot to punch out; with the leave and the corrections that follow from it.
+// Two months of attendance, with the leave and the corrections that follow from it.
 import type { Database } from '../../src/books/database.ts'
 import { leaveDays } from '../../src/hr/rules/days.ts'
 import { nationalHolidays } from '../../src/hr/rules/holidays.ts'
@@ -6,10 +6,10 @@ import { addDays, addMonths, type Day, eachDay, indiaTime, monthStart, weekday }
 import type { Company } from '../companies.ts'
 
 const two = (number: number) => String(number).padStart(2, '0')
-/** Minutes after midnight as a moment; after 24 hours it lies on the next day. */
+/** Minutes after midnight as a stored time. From 24 hours on it is on the next day. */
 const moment = (day: Day, minutes: number) => `${addDays(day, Math.floor(minutes / 1440))} ${two(Math.floor((minutes % 1440) / 60))}:${two(minutes % 60)}:00`
 
-/** Everybody comes but on Sundays and now and then. */
+/** Adds attendance. Everybody comes, but for Sundays and a day now and then. */
 export async function seedAttendance(db: Database, { code }: Company) {
   const now = indiaTime(new Date())
   const today = now.slice(0, 10)

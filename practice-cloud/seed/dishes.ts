@@ -1,4 +1,4 @@
-// What the restaurant of the hotel cooks: each dish with the code that its counter knows it by.
+// The dishes of the hotel's restaurant, each with the code by which its counter knows it.
 import type { Database } from '../../src/books/database.ts'
 import { firstUnits } from '../../src/server/masters.ts'
 import { firstRates } from '../../src/server/taxes.ts'
@@ -7,7 +7,7 @@ import { openedOn } from './products.ts'
 
 type Dish = [code: string, name: string, price: number, looks?: string]
 
-/** `looks` is the colour of the food on its plate; of the others nobody has taken a picture. */
+/** The menu by category. `looks`: the colour of the food in its picture; without it the dish has none. */
 const menu: Record<string, Dish[]> = {
   Dosa: [
     ['1', 'Masala Dosa', 90, '#d99a3d'],
@@ -87,7 +87,7 @@ const menu: Record<string, Dish[]> = {
   ],
 }
 
-/** A plate on a table cloth. */
+/** A picture of a plate with food of this colour. */
 export const plate = (food: string) =>
   `data:image/svg+xml;base64,${Buffer.from(
     `<svg xmlns="http://www.w3.org/2000/svg" width="400" height="400"><path fill="#c3ced1" d="M0 0h400v400H0z"/><circle cx="200" cy="190" r="140" fill="#f4f1ea"/><circle cx="200" cy="190" r="105" fill="${food}"/></svg>`,

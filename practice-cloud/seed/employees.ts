@@ -1,4 +1,4 @@
-// Who works in the practice companies.
+// The employees of the practice companies.
 import type { Database } from '../../src/books/database.ts'
 import type { Company } from '../companies.ts'
 
@@ -17,7 +17,7 @@ const people = [
   { emp_name: 'Lakshmi Bai', phone: '9845010011', address: 'Nazarbad, Mysuru', wage_type: 'daily', wage_rate: 650, desig_id: 1, dept_id: 1 },
   { emp_name: 'Imran Pasha', phone: '9845010012', address: 'Udayagiri, Mysuru', wage_type: 'hourly', wage_rate: 90, desig_id: 2, dept_id: 2 },
 ]
-/** Who serves in the hotel's restaurant. */
+/** The waiters of the hotel's restaurant. */
 const waiters = ['Manjunath Gowda', 'Ravi Shetty', 'Suresh', 'Abdul Rahman'].map((emp_name, place) => ({
   emp_name,
   phone: `984501002${place}`,

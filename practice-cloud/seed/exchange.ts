@@ -1,4 +1,4 @@
-// What companies share at first: NIVRA1 and NIVRA2 are partners, and a supplier of NIVRA1 uses Nivra too.
+// What companies share at first: NIVRA1 and NIVRA2 are partners, and a supplier of NIVRA1 uses Nivra, too.
 import type { Database } from '../../src/books/database.ts'
 import { billSettledBy } from '../../src/books/settled-by.ts'
 import type { SharedBillLine, SharedBillPayload } from '../../src/community/rules/shared-bill.ts'
@@ -7,7 +7,7 @@ import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise, toRupee } from '../../src/toolkit/rules/inr.ts'
 import { gstin } from '../gstin.ts'
 
-/** Companies that only the exchange knows: their books lie elsewhere. */
+/** Companies without books in this cloud: only the shared book knows them. */
 const others: [code: string, name: string, pan: string, phone: string, city: string, state?: string][] = [
   ['DECCAN', 'Deccan Consumer Distributors', 'AAGFD5540B', '9845323490', 'Bengaluru'],
   ['MALABR', 'Malabar Spices & General Stores', 'AAQFM3318N', '9447012345', 'Kannur', '32'],
@@ -52,7 +52,7 @@ export async function seedExchange(exchange: Database, books: (code: string) => 
 
 const deccan = { name: 'Deccan Consumer Distributors', gstin: gstin('29', 'AAGFD5540B') }
 
-/** One that waits, and one whose goods were corrected after it was booked. */
+/** Sends NIVRA1 two bills: one that still waits, and one whose goods were corrected after it was booked. */
 async function seedBills(exchange: Database, db: Database) {
   const day = today(new Date())
   const ago = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString()
@@ -83,7 +83,7 @@ async function seedBills(exchange: Database, db: Database) {
      JOIN pur_acc_mas a ON a.inv_id = b.id JOIN pur_acc_det d ON d.acc_id = a.id
      WHERE c.community_code = 'DECCAN' AND b.del_flag = 0 ORDER BY b.inv_date DESC, b.id DESC`,
   )
-  /** What was returned or paid later isn't corrected any more. */
+  /** True for purchases that can't be corrected any more, because something was returned or paid later. */
   const isFixed = async (id: number) => (await wentBack(db, id)) || (await billSettledBy(db, 'purchase', id)) !== ''
   let bought: (typeof purchases)[number] | undefined
   for (const purchase of purchases) if (!bought && !(await isFixed(purchase.id))) bought = purchase

@@ -1,7 +1,7 @@
-// A company that looks for people, and looks after those it has: candidates at every stage, a new joiner's list, goals, training, laptops and phones.
+// Hiring and HR in a company of forty people: candidates at every stage, a new joiner's list, goals, training, laptops and phones.
 import type { Database } from '../../src/books/database.ts'
 import { cycles } from '../../src/hr/rules/growth.ts'
-import { dueIncrements } from '../../src/server/hr-growth.ts'
+import { applyDueIncrements } from '../../src/server/hr-growth.ts'
 import { startOnboarding } from '../../src/server/hr-hiring.ts'
 import { addDays, addMonths, today } from '../../src/toolkit/rules/calendar.ts'
 
@@ -42,7 +42,7 @@ export async function seedGrowth(db: Database) {
   await interview('Prajwal Kotekar', 'Round 1', `${addDays(now, 1)}T11:00`)
   await interview('Suresh Mogaveera', 'Driving test', `${addDays(now, 2)}T09:30`)
 
-  // The last to come is still being shown around.
+  // The newest employee still has tasks of her first days.
   const joiner = id('Mamatha Shetty')
   await db.update('emp_profile', { emp_id: joiner }, { doj: addDays(now, -12) })
   await startOnboarding(db, joiner)
@@ -83,7 +83,7 @@ export async function seedGrowth(db: Database) {
   }
   await raise('Basavaraj Chikkanagoudar', 112, addMonths(now, -2), { remarks: 'After his review' })
   await raise('Sowmya Rao', 108, addMonths(now, 1))
-  await dueIncrements(db, now)
+  await applyDueIncrements(db, now)
 
   const training = (title: string, trainer: string, start: string, end: string, status: string, mode = 'classroom') =>
     db.insert('harlo_training', { title, trainer, mode, location: 'Meeting room', start_date: start, end_date: end, status })

@@ -1,4 +1,4 @@
-// A year behind the counter: bills, purchases, expenses, receipts and advances up to today, booked by the same rules as any other.
+// A year of trade: bills, purchases, expenses, receipts and advances up to today, booked by the same rules as any other.
 
 import { saveAccounts, settleBill } from '../../src/books/accounts.ts'
 import { saveAdvance } from '../../src/books/advances.ts'
@@ -27,7 +27,7 @@ interface Good {
   cgst: number
   sgst: number
   left: number
-  /** How much the shop keeps of it. */
+  /** How much of it the shop usually has. */
   usual: number
 }
 interface Known {
@@ -36,7 +36,7 @@ interface Known {
   tax_type: number
 }
 
-/** The same shop every time: chance without a surprise. */
+/** Returns dice that roll the same numbers in each run, so that the shop is always the same. */
 function dice(seed = 7) {
   return (sides: number) => {
     seed = (seed * 48271) % 2147483647
@@ -137,7 +137,7 @@ export async function seedHistory(db: Database) {
       return id
     })
 
-  /** Clears the oldest half of what a customer owes. */
+  /** Books a receipt that pays the older half of a customer's open bills. */
   async function receipt(day: Day, party: Known) {
     const bills = await pending(db, 'sale', { party: party.id, to: day })
     const payments = bills.slice(0, Math.ceil(bills.length / 2)).map(({ acc_id, final_credit }) => ({ acc_id, amount: final_credit }))

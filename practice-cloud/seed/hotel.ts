@@ -1,4 +1,4 @@
-// A hotel of sixty rooms on an evening in its season: who stays, who comes and who should have left, whatever day it is.
+// A hotel with sixty rooms on a busy evening: some guests stay, some arrive and some should have left, whatever day it is.
 
 import { CLEANING, INSIDE, OUT_OF_SERVICE, RESERVED } from '../../src/booking/rules/stay.ts'
 import type { Database } from '../../src/books/database.ts'
@@ -66,7 +66,7 @@ export async function seedStays(db: Database) {
     "SELECT p.id, b.prod_price AS price FROM prod_mas p JOIN prod_batch b ON b.prod_id = p.id WHERE p.hsn_code = '996331' ORDER BY p.id",
   )
 
-  /** By letter, from which day to which. */
+  /** The first and last day of a stay, counted from today, by the room's letter. */
   const days: Record<string, [from: number, to: number]> = { o: [-1, 2], l: [-2, 0], v: [-4, -1], r: [0, 2], t: [0, 3], n: [2, 4] }
   let number = 1186
   for (const [floor, letters] of rooms.entries())

@@ -1,16 +1,16 @@
-// Whom the practice companies buy from and sell to.
+// The parties of the practice companies.
 import type { Database } from '../../src/books/database.ts'
 import type { Company } from '../companies.ts'
 import { gstin } from '../gstin.ts'
 import { openedOn } from './products.ts'
 import { seedStudents } from './school.ts'
 
-/** For whoever tries the company as a school. */
+/** Every company has classes, for whoever tries it as a school. */
 const classes = ['LKG', 'UKG', ...Array.from({ length: 10 }, (_, year) => `Class ${year + 1}`)]
 
 interface Seeded {
   name: string
-  /** Where it isn't the name over the door. */
+  /** The legal name, where it isn't the one over the door. */
   legal?: string
   phone: string
   addr: string
@@ -153,7 +153,7 @@ const parties: Seeded[] = [
   },
 ]
 
-/** As the GST portal has them registered: one under composition, and one that has given up its number. */
+/** The parties as the GST portal has them registered: one is under composition, and one has given up its number. */
 export const taxpayers = parties.flatMap(({ name, legal = name, addr, city, pin, state, pan }) => {
   const [isComposition, isCancelled] = [name === 'Kaveri Super Market', name === 'Nandi Household Products']
   return !pan

@@ -10,7 +10,7 @@ export async function seedNotes(db: Database) {
 }
 
 const [asha, bharat, chitra, dev, esha, farid] = [1, 2, 3, 4, 5, 6]
-/** Who wrote it, how many days ago, and how much of it each has done. */
+/** Who wrote a note, how many days ago, and how far each user is with it. */
 const first: [by: number, ago: number, notes: string, tasks: Record<number, number>][] = [
   [chitra, 9, 'Vendor agreement with Konkan Foods ends on the 31st. Ask for the new rates.', { [chitra]: 2 }],
   [asha, 4, 'Lock the godown shutter from inside, the outer lock sticks.', { [bharat]: 1, [esha]: 2 }],

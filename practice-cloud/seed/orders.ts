@@ -1,4 +1,4 @@
-// Challans, proformas and repair jobs of the last weeks.
+// Challans, proformas, sales orders and repair jobs of the last weeks.
 import { rowsOf } from '../../src/books/bills.ts'
 import { among, type Database } from '../../src/books/database.ts'
 import { closeOrder, saveOrder } from '../../src/books/orders.ts'
@@ -14,7 +14,7 @@ interface Good {
   sgst: number
 }
 
-/** What a document of these goods says, with prices without GST. */
+/** The lines and totals of a document with these goods, at prices without GST. `chosen`: quantities by product. */
 export async function goodsOf(db: Database, chosen: Record<number, number>) {
   const goods = await db.query<Good>(
     `SELECT p.id, p.cgst, p.sgst, b.prod_price, b.mrp FROM prod_mas p JOIN prod_batch b ON b.id = (SELECT MAX(id) FROM prod_batch WHERE prod_id = p.id)

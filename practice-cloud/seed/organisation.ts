@@ -1,4 +1,4 @@
-// The practice companies themselves: who uses them, their addresses, their banks.
+// The organisations of the practice companies, with their users, addresses and banks.
 import type { Database } from '../../src/books/database.ts'
 import { hashed } from '../../src/core/host/password.ts'
 import type { Company } from '../companies.ts'

@@ -1,4 +1,4 @@
-// What forty people have earned in the last three months, with the structure of each salary, and money that some of them ask for.
+// Three months of wages for forty people, with their salary structures, and with money that some of them ask for.
 import { saveAdvance } from '../../src/books/advances.ts'
 import { rebook } from '../../src/books/balances.ts'
 import type { Database } from '../../src/books/database.ts'
@@ -45,7 +45,7 @@ export async function seedPay(db: Database) {
           bank_ifsc: 'KARB0000441',
         },
       )
-  // Who comes when is kept from last month on; before it nearly everybody came every day.
+  // Attendance from last month on is in `days.ts`. Before that nearly everybody came every day.
   for (const [place, { emp_id }] of staff.entries())
     for (const [count, att_date] of eachDay(first, addDays(addMonths(first, 2), -1)).entries())
       if (weekday(att_date) !== 0 && (place * 31 + count * 17) % 53 !== 0)
@@ -92,13 +92,13 @@ export async function seedPay(db: Database) {
         return (await wagesOn(db, day)).find(row => row.emp_id === emp_id)!.id
       })
       if (rfd > 0) await recover(db, emp_id, rfd)
-      if (ago === 1 && emp_id % 13 === 0) continue // they are still to be paid
+      if (ago === 1 && emp_id % 13 === 0) continue // a few wages are still unpaid
       const paid = { in_cash: 0, in_bank: wages.net_wages, org_bank_id: 1, created_usr: 3 }
       if (wages.net_wages > 0) await payWages(db, { emp_id, payroll_date: day, entry_date: nearest(addDays(day, 1), '', now), ...paid })
     }
   }
 
-  // One is on his way out.
+  // One employee is leaving.
   const leaver = await db.query<{ emp_id: number }>("SELECT emp_id FROM emp_profile WHERE emp_stat = '2'")
   const tasks = clearanceOf([], firstSettings).map((item, place) => ({ ...item, done: place < 2 ? 1 : 0 }))
   for (const { emp_id } of leaver) {

@@ -1,4 +1,4 @@
-// Wages of the last three months and what is paid on them, with the provident fund and ESI, which are still owed for the last one.
+// The wages of the last three months and their payments, with the provident fund and ESI, which are still owed for the last month.
 import { rebook } from '../../src/books/balances.ts'
 import type { Database } from '../../src/books/database.ts'
 import { pay } from '../../src/books/money.ts'

@@ -6,7 +6,7 @@ import { addDays, addMonths, today } from '../../src/toolkit/rules/calendar.ts'
 const departments = ['Shop floor', 'Godown & delivery', 'Billing counter', 'Office']
 const designations = ['Manager', 'Team lead', 'Sales assistant', 'Storekeeper', 'Driver', 'Cashier', 'Accountant']
 
-/** The first of each department leads it; everybody else there reports to him, and they to the first of all. */
+/** The employees by department. The first one leads it and reports to the first of all; the others report to him. */
 const staff: Record<string, string[]> = {
   Office: ['Vikram Shetty', 'Padmavathi Srinivasan', 'Chitra Iyer', 'Anitha Devadiga', 'Joseph D’Souza'],
   'Shop floor': [
@@ -58,7 +58,7 @@ const work: Record<string, [lead: number, other: number, wage: number]> = {
   'Billing counter': [2, 6, 18_500],
 }
 
-/** Who can log in beside the company's own users, by the id of the user. */
+/** Employees with a login, by the id of the user. The company has its usual users, too. */
 export const hrLogins = {
   7: ['Vikram Shetty', 'manager'],
   8: ['Deepika Poojary', 'employee'],
@@ -134,6 +134,6 @@ export async function seedPeople(db: Database) {
     })
     await db.update('emp_profile', { emp_id: employees.get(name) }, { user_id: id })
   }
-  // Accounts is HR, and an employee like the others.
+  // The accountant's login is HR, and belongs to an employee like the others.
   await db.update('emp_profile', { emp_id: employees.get('Chitra Iyer') }, { user_id: 3 })
 }

@@ -1,4 +1,4 @@
-// What stands on the shop's shelves.
+// The goods on the shop's shelves, and its services.
 
 import type { Database } from '../../src/books/database.ts'
 import { bookStock } from '../../src/books/stock.ts'
@@ -59,13 +59,13 @@ export const shelves: Shelf[] = [
   ['Syska LED Bulb 9 W', 'Syska', 'Electrical', '85395200', 'Nos', 18, 120, 78, 70],
 ]
 
-/** The practice companies are older than today's rates. */
+/** Switches former tax rates on again: the practice companies are older than today's rates. */
 export async function seedRates(db: Database) {
   for (const tax_val of formerRates) await db.update('tax_mas', { tax_val }, { active: 1 })
   await db.remove('tax_mas', { tax_val: 40 })
 }
 
-/** What the shop does for its customers, at one price each. */
+/** The shop's services, each at one price. */
 const services: [name: string, sac: string, tax: number, price: number][] = [
   ['Flour Milling (per kg)', '998811', 5, 8],
   ['Gift Packing', '998540', 18, 50],
@@ -132,7 +132,7 @@ async function stock(
 /** The day before the shop's first year of trade, when its owner brought in goods and money. */
 export const openedOn = () => addDays(financialYear(startYear(today(new Date())) - 1).from, -1)
 
-/** Those of a busy shop come from a catalogue of made-up goods. */
+/** Fills the shelves of a company. A busy shop also has thousands of made-up goods. */
 export async function seedProducts(db: Database, { busy, code }: Company) {
   if (code === 'NIVRA3') return seedDishes(db)
   const made = storedTime(new Date(`${openedOn()}T05:10:00Z`))

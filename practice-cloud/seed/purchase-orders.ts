@@ -4,7 +4,7 @@ import type { Request } from '../../src/server/answers.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
 import { lineFigures } from '../../src/trade/rules/trade-math.ts'
 
-/** Two orders of the last weeks; the older one's goods have come. */
+/** Adds two orders of the last weeks. The goods of the older one have arrived. */
 export async function seedPurchaseOrders(db: Database) {
   const products = await db.query<Request>(
     'SELECT p.id, p.cgst, p.sgst, b.cp FROM prod_mas p JOIN prod_batch b ON b.prod_id = p.id WHERE p.id IN (1, 8, 13) GROUP BY p.id',

@@ -1,10 +1,10 @@
-// The hotel's restaurant: where its guests sit, and what its menu says of the dishes.
+// The hotel's restaurant: its tables, and what the menu says about its dishes.
 import type { Database } from '../../src/books/database.ts'
 import type { Slot } from '../../src/pos/rules/menu.ts'
 import type { DiningTable } from '../../src/pos/rules/tables.ts'
 import { dishes } from '../../src/server/menu.ts'
 
-/** What a restaurant of the hotel's size has. */
+/** The areas with their extra price and their tables. */
 const restaurant: [area: string, extra: number, prefix: string, first: number, seats: number[], kind?: DiningTable['kind']][] = [
   ['Ground Floor', 0, 'T', 1, [4, 4, 2, 4, 6, 2, 8, 4, 4, 2]],
   ['AC Hall', 10, 'T', 21, [4, 4, 6, 2, 4, 4, 6, 20]],

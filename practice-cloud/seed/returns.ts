@@ -1,4 +1,4 @@
-// Goods that came back in the last weeks.
+// Goods that were returned in the last weeks, by customers and to suppliers.
 import type { Database } from '../../src/books/database.ts'
 import { ofBills, type ReturnKind, refund, returnable, returnKinds, saveReturn } from '../../src/books/returns.ts'
 import { walkIn } from '../../src/masters/rules/party.ts'
@@ -8,7 +8,7 @@ import { addDays, type Day, today } from '../../src/toolkit/rules/calendar.ts'
 
 export async function seedReturns(db: Database) {
   const now = today(new Date())
-  /** The newest bill before a day: of the walk-in customer, or of one in another state who owes it. */
+  /** The newest bill before a day: of the walk-in customer, or of a customer in another state who hasn't paid it. */
   async function soldTo(isWalkIn: boolean, before: Day) {
     const [bill] = await db.query<{ id: number }>(
       `SELECT b.id FROM bill_mas b JOIN acc_mas a ON a.inv_id = b.id AND a.del_flag = 0 JOIN acc_det d ON d.acc_id = a.id AND d.entry_stat = 0
@@ -18,7 +18,7 @@ export async function seedReturns(db: Database) {
     return bill!.id
   }
 
-  /** One piece of the first product on a bill. */
+  /** Returns one piece of the first product on a bill. */
   async function returned(kind: ReturnKind, bill: number, day: Day, way: 'in_cash' | 'in_credit') {
     const [sold] = await returnable(db, kind, ofBills([bill]))
     const of = sold as unknown as BillLine

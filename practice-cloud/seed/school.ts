@@ -8,7 +8,7 @@ import { addDays, monthStart, today } from '../../src/toolkit/rules/calendar.ts'
 import { toRupee } from '../../src/toolkit/rules/inr.ts'
 import type { Shelf } from './products.ts'
 
-/** What is taught is free of GST, what is sold beside it isn't. */
+/** The school's fees. Teaching is free of GST, and what is sold beside it isn't. */
 export const feeItems: [name: string, sac: string, tax: number, price: number][] = [
   ['Tuition Fee', '999210', 0, 4_500],
   ['Examination Fee', '999210', 0, 600],
@@ -28,7 +28,7 @@ const first = 'Aarav Ananya Bhavana Chirag Deepika Eshan Gowri Harsha Ishita Jee
 )
 const last = ['Rao', 'Shetty', 'Gowda']
 
-/** Two of them share a name, and the last one comes from beyond the state. */
+/** Adds 60 students. Two of them share a name, and the last one comes from another state. */
 export async function seedStudents(db: Database) {
   const [home] = await db.query<{ id: number; st_code: string; st_name: string }>("SELECT * FROM state_mas WHERE st_code = '29'")
   const [beyond] = await db.query<{ id: number; st_code: string; st_name: string }>("SELECT * FROM state_mas WHERE st_code = '32'")
@@ -53,7 +53,7 @@ export async function seedStudents(db: Database) {
   }
 }
 
-/** A term's fees of each student, mostly open; one hasn't paid for a year. */
+/** Bills a term's fees to each student. Most are unpaid, and one student hasn't paid for a year. */
 export async function seedFees(db: Database) {
   const items = await db.query<{ id: number; price: number; tax: number }>(
     'SELECT p.id, b.prod_price AS price, p.cgst + p.sgst AS tax FROM prod_mas p JOIN prod_batch b ON b.prod_id = p.id WHERE p.ledg_stat = 1 ORDER BY p.id',
@@ -87,7 +87,7 @@ export async function seedFees(db: Database) {
   for (let month = 1; month < 12; month++) await bill(pupils[0]!.id, addDays(term, -month), [items[1]!], 0)
 }
 
-/** Two batches in each class; the first class pays by a plan already. */
+/** Adds batches, academic years and the frequencies of fees. One class has its fees assigned already. */
 export async function seedPlans(db: Database) {
   for (const batch_name of ['2025-26', '2026-27']) await db.insert('batch_mas', { batch_name })
   for (const [academic_year, from_dt, to_dt, active] of [

@@ -1,4 +1,4 @@
-// The godown behind the shop: what was taken there and back, what the shop uses up itself, and what must not run out.
+// The shop's godown: what was moved there and back, what the shop uses up itself, and what must not run out.
 import type { Database } from '../../src/books/database.ts'
 import { bookStock, stockOf, transferStock } from '../../src/books/stock.ts'
 import { addDays, storedTime, today } from '../../src/toolkit/rules/calendar.ts'
@@ -27,7 +27,7 @@ export async function seedStock(db: Database, { code }: Company) {
   for (const [place, { id }] of goods.slice(6, 9).entries())
     if ((await left(id, 0)) > 2) await bookStock(db, 'use', { prod_id: id, qty: 1 + (place % 2), day: now, created_usr: 1 })
 
-  // Nothing is low at the start: the alert would lie over whatever a test presses.
+  // Nothing runs low at the start, or the alert would cover what tests press.
   for (const { id } of goods.filter((_good, place) => place % 6 === 1))
     await db.insert('low_stock_mas', { prod_id: id, min_qty: Math.floor((await stockOf(db, id, now)) / 2) })
 }

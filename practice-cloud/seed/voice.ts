@@ -1,9 +1,9 @@
-// Bills that were spoken in the practice companies, and talk that became none.
+// Bills that were made by voice in the practice companies, and sentences from which no bill came.
 import type { Database } from '../../src/books/database.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
 import type { Company } from '../companies.ts'
 
-/** How many days ago, sentences, tokens, dollars, and the invoice; the shop's second row has a call whose tokens were estimated. */
+/** For each bill: how many days ago, sentences, tokens, dollars, and the invoice (0: none). */
 const talks: Record<string, [ago: number, sentences: number, tokens: number, cost_usd: number, bill_id: number][]> = {
   NIVRA1: [
     [38, 6, 2400, 0.024, 11],

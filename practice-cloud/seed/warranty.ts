@@ -1,4 +1,4 @@
-// Goods that went back under warranty in the last weeks.
+// Goods that were returned to their supplier under warranty in the last weeks.
 import type { Database } from '../../src/books/database.ts'
 import { saveWarrantyReturn, underWarranty } from '../../src/books/warranty.ts'
 import type { BillLine } from '../../src/returns/operations.ts'

@@ -1,4 +1,4 @@
-// What PCs ask the cloud about their company's Shop Server.
+// Answers PCs that ask the cloud about their company's Shop Server.
 import type { CloudSubsystem } from '../shared.ts'
 
 const _managers = [1, 2, 4]

@@ -1,4 +1,4 @@
-// Does what a PC without MariaDB, or with half of its tools, can't: a Shop Server needs a database that starts, knows its users, is saved, and ends.
+// Stands in for MariaDB, or for some of its tools, where a PC lacks them: a Shop Server needs a database that starts, knows its users, is backed up, and ends.
 import { createHash } from 'node:crypto'
 import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -8,7 +8,7 @@ import { jsonFile } from '../../src/core/host/json-file.ts'
 
 const sha1 = (...parts: (string | Buffer)[]) => parts.reduce((hash, part) => hash.update(part), createHash('sha1')).digest()
 
-/** It knows users and their passwords, and takes every statement. */
+/** Runs a server that knows users and their passwords, and accepts every statement. */
 function serve(options: string) {
   const option = (name: string) => new RegExp(`^${name}="?(.*?)"?\\r?$`, 'm').exec(options)![1]!
   const file = jsonFile<Record<string, string>>(join(option('datadir'), 'mysql', 'users.json'))

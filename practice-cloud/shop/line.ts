@@ -1,4 +1,4 @@
-// The line between a Shop Server and the cloud: each may ask the other. Who holds the line knows that the other is there.
+// The line between a Shop Server and the cloud, on which each may ask the other. It is open only while both are there.
 import type { WebSocket } from 'ws'
 
 // biome-ignore lint/suspicious/noExplicitAny: both sides are ours, and each question knows its answer
@@ -14,6 +14,7 @@ const unpacked = (text: string) =>
 
 export type Line = ReturnType<typeof openLine>
 
+/** Opens the line on a socket. `answers`: what the other side may ask here, by name. */
 export function openLine(socket: WebSocket, answers: Answers) {
   const waiting = new Map<number, { done: (answer: never) => void; fail: (error: Error) => void }>()
   let last = 0

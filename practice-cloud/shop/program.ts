@@ -1,4 +1,4 @@
-// Stands in for the program that a Shop Server's pack brings: it answers the shop's PCs from the company's books, and keeps those the same as the cloud's.
+// Stands in for the program in a Shop Server's pack: answers the shop's PCs from the company's books, and keeps these the same as the cloud's.
 import { randomInt } from 'node:crypto'
 import { existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs'
 import { createServer, type IncomingMessage } from 'node:http'
@@ -15,7 +15,7 @@ import { inTurn } from '../../src/toolkit/rules/in-turn.ts'
 import type { ApiReply } from '../../src/toolkit/rules/operations.ts'
 import { fields } from '../fields.ts'
 import { practiceOtp } from '../logins.ts'
-import { changed, countChanged, follow, keyOf, take, told } from './changes.ts'
+import { changed, countChanged, follow, forgetChanges, keyOf, take } from './changes.ts'
 import { type Line, openLine } from './line.ts'
 import { lineAddress, type Taken, tokenHeader } from './shops.ts'
 
@@ -29,7 +29,7 @@ const AGAIN_MS = 300
 const LOOK_MS = 5000
 const OTP_MS = 10 * 60_000
 
-// As the real one, it needs its database, and starts only with it.
+// Like the real program it starts only with its database.
 const database = await createConnection({
   host: env.SHOP_DB_HOST,
   port: Number(env.SHOP_DB_PORT),
@@ -41,9 +41,9 @@ await database.query('SELECT 1')
 await database.end()
 
 interface Kept {
-  /** The cloud has the last word: it was handed the company, or has taken it over. */
+  /** The cloud leads: it was handed the company, or has taken it over. */
   isAway?: boolean
-  /** What the cloud has told, up to there. */
+  /** This program has all changes of the cloud up to this number. */
   got: number
   failures: Failure[]
 }
@@ -71,16 +71,16 @@ let lastError = ''
 
 const oneAtATime = inTurn()
 let next: Promise<void> | undefined
-/** Both have the same books afterwards. */
+/** Exchanges changes with the cloud until both have the same books. */
 const exchange = () =>
   (next ??= oneAtATime(async () => {
-    next = undefined // what changes from here on is another one's
+    next = undefined // what changes from here on needs another exchange
     if (!books || !line) return
     for (;;) {
       const mine = await changed(books.db)
       const { got, rows, failures } = await line.ask<Taken>('exchange', { got: kept.got, rows: mine.rows })
       await books.db.transaction(async db => {
-        told(books!, mine.upTo)
+        forgetChanges(books!, mine.upTo)
         const since = new Set((await changed(db)).rows.map(keyOf))
         await take(
           books!,
@@ -109,7 +109,7 @@ async function copyBooks() {
     renameSync(`${bookFile}.new`, bookFile)
     books = openBooks(bookFile)
     await follow(books)
-    told(books, Number.MAX_SAFE_INTEGER)
+    forgetChanges(books, Number.MAX_SAFE_INTEGER)
     keep({ got: 0, isAway: false, failures: [] })
     await takeTheLead()
     copying = { ...copying, running: false, pct: 100 }
@@ -120,12 +120,12 @@ async function copyBooks() {
 async function takeTheLead() {
   await exchange()
   await line!.ask('live')
-  await exchange() // what came to the cloud until then
+  await exchange() // gets what was saved in the cloud until then
   keep({ isAway: false })
   phase = 'live'
 }
 
-/** The cloud's word of who leads decides what follows. */
+/** Begins with a new line as the cloud's state demands: it says who leads. */
 async function begin(opened: Line) {
   const { status } = await opened.ask<{ status: number }>('state')
   if (!books || status === 1) return
@@ -150,7 +150,7 @@ function connect() {
       look: exchange,
       async answer({ endpoint, request }: { endpoint: string; request: Request }) {
         const answer = await reply(endpoint, request)
-        await exchange() // whoever asks the cloud next finds it there
+        await exchange() // so that the cloud has the changes when it is asked next
         return answer
       },
     })
@@ -167,14 +167,14 @@ function connect() {
   })
 }
 
-/** A login without internet: its password shows in the Shop Server's window. */
+/** Sends a mail through the cloud. Without internet the one-time password of a login shows in the Shop Server's window. */
 function send(letter: Letter) {
   if (line) return void line.ask('letter', letter).catch(console.error)
   const isCode = /^\d{6}$/.test(letter.text)
   if (isCode) codes = [{ to: letter.to, code: letter.text, at: Date.now() }, ...codes.filter(({ to }) => to !== letter.to)]
 }
 
-/** Users still log in then, and look at everything. */
+/** The state while nothing may be saved. Users can still log in and look at everything. */
 const waiting: ShopServerState = { status: 2, connected: false, server_name: '', last_seen: null }
 const onlyRead: Record<string, string> = {
   new: 'The Shop Server is being set up.',
@@ -195,7 +195,7 @@ async function reply(endpoint: string, request: Request): Promise<ApiReply> {
   }
   const newOtp = () => (line ? practiceOtp : String(randomInt(100_000, 1_000_000)))
   const reply = await answer(books, endpoint, request, { base: cloud, send, newOtp, shop: phase === 'live' ? undefined : waiting })
-  if (reply.status === 423) return refuse(onlyRead[phase]!, phase === 'reset' ? 409 : 423) // nobody needs to wait for one that is no more
+  if (reply.status === 423) return refuse(onlyRead[phase]!, phase === 'reset' ? 409 : 423) // 409: waiting doesn't help when this PC is no longer the Shop Server
   if (isWrite && line) exchange().catch(error => (lastError = error.message)) // nobody at a counter waits for that
   return reply
 }
@@ -212,7 +212,7 @@ const status = async (): Promise<ServerStatus> => ({
   setup: copying,
 })
 
-/** Everything is sent, then the cloud leads. */
+/** Sends the cloud all changes, and lets it lead. */
 async function handBack(how: 'handover' | 'retire') {
   const before = phase
   phase = 'handover'

@@ -1,4 +1,4 @@
-// The cloud's side of Shop Servers: who may have one, whose word counts now, and the line over which both keep the same books.
+// The cloud's side of Shop Servers: which companies may have one, which side leads now, and the line over which both keep the same books.
 import { randomUUID } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import { join } from 'node:path'
@@ -12,7 +12,7 @@ import type { SqliteBooks } from '../../src/server/sqlite.ts'
 import type { Failure } from '../../src/shop-network/rules/standing.ts'
 import { money } from '../../src/toolkit/rules/inr.ts'
 import type { ApiReply } from '../../src/toolkit/rules/operations.ts'
-import { besides, type Changed, changed, follow, keyOf, rowsNow, take, told } from './changes.ts'
+import { besides, type Changed, changed, follow, forgetChanges, keyOf, rowsNow, take } from './changes.ts'
 import { type Line, openLine } from './line.ts'
 
 export interface Shop extends ShopServerState {
@@ -23,9 +23,9 @@ export interface Shop extends ShopServerState {
   takeover_by?: string
   events: { at: string; kind: string; msg: string }[]
 }
-/** What each tells the other. */
+/** What cloud and Shop Server send each other. */
 export interface Exchanged {
-  /** Up to here it has what this cloud has told. */
+  /** The sender has all changes of the other side up to this number. */
   got: number
   rows: Changed[]
 }
@@ -41,7 +41,7 @@ interface Around {
   folder?: string
   books: ReadonlyMap<string, Books>
   send(letter: Letter): void
-  /** Whom Nivra's support team lets have one from the beginning. */
+  /** The companies that may have a Shop Server from the beginning. */
   allowed: string[]
   answer(endpoint: string, request: Request): Promise<ApiReply>
 }
@@ -65,7 +65,10 @@ export function openShops({ folder, books, send, allowed, answer }: Around) {
   }
   const booksOf = (code: string) => books.get(code) as SqliteBooks
 
-  /** After a takeover both may have gone on. Then the cloud's books hold, and what they don't have is told. */
+  /**
+   * Finds what both sides have changed after a takeover. Then the cloud's books hold, and each document that they lack is reported. Undefined: there is no
+   * clash.
+   */
   async function clashes(own: SqliteBooks, rows: Changed[], mine: Changed[]) {
     const changedHere = new Set(mine.map(keyOf))
     if (!rows.some(row => !besides.includes(row.table) && changedHere.has(keyOf(row)))) return
@@ -86,16 +89,16 @@ export function openShops({ folder, books, send, allowed, answer }: Around) {
     const own = booksOf(code)
     return {
       state: () => ({ status: shopOf(code).status }),
-      /** All of the company's books; from here on changes are noted. */
+      /** Returns all of the company's books. From here on changes are noted. */
       copy: () =>
         own.db.transaction(async () => {
           await follow(own)
-          told(own, Number.MAX_SAFE_INTEGER)
+          forgetChanges(own, Number.MAX_SAFE_INTEGER)
           return new Uint8Array(own.copy())
         }),
       exchange: ({ got, rows }: Exchanged) =>
         own.db.transaction(async (db): Promise<Taken> => {
-          told(own, got)
+          forgetChanges(own, got)
           const mine = await changed(db)
           const failures = shopOf(code).status === 3 ? await clashes(own, rows, mine.rows) : undefined
           if (failures) return { got: mine.upTo, rows: await rowsNow(db, [...mine.rows, ...rows]), failures }
@@ -104,12 +107,12 @@ export function openShops({ folder, books, send, allowed, answer }: Around) {
           change(code, { last_seen: now() })
           return { got: mine.upTo, rows: mine.rows.filter(row => !theirs.has(keyOf(row))), failures: [] }
         }),
-      /** Its word counts from now on: the first time, or again. */
+      /** Lets the Shop Server lead, for the first time or again. */
       live: () => change(code, { status: 2, takeover_by: undefined }, 'live', 'The Shop Server is the master'),
       handover: () => change(code, { status: 3, takeover_by: 'Shop Server (closed)' }, 'handover', 'Nivra was closed on the Shop Server'),
       retire: () => change(code, { status: 0, token: undefined }, 'retired', 'The company works on the cloud again'),
       letter: (letter: Letter) => send(letter),
-      /** What only a cloud can answer. */
+      /** Answers what only a cloud can. */
       answer: ({ endpoint, request }: { endpoint: string; request: Request }) => answer(endpoint, { ...request, secure_code: code }),
     }
   }
@@ -141,7 +144,7 @@ export function openShops({ folder, books, send, allowed, answer }: Around) {
     return done()
   }
 
-  /** The shop's internet. */
+  /** Cuts the shop's internet, or brings it back. */
   function internet(isThere: boolean) {
     isCut = !isThere
     if (isCut) for (const line of lines.values()) line.cut()
@@ -150,10 +153,10 @@ export function openShops({ folder, books, send, allowed, answer }: Around) {
   return {
     stateOf: (code: string): ShopServerState => shopOf(code),
     connect,
-    /** Nothing: the cloud answers itself. */
+    /** The line to the Shop Server that leads. Undefined: the cloud answers itself. */
     lineOf: (code: string) => (shopOf(code).status === 2 ? lines.get(code) : undefined),
     internet,
-    /** The Shop Server goes away, or is there again. A company without one gets one that is only made up. */
+    /** Disconnects the Shop Server, or connects it again. A company without one gets one that exists only in name. */
     pretend(code: string, connected: boolean) {
       if (shopOf(code).token) internet(connected)
       else change(code, { status: 2, connected, server_name: 'COUNTER-1', last_seen: now() })
@@ -193,7 +196,7 @@ export function openShops({ folder, books, send, allowed, answer }: Around) {
       return done()
     },
     log: (code: string) => done(shopOf(code).events),
-    /** Its token is worth nothing any more. */
+    /** Takes the Shop Server from a company. Its token is no longer valid. */
     reset(code: string, by: string) {
       change(code, { status: 0, connected: false, token: undefined, server_name: '', takeover_by: undefined }, 'reset', by)
       lines.get(code)?.cut()

@@ -1,4 +1,4 @@
-// Debts that nobody thought of: billed, returned, paid, corrected and taken back by chance. Whatever came of them, the lists lead to nothing owed.
+// Bills, returns, payments, corrections and set-offs by chance. Whatever debts come of them, the lists lead to nothing owed.
 import { expect, test } from 'vitest'
 import { documents, postings, type Trade } from '../../src/books/documents.ts'
 import { heads } from '../../src/books/heads.ts'
@@ -10,7 +10,7 @@ import { parties as partiesAgree } from '../agree/parties.ts'
 import { chances } from './chances.ts'
 import { day, onHead, onParty, openDebts } from './on-credit.ts'
 
-/** How the pages of each kind send one payment, open it again, and send one for several bills. */
+/** The endpoints by which the pages of each kind save one payment, open it again, and save one for several bills. */
 const pages = {
   sale: { one: 'saveDebtorPayment_desk', id: 'acc_id', saved: 'getGroupPaymentData_desk', many: 'saveFullSettlement_desk', whose: 'cus_id' },
   purchase: { one: 'savePurchasePayment_desk', id: 'exp_id', saved: 'getGroupPurchaseData_Desk', many: 'saveFullSettlementCreditor_desk', whose: 'cus_id_par' },
@@ -18,7 +18,7 @@ const pages = {
 } as const
 const trades = Object.keys(pages) as Trade[]
 
-test.each([1, 2, 3])('whatever is owed or held can be brought to zero (%i)', async seed => {
+test.each([1, 2, 3])('every debt and every credit can be brought to zero (%i)', async seed => {
   const { db, must, newParty, bill, giveBack, journal, listed } = await openDebts({ company: 'NIVRA4' })
   const { whole, once, of } = chances(seed * 7919)
   const people = {
@@ -26,7 +26,7 @@ test.each([1, 2, 3])('whatever is owed or held can be brought to zero (%i)', asy
     purchase: [await newParty('Malnad Paper', 1), await newParty('Nandi Sports')],
     feeBill: [await newParty('Bhavana', 3)],
   }
-  people.purchase.push(people.sale[1]!) // who buys and sells
+  people.purchase.push(people.sale[1]!) // a party that buys and sells
   people.feeBill.push(people.sale[2]!)
   const everybody = [...new Set(Object.values(people).flat())]
   const billed: { trade: Trade; id: number; left: number }[] = []
@@ -44,7 +44,7 @@ test.each([1, 2, 3])('whatever is owed or held can be brought to zero (%i)', asy
       const sold = of(billed.filter(({ trade, left }) => trade !== 'feeBill' && left > 0))
       if (!sold) return
       const amount = whole(1, sold.left)
-      sold.left = 0 // another return of it might be refused
+      sold.left = 0 // a second return of the bill might be refused
       await giveBack(sold.trade as 'sale' | 'purchase', sold.id, amount)
     },
     async function onAccount() {
@@ -107,14 +107,14 @@ test.each([1, 2, 3])('whatever is owed or held can be brought to zero (%i)', asy
   expect(await disagreements(db)).toEqual([])
 
   for (const trade of trades) {
-    // Who pays the net of a card has paid all.
+    // A payment of the net amount on a card settles the whole bill.
     const credits: Request[] = trade === 'sale' ? (await must('getDebtorsReturnCredits_desk')).data : []
     for (const party of new Set((await listed(trade)).map(({ cus_id }) => cus_id))) {
       const amount = sumOf([...(await listed(trade, party)).map(row => row.final_credit), -(credits.find(({ cus_id }) => cus_id === party)?.credit ?? 0)])
       await must(pages[trade].many, { [pages[trade].whose]: party, type: 'purchase', mode: 'cash', amount, entry_date: day })
     }
   }
-  // What somebody holds beyond that is paid out, or comes in.
+  // A credit beyond the open bills is paid out, and a debt is received.
   for (const trade of ['sale', 'purchase'] as const)
     for (const { cus_id, credit } of (await owed(db, trade, {}, true)).credits) {
       const side = Number(trade === 'sale')

@@ -1,5 +1,5 @@
-// Whatever the host posts, entered, corrected and deleted by chance. What such a document posts stands in `documents.ts`, and once more as the heads that
-// the host moves when it saves one: the books agree as long as both say the same.
+// Enters, corrects and deletes by chance all documents whose accounts the host moves. What such a document posts is written in `documents.ts`, and once more as
+// the accounts that the host moves: the books agree as long as both say the same.
 import { expect, test } from 'vitest'
 import { billingWork } from '../../src/billing/host/work.ts'
 import { billing } from '../../src/billing/operations.ts'
@@ -59,7 +59,7 @@ const day = today(new Date())
 async function openDesk(company = 'NIVRA1', seed = 62) {
   const till = await openTill({ company })
   const { whole, once, of } = chances(seed)
-  /** An amount, shared out among ways to pay it: some get nothing, and the last gets the rest. */
+  /** Splits an amount among ways to pay it: some get nothing, and the last gets the rest. */
   function parts<Way extends string>(amount: number, ...ways: Way[]) {
     let left = amount
     const shares = ways.map((way, place) => {
@@ -80,7 +80,7 @@ async function openDesk(company = 'NIVRA1', seed = 62) {
 type Desk = Awaited<ReturnType<typeof openDesk>>
 
 interface Entries {
-  /** Enters one, or corrects the one with this id. */
+  /** Enters a document, or corrects the one with this id. */
   save(id: number | null): Promise<number>
   remove(id: number): Promise<unknown>
 }
@@ -159,7 +159,7 @@ const invoice = ({ id, ...bill }: Parameters<TradeKind['save']>[0]) => ({
   draft: 'one',
 })
 
-/** One that is corrected may become another kind. */
+/** A document may become another kind when it is corrected. */
 function advance(desk: Desk, per_sub_id: number, adv_stat = 0): Entries {
   const { amount, once, of, parts, someDay, must, db } = desk
   const enter = voucher(desk, 'advance')
@@ -237,7 +237,7 @@ const rows: Record<MovedByHost, (desk: Desk) => Entries | Promise<Entries>> = {
         return work.savePurchase({ bill: { ...record, stock, blocks: blockAmounts(bill.lines) }, names: {}, party: bill.party.cus_name, draft: 'one' }, page)
       },
       pay: async payment => work.savePurchaseAccounts(payment, page),
-      remove: invoiceId => ask('markPurchaseDeleted_desk', { invoiceId }), // one of fixed assets stays
+      remove: invoiceId => ask('markPurchaseDeleted_desk', { invoiceId }), // a purchase of fixed assets stays
     })
   },
   advanceReceived: desk => advance(desk, heads.advanceReceived),
@@ -283,7 +283,7 @@ const rows: Record<MovedByHost, (desk: Desk) => Entries | Promise<Entries>> = {
       remove: id => must('deleteOtherIncome_desk', { id }),
     }
   },
-  /** Nobody deletes wages: they are corrected to nothing. */
+  /** Wages can't be deleted: they are corrected to nothing. */
   async payroll({ whole, of, unfinished, advanceOf }) {
     const saveDay = wagesOfDay(unfinished)
     const staff = [1, 2, 3]
@@ -300,7 +300,7 @@ const rows: Record<MovedByHost, (desk: Desk) => Entries | Promise<Entries>> = {
     }
     return { save: () => save(() => whole(100_000, 2_000_000) / 100), remove: () => save(() => 0) }
   },
-  /** The type and where it is taken from stay, whose it is may change. */
+  /** A correction keeps the type and the source of the money. The owner may change. */
   async withdrawal({ amount, of, someDay, unfinished, host, must }) {
     const { withdrawal: entries } = ownersEntries(unfinished)
     const loan = {
@@ -363,7 +363,7 @@ test.each([1, 2, 3])(
     const { db, host, must, once, of, whole } = desk
     const span = { from: monthStart(day), to: monthEnd(day) }
     await db.update('prod_mas', { cgst: 2.5 }, { hsn_code: '' })
-    await db.update('cus_mas', { tax_type: 1 }, { state_code: '29', gst_num: '' }) // they are of the own state
+    await db.update('cus_mas', { tax_type: 1 }, { state_code: '29', gst_num: '' }) // all parties are of the company's own state
     const kinds = ['sale', 'sale', 'sale', 'purchase', 'expense', 'otherIncome'] as const
     const entries = Object.fromEntries(await Promise.all([...new Set(kinds)].map(async kind => [kind, await rows[kind](desk)]))) as Record<string, Entries>
 
@@ -426,7 +426,7 @@ test.each([1, 2, 3])(
       const beside = named
         .filter(({ reason, isInput }) => reason !== 'unpaid' && !isInput)
         .map(({ tax: own, returned }) => (own?.[tax] ?? 0) - (returned?.[tax] ?? 0))
-      // The portal reckons each line's tax anew: a paisa may lie between them.
+      // The portal works out each line's tax itself, so the two may differ by a paisa.
       expect([tax, Math.abs(moved - taxed[column] - sumOf(beside)) < 1]).toEqual([tax, true])
     }
     expect(await disagreements(db)).toEqual([])
@@ -434,7 +434,7 @@ test.each([1, 2, 3])(
   60_000,
 )
 
-/** Whatever isn't done is saved once more, as users do; `between` happens before that. Nobody has paid anything on another PC. */
+/** Saves unfinished documents once more, as users do; `between` runs before that. Nothing was paid on another PC. */
 const tireless = ({ kind, ...unfinished }: Unfinished, between: () => void) =>
   ({
     ...unfinished,

@@ -1,5 +1,5 @@
-// Goods that two people buy, move, keep back, return, sell and use by chance, one in the shop and one in a godown. Buying and moving earns nothing, and every
-// place and report tells the same story.
+// Two people buy, move, reserve, return, sell and use goods by chance, one in the shop and one in a godown. Buying and moving earns nothing, and all places and
+// reports agree.
 import { expect, test } from 'vitest'
 import { resultParts } from '../../src/books/statements.ts'
 import { stockOf } from '../../src/books/stock.ts'
@@ -61,7 +61,7 @@ async function openPlaces(seed: number, org: object) {
   const untouched = () => of(bought.filter(({ isReturned }) => !isReturned))
   const left = async (prod_id: number, place?: number) => Math.floor(await stockOf(db, prod_id, day, { place }))
 
-  /** A part of what can still come back of a bill's line; nothing when none can. */
+  /** A part of the quantity that can still be returned from a bill's line. Undefined: nothing can. */
   async function partOf(read: string, asked: object, figures = asBooked) {
     const { data } = await must(read, asked)
     const line = of(data.items as BillLine[])
@@ -92,7 +92,7 @@ async function openPlaces(seed: number, org: object) {
       const items = [{ prod_id, prod_qty: whole(1, most) }]
       await must('addStockTransfer_desk', { stk_trans_date: day, from_stk: from!.place, to_stk: to!.place, items }, from!.id)
     },
-    /** From now on the product comes in with another label, at another price. */
+    /** Gives the product a new batch, with another label and price. */
     relabels: () => must('addProductBatch_desk', { batch: { prod_id: of(goods), cp: whole(50, 300), barcode_type: 'none' } }),
     async orders() {
       const [prod_id, qty] = [of(goods), whole(1, 5)]

@@ -1,4 +1,4 @@
-// Notes what the tests ask of the books in SQLite. At the end of the run MariaDB is asked whether it takes the same.
+// Notes which queries the tests run on SQLite. At the end of the run MariaDB is asked whether it takes them, too.
 import { appendFileSync } from 'node:fs'
 import { join } from 'node:path'
 import Sqlite from 'better-sqlite3'
@@ -12,8 +12,8 @@ if (folder && !prototype.asked) {
   const { prepare } = prototype
   prototype.asked = asked
   prototype.prepare = function (this: Sqlite.Database, sql: string) {
-    const shape = sql.replace(/IN \([\d, ]+\)/g, 'IN (0)') // lists of ids are ever new ones
-    // What the host keeps for itself lies in files, and which rows have changed only SQLite notes.
+    const shape = sql.replace(/IN \([\d, ]+\)/g, 'IN (0)') // queries that differ only in their ids count once
+    // The host's own data are in files, and only SQLite notes which rows have changed.
     if (this.memory && !shape.includes('shop_change') && /^\s*(SELECT|WITH|INSERT|UPDATE|DELETE)/.test(shape) && !asked.has(shape)) {
       asked.add(shape)
       appendFileSync(join(folder, `asked-${process.pid}`), `${shape}\0`)

@@ -1,4 +1,4 @@
-// What assets take out of their blocks when they are sold, whatever comes later.
+// How much assets take out of their blocks when they are sold, whatever happens later.
 import { expect, test } from 'vitest'
 import { saveAccounts, settleBill } from '../../src/books/accounts.ts'
 import { assetWorths, worthOf } from '../../src/books/asset-worth.ts'
@@ -13,19 +13,19 @@ import { furnish } from '../server.ts'
 import { openTill } from './till.ts'
 
 interface Step {
-  /** What is paid for it, or what is got; without either, it is cancelled. */
+  /** The price for which the asset is bought or sold. Without either, the step cancels an earlier one. */
   buys?: number
   sells?: number
   qty?: number
-  /** Only a part, which stands for so much. */
+  /** Only a part is sold, with so much of the asset's worth. */
   part?: number
-  /** Which earlier step it corrects. */
+  /** The earlier step that is corrected. */
   again?: number
-  /** Dated so many days ago. */
+  /** The step's date, in days ago. */
   ago?: number
-  /** On a fee bill. */
+  /** The asset is sold on a fee bill. */
   bySchool?: true
-  /** An amount is typed on its card. */
+  /** An amount that is typed on the asset's card. */
   says?: number
 }
 
@@ -107,7 +107,7 @@ test('an asset leaves its block by what is left of it, whatever is corrected, ca
         await settleBill(db, trade, acc_id, day, { in_cash: total, in_bank: 0 })
         return acc_id
       }
-      // A purchase moves its block with its accounts, a sale by itself.
+      // The accounts of a purchase move its block; a sale moves it itself.
       const save = async () => savedId(await must(saves[trade], { data: bill }))
       let invoiceId = trade === 'purchase' ? 0 : await save()
       await rebook(db, trade, accounts?.id ?? null, async () => settle((invoiceId ||= await save())))
@@ -153,7 +153,7 @@ test('an asset that an earlier Nivra sold as worth nothing takes out what was pa
   const worth = await assetWorths(db, await Promise.all([lathe, drill, press, shelf]))
   expect(worth.map(asset => worthOf(asset))).toEqual([0, 42_000, 50_000, 3_000])
 
-  // Last year is opened once more, and the sale of this one stays as it is.
+  // Last year is opened again, and the asset's sale stays as it is.
   const years = await db.query<{ id: number; to_dt: string }>('SELECT id, to_dt FROM fy_mas ORDER BY from_dt DESC LIMIT 2')
   const open = async (place: 0 | 1) => {
     await db.update('fy_mas', {}, { active: 0 })

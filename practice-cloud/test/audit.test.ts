@@ -1,11 +1,11 @@
-// Who changed what, down to the single value.
+// The audit trail says who has changed what, down to the single value.
 import { expect, test } from 'vitest'
 import type { Request } from '../../src/server/answers.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
 import { inThePast } from '../companies.ts'
 import { openTill } from './till.ts'
 
-test('a bill keeps what it held before each change, also before the first; steps behind a save stand aside, and ids that come back begin anew', async () => {
+test('a bill keeps all of its versions, also that from before the first noted change; steps of a save are listed apart, and a reused id begins a new history', async () => {
   const { ask, must, sell, db } = await openTill({ onBoth: true })
   const trail = async (more = {}): Promise<Request> => (await must('getAuditTrail_desk', { page: 1, pageSize: 100, ...more })).data
   const log = async (id: number): Promise<Request> => (await must('getAuditEditLog_desk', { rk: `sales:${id}` })).data
@@ -47,7 +47,7 @@ test('a bill keeps what it held before each change, also before the first; steps
   ])
 
   expect((await ask('markInvoiceDeleted_desk', { invoiceId: 0 })).success).toBe(false)
-  expect((await trail()).total).toBe(3) // the bill, the change of the other, and of how that was paid
+  expect((await trail()).total).toBe(3) // the new bill, the change of the other one, and that of its payment
   const auditor = 6
   expect([(await ask('getAuditTrail_desk', {}, 5)).status, (await ask('getAuditTrail_desk', {}, auditor)).status]).toEqual([403, 200])
 
@@ -59,7 +59,7 @@ test('a bill keeps what it held before each change, also before the first; steps
   expect((await log(again)).versions).toMatchObject([{ v: 1, act: 'Created' }])
 })
 
-test('who makes cash of a bill into credit, or changes what a customer has paid later, is found by it', async () => {
+test('the trail shows who has turned a bill’s cash into credit, or changed a later payment', async () => {
   const { must, sell } = await openTill({ onBoth: true })
   const newest = async (): Promise<Request> => (await must('getAuditTrail_desk')).data.rows[0]
   const bill = { party: 1001, lines: [[1, 20, 100, 5]] as [number, number, number, number][] }

@@ -6,7 +6,7 @@ import { nameOnlyAccount } from '../../src/server/bank-money.ts'
 import { columnsOf, keepersOf } from '../../src/server/tables.ts'
 import { openTill } from './till.ts'
 
-test('what entries of any kind moved at the bank becomes the only account’s, and no other row names it', async () => {
+test('payments by bank of any kind move to the company’s only bank account, and no other row names it', async () => {
   const { db } = await openTill({ onBoth: true })
   const moved = () =>
     db.query<{ kind: string }>(
@@ -25,7 +25,7 @@ test('what entries of any kind moved at the bank becomes the only account’s, a
   const before = await moved()
   const total = (await bankBalances(db, '2099-03-31')).reduce((sum, { amount }) => sum + amount, 0)
 
-  await nameOnlyAccount(db) // there are several
+  await nameOnlyAccount(db) // with several accounts this changes nothing
   expect(await moved()).toEqual(before)
   expect((await bankBalances(db, '2099-03-31')).at(-1)).toEqual({ id: 0, org_bank_name: 'Other bank balance', amount: total })
 

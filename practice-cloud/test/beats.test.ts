@@ -5,7 +5,7 @@ import { openTill } from './till.ts'
 
 const [asha, chitra, esha] = [1, 3, 5]
 
-test('a day of visits counts the same in every report, and a later change of the beat leaves it so', async () => {
+test('a day of visits is the same in every report, also after the beat has changed', async () => {
   const { ask, must, db } = await openTill({ onBoth: true })
   const now = today(new Date())
   const line = {
@@ -26,7 +26,7 @@ test('a day of visits counts the same in every report, and a later change of the
     return reply.success ? reply.data : reply.message
   }
 
-  // The first visit starts the beat, for the salesman himself whatever is asked; asked again, there is still one.
+  // The first visit starts the beat, for the salesman himself even if another is named. A second request starts no other run.
   const first = await as('beatVisitStart_desk', { ...run, cus_id: 1002, lat: 12.5223, lng: 76.8958, acc: 20 })
   expect(await as('beatVisitStart_desk', { ...run, cus_id: 1002 })).toEqual(first)
   expect(await as('beatVisitStart_desk', { ...run, cus_id: 1002, date: addDays(now, -1) })).toMatch('This day is over')
@@ -86,7 +86,7 @@ test('a day of visits counts the same in every report, and a later change of the
   expect(past((await reports()).missed)).toEqual(past(before.missed))
   await must('beatDelete_desk', { id: made.id })
   expect(past((await reports()).missed)).toEqual(past(before.missed))
-  // Whoever is on his way walks it to its end.
+  // A salesman who has begun a beat can finish it.
   expect(await as('beatVisitStart_desk', { ...run, cus_id: 1002 })).toMatchObject({ visit_id: first.visit_id })
 
   expect(await as('beatCollectionClaim_desk', { id: paid.id })).toBe('You are not allowed to do this')
@@ -95,7 +95,7 @@ test('a day of visits counts the same in every report, and a later change of the
   expect(await as('beatReport_desk', { ...asked, kind: 'visitSummary' })).toBe('You are not allowed to see this report')
 })
 
-test('a visit that nobody ended counts as one once its day is over, in every report and as the last visit', async () => {
+test('a visit that nobody has ended counts as a visit once its day is over, in every report and as the customer’s last visit', async () => {
   const { must, db } = await openTill()
   const date = addDays(today(new Date()), -1)
   const shops = [1002, 1005, 1004, 1006, 1007, 1008]
@@ -112,9 +112,9 @@ test('a visit that nobody ended counts as one once its day is over, in every rep
   expect((await must('beatCalendar_desk', asked)).data.find(({ beat_id }: { beat_id: number }) => beat_id === data.id)).toMatchObject({ plan_stat: 2 })
   expect((await must('beatVisitGet_desk', { visit_id: visits.at(-1) })).data.visit).toMatchObject({ visit_stat: 2, check_out: null })
   expect((await must('beatCustomerInfo_desk', { cus_id: shops[4] })).data.facts.last_visit).toBe(date)
-  expect(await db.query('SELECT visit_stat FROM beat_visit WHERE run_id = ? ORDER BY id', run_id)).toEqual(states.map(visit_stat => ({ visit_stat }))) // it is read so
+  expect(await db.query('SELECT visit_stat FROM beat_visit WHERE run_id = ? ORDER BY id', run_id)).toEqual(states.map(visit_stat => ({ visit_stat }))) // only reading it makes it a visit
 
-  // Ended the morning after, it has taken no night, and wasn't left from where he is now.
+  // A visit that is ended the next morning gets no time and no position: it hasn't lasted all night.
   expect((await must('beatVisitEnd_desk', { visit_id: visits.at(-1), visit_stat: 2, lat: 12.3, lng: 76.6, acc: 20 })).data).toEqual({ end_tracked: true })
   expect((await must('beatReport_desk', { ...asked, kind: 'visits' })).data.at(-1)).toMatchObject({ visit_stat: 2, minutes: null, end_loc: null })
 })

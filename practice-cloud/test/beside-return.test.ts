@@ -23,7 +23,7 @@ const movedOn = async (db: Database, ...own: number[]) => {
   return own.map(head => toPaise(rows.find(({ per_id }) => per_id === head)?.sum ?? 0))
 }
 
-test('a month whose heads and return were reckoned by hand: each difference is named', async () => {
+test('each difference between the return and the ledgers is named, in a month that was worked out by hand', async () => {
   const { db, sell, takeBack, earn } = await emptyShop()
   const first = await sell('A', [['charger', 8, 1000]])
   await takeBack([first], [1])
@@ -46,7 +46,7 @@ test('a month whose heads and return were reckoned by hand: each difference is n
   expect(await disagreements(db)).toEqual([])
 })
 
-test('IGST on a meal is named, and none on what is sent to another state', async () => {
+test('IGST on a meal is named as a fault, and IGST on goods for another state isn’t', async () => {
   const { db, sell } = await emptyShop()
   await db.update('prod_mas', { prod_name: 'Fresh milk' }, { hsn_code: '996331' })
   await sell('D', [
@@ -56,7 +56,7 @@ test('IGST on a meal is named, and none on what is sent to another state', async
   expect((await named(db)).map(taxes)).toEqual([['served', 0, 0, 50]])
 })
 
-test('numbers that are too long are named as the return has them, and so are those that then come twice', async () => {
+test('document numbers that are too long are named as the return shortens them, and so are those that are equal then', async () => {
   const { db, sell } = await emptyShop()
   for (const inv_num of ['MEENAKSHI/26-27/1', '26-27/1', 'MEENAKSHI/26-27/2']) {
     const id = await sell('A', [['charger', 1, 1000]])
@@ -73,7 +73,7 @@ test('a journal that pays tax from credit corrects no bill, whichever taxes it s
   const { db, sell } = await emptyShop()
   await sell('A', [['charger', 8, 1000]])
   const line = { led_src: 'head' as const, ref_type: null, ref_no: null, ref_acc_id: null, ref_party_id: null, ref_date: null }
-  /** Off the first heads, against the others. */
+  /** Takes tax off the first accounts and sets it against the others. */
   const journal = (off: Record<number, number>, against: Record<number, number>) =>
     saveJournal(
       db,
@@ -100,7 +100,7 @@ test('a journal that pays tax from credit corrects no bill, whichever taxes it s
   expect(await disagreements(db)).toEqual([])
 })
 
-test('what went abroad is named by what it came to, and so is what came back', async () => {
+test('exports are named with their value, and so are returns from abroad', async () => {
   const { db, sell, takeBack } = await emptyShop()
   await db.update('cus_mas', { cus_name: 'Kochi Homes' }, { state_code: '97' })
   const taxed = await sell('D', [['charger', 2, 1000]])

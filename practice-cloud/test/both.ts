@@ -1,4 +1,4 @@
-// Books that SQLite and MySQL keep side by side: whatever is asked of them, both must say the same.
+// Books that SQLite and MariaDB keep side by side: both must answer every question in the same way.
 import { isDeepStrictEqual } from 'node:util'
 import { inject } from 'vitest'
 import type { Database, Row, Value } from '../../src/books/database.ts'
@@ -10,7 +10,7 @@ import { copyRows } from '../mariadb.ts'
 import { subsystems } from '../server.ts'
 import { newDatabase } from './mariadb.ts'
 
-/** Where MariaDB isn't installed, SQLite keeps them alone. */
+/** Opens such books. Where MariaDB isn't installed, SQLite keeps them alone. */
 export async function openOnBoth(company: Company): Promise<Books> {
   const one = await openCompany(company)
   const folder = inject('mariadb')
@@ -31,7 +31,7 @@ export async function openOnBoth(company: Company): Promise<Books> {
 }
 
 function alike(one: Database, other: Database): Database {
-  /** `shape` is what must be the same of the answers. */
+  /** Asks both. `shape` picks what must be the same in their answers. */
   async function both<T>(what: string, ask: (db: Database) => Promise<T>, shape: (answer: T) => unknown = answer => answer) {
     const answer = await ask(one)
     const otherwise = await ask(other)
@@ -44,7 +44,7 @@ function alike(one: Database, other: Database): Database {
     find: (table, where) => both(table, db => db.find(table, where), anyOrder),
     async insert(table, row) {
       const id = await one.insert(table, row)
-      await other.insert(table, { ...row, id }) // each counts on in its own way after a row is gone
+      await other.insert(table, { ...row, id }) // after a deletion each would continue with another id
       return id
     },
     async insertAll(table, rows) {

@@ -1,4 +1,4 @@
-// A PC that enters purchases as the Purchase page does: with its figures, and by its requests.
+// A PC that enters purchases as the Purchase page does: with its figures and its requests.
 import { chargesGst } from '../../src/books/gst.ts'
 import type { Party } from '../../src/masters/operations.ts'
 import { purchaseWork } from '../../src/purchase/host/work.ts'
@@ -15,9 +15,9 @@ import type { openTill } from './till.ts'
 export interface Bought {
   party: number
   lines: { prod_id: number; qty: number; free_qty?: number; price: number; productDiscount?: number }[]
-  /** Prices hold GST. */
+  /** The prices contain GST. */
   inclusive?: boolean
-  /** Given on each rate, and on the whole bill. */
+  /** Discounts on all lines of one tax rate, and on the whole bill. */
   onRate?: number
   onBill?: number
   date?: string
@@ -28,7 +28,7 @@ export function openBuyer({ db, openSaves }: Pick<Awaited<ReturnType<typeof open
   const page = { tell: () => {} }
   let count = 0
 
-  /** Saves a purchase, or corrects the one named. It stays on credit. */
+  /** Saves a purchase, or corrects the one with this id. It stays on credit. */
   return async ({ party: id, lines: typed, inclusive = false, onRate = 0, onBill = 0, date = day }: Bought, savedId: number | null = null) => {
     const [party] = await db.query<Party & { id: number; tax_type: number }>('SELECT * FROM cus_mas WHERE id = ?', id)
     const pricing = { inclusive, untaxed: !hasGst(party!.gst_num), mrpPricing: false, customerType: 0, taxFree: false }

@@ -1,4 +1,4 @@
-/** The same chances for the same seed. */
+/** Random numbers that are the same for the same seed. */
 export function chances(seed: number) {
   const next = () => {
     seed = (seed * 48_271) % 2_147_483_647

@@ -1,4 +1,4 @@
-// A shop's first year, worked out by hand. In the second one masters change, and the first keeps its figures.
+// A shop's first year, worked out by hand. In the second year masters change, and the first year keeps its figures.
 import { expect, onTestFinished, test } from 'vitest'
 import { ledgerAccount } from '../../src/books/ledgers.ts'
 import { balanceSheet } from '../../src/books/statements.ts'
@@ -12,12 +12,14 @@ import { openCompany } from '../companies.ts'
 import { openTill } from './till.ts'
 
 const code = 'NIVRA4'
-/** It has nothing yet, in the place of one that practises. */
+/** A shop without any entries, in place of a practice company. */
 const shop = { code: 'KETTLE', name: 'Kettle House', owner: { id: 1, user_type: 1, f_name: 'Meena' } }
 const now = startYear(today(new Date()))
 const first = financialYear(now - 1)
 
-/** 40 kettles at 150 and a deposit of 3,000 are brought in; 10 kettles are sold for 250 each, and 700 of rent is paid. Then the next year begins. */
+/**
+ * Opens a shop in its second year. In the first one it brought in 40 kettles at 150 and a deposit of 3,000, sold 10 kettles for 250 each, and paid 700 of rent.
+ */
 async function secondYear() {
   const cloud = await practiceCloud({ open: company => openCompany(company.code === code ? shop : company) })
   onTestFinished(() => cloud.close())
@@ -49,15 +51,15 @@ async function secondYear() {
   await year(financialYear(now).from)
   forgetFirst(db)
 
-  /** Worked out anew each time. */
+  /** The years' statements, worked out anew each time. */
   const years = () => everyYear({ ...db })
-  /** What the first year earned, and both sides of its balance sheet. */
+  /** The profit of the first year, and both sides of its balance sheet. */
   const told = async () => {
     const { result, assets } = (await years()).find(({ from_dt }) => from_dt === first.from)!
     const sum = assets.reduce((total, { debit }) => total + Math.max(0, debit), 0)
     return [result.profit - result.loss, sum]
   }
-  /** Five kettles are ordered. */
+  /** Orders five kettles. */
   async function order(soDate: string) {
     const items = [{ prod_id: kettle.id, qty: 5, price: 250, productDiscount: 0, totalPrice: 1250, cgstAmount: 0, sgstAmount: 0, taxPercent: 0 }]
     const totals = { subtotal: 1250, cgst: 0, sgst: 0, grandTotal: 1250 }
@@ -66,7 +68,7 @@ async function secondYear() {
   return { ...till, kettle: kettle.id as number, deposit, rent, year, order, years, told, earned: async () => (await years()).at(-1)!.result }
 }
 
-test('a year that is over keeps its profit and its balance sheet, whatever becomes of products and orders', async () => {
+test('a closed year keeps its profit and its balance sheet, whatever happens to products and orders', async () => {
   const { db, ask, must, kettle, order, told, earned } = await secondYear()
   expect(await told()).toEqual([300, 9300])
   expect((await ledgerAccount(db, { kind: 'stock', id: 0 }, first)).debit).toMatchObject([{ particulars: 'To Balance B/D', amount: 6000 }])
@@ -87,7 +89,7 @@ test('a year that is over keeps its profit and its balance sheet, whatever becom
   expect(await disagreements(db)).toEqual([])
 })
 
-test('a year that is over keeps its ledgers, and its profit stays with those who shared it', async () => {
+test('a closed year keeps its ledgers, and its profit stays with the owners of that year', async () => {
   const { db, ask, must, deposit, rent, years, told, year } = await secondYear()
   const group = async (role: string) => (await db.query<{ group_id: number }>('SELECT group_id FROM acc_role WHERE role = ?', role))[0]!.group_id
   const head = async (changes: object) => ({ id: rent, p_name: 'Shop rent', status: 1, acc_map_id: await group('indirectExpenses'), ...changes })
@@ -102,7 +104,7 @@ test('a year that is over keeps its ledgers, and its profit stays with those who
   expect(await told()).toEqual([300, 9300])
 
   await db.insert('fy_mas', { fy: 'The third', from_dt: financialYear(now + 1).from, to_dt: financialYear(now + 1).to })
-  /** Who has what when a year begins, and what the capital is. */
+  /** The owners' amounts when a year begins, and the whole capital. */
   const owners = async (start: number) => {
     const { assets } = (await years()).find(({ from_dt }) => from_dt === financialYear(start).from)!
     const { name, debit } = assets.find(({ kind, id }) => kind === 'investment' && id === 1)!
@@ -132,7 +134,7 @@ test('a year that is over keeps its ledgers, and its profit stays with those who
   expect(await disagreements(db)).toEqual([])
 })
 
-test('what closed years have earned stays the owners’ capital: a company is one from its first year on', async () => {
+test('earnings of closed years stay the owners’ capital: only the first year can turn a business into a private limited company', async () => {
   const { ask, must, year, told, years } = await secondYear()
   const become = (ownership_type: string) => ask('updateOrganisation_desk', { data: { org_id: 1, org_name: 'Kettle House', ownership_type } })
   expect(await become('3')).toMatchObject({ success: false, message: expect.stringContaining('make FY') })
@@ -144,7 +146,7 @@ test('what closed years have earned stays the owners’ capital: a company is on
   expect([await told(), await reserves()]).toEqual([[300, 9300], -300])
 })
 
-test('owners have what they entered, and what other openings lack is told beside them', async () => {
+test('owners have the amounts that were entered, and the difference of the other opening balances is shown beside them', async () => {
   const { db, must, year } = await secondYear()
   await year(first.from)
   const owners = (await must('getInvestorMaster_desk')).data.investors

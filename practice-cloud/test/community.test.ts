@@ -5,7 +5,7 @@ import { practiceCloud } from '../cloud.ts'
 async function openExchange() {
   const cloud = await practiceCloud()
   onTestFinished(() => cloud.close())
-  /** A user of one of the companies. */
+  /** Asks as a user of one of the companies. */
   const at = async (secure_code: string) => {
     const db = cloud.books(secure_code)
     await db.update('user_mas', { id: 1 }, { desk_auth_key: 'key' })
@@ -31,7 +31,7 @@ const bill = (cus_id: unknown, grand_total: number) => ({
   payload: { items: [{ name: 'Rice', qty: 1, rate: grand_total, amount: grand_total, tax_percent: 0 }], totals: null, note: '' },
 })
 
-test('a bill reaches its partner, is replaced while it waits, and comes as an update once it is accepted; only what was booked counts as booked', async () => {
+test('a bill reaches the partner; a correction replaces it while it waits, and is an update once it is accepted; a deleted entry no longer counts as booked', async () => {
   const { seller, buyer, hotel } = await openExchange()
   const cus_id = await seller.party('NIVRA2')
   const push = async (total: number) => (await seller.ask('Push', bill(cus_id, total))).data.pushed
@@ -62,11 +62,11 @@ test('a bill reaches its partner, is replaced while it waits, and comes as an up
   expect(await detail()).toMatchObject({ has_update: false, grand_total: 160 })
   expect((await buyer.ask('Inbox')).update_count).toBe(0)
 
-  await buyer.db.update('pur_order_mas', { id: target_ref }, { del_flag: 1 }) // and can be entered again
+  await buyer.db.update('pur_order_mas', { id: target_ref }, { del_flag: 1 }) // then the bill can be entered again
   expect([(await detail()).target_ref, (await buyer.ask('Inbox')).recent[0].target_ref]).toEqual([null, null])
 })
 
-test('companies become partners when both want it; without that, or with Community off, nothing is shared', async () => {
+test('companies become partners when both agree; without that, or with Community off, nothing is shared', async () => {
   const { seller, hotel } = await openExchange()
   const found = async () => (await seller.ask('Directory', { search: 'gokula' })).data.length
   expect([await found(), (await hotel.ask('Directory', { search: '' })).success]).toEqual([0, false])

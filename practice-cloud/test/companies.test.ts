@@ -8,7 +8,7 @@ import { disagreements } from '../agree/disagreements.ts'
 import { practiceCloud } from '../cloud.ts'
 import { companies, openCompany } from '../companies.ts'
 
-test('books go on as they were left; those of another version are put aside, and a new company begins', async () => {
+test('saved books open as they were left; books of another version are renamed, and the company begins anew', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-books-'))
   const open = async () => {
     const cloud = await practiceCloud({ folder })
@@ -20,7 +20,7 @@ test('books go on as they were left; those of another version are put aside, and
   const assets = 'SELECT item_name FROM block_sub'
   const seeded = await first.books().query(assets)
   await first.close()
-  new Sqlite(join(folder, 'NIVRA1.db')).exec('DROP TABLE block_sub').close() // an earlier Nivra had none
+  new Sqlite(join(folder, 'NIVRA1.db')).exec('DROP TABLE block_sub').close() // an earlier Nivra didn't have this table
   const second = await open()
   expect([await second.classes(), await second.books().query(assets)]).toEqual([1, seeded])
   await second.close()

@@ -7,7 +7,7 @@ import { openTill } from './till.ts'
 
 const day = today(new Date())
 
-test("a period's sums are those of the tiles, the statements and the cash book", async () => {
+test("a period's sums are the same on Home's tiles, in the statements and in the cash book", async () => {
   const { db, must, sell, ask } = await openTill({ onBoth: true })
   await sell({ party: 1001, lines: [[1, 10, 260, 5]], cash: 1000 })
   const read = async (endpoint: string, fields: object = {}) => (await must(endpoint, fields)).data
@@ -55,7 +55,7 @@ test("a period's sums are those of the tiles, the statements and the cash book",
   expect(Object.keys(seen)).toEqual(['sales']) // a Sales Person has no other tile that counts here
 })
 
-test('the stock of many days is worth what it is on each of them, whatever came back or was sold before it came', async () => {
+test('the worth of the stock over many days is that of each single day, also with returns and with goods that were sold before they arrived', async () => {
   const { db } = await openTill()
   const rows = [
     ['stock_mas', 5, 10],

@@ -4,12 +4,12 @@ import { addMonths } from '../../src/toolkit/rules/calendar.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { day, onHead, onParty, openDebts } from './on-credit.ts'
 
-/** A customer who owes nothing yet, and how he stands. */
+/** A new customer who owes nothing yet, and functions that read what he owes. */
 async function openShop(options = {}) {
   const shop = await openDebts(options)
   const { must, listed } = shop
   const party = await shop.newParty('Kaveri Stores')
-  /** What his ledger says, and what Amount Pending shows: bills, and what is taken off below them. */
+  /** The balance of his ledger, and what Amount Pending shows: bills, and credits that are taken off below them. */
   const stands = async () => {
     const credits = (await must('getDebtorsReturnCredits_desk', { cus_id: party })).data
     const bills = (await listed('sale', party)).map(({ inv_num, final_credit }) => [inv_num, final_credit])
@@ -20,7 +20,7 @@ async function openShop(options = {}) {
   return { ...shop, party, stands, receive }
 }
 
-test('what a customer holds is set against his next bills, whole, and the list always comes to his ledger', async () => {
+test('a customer’s credit pays his next bills in full, and the list of debts always adds up to his ledger', async () => {
   const { db, must, bill, party, giveBack, listed, journal, stands, receive } = await openShop({ onBoth: true })
   const first = await bill('sale', party, 590, 590)
   await giveBack('sale', first.id, 354)
@@ -44,7 +44,7 @@ test('what a customer holds is set against his next bills, whole, and the list a
   expect(await disagreements(db)).toEqual([])
 })
 
-test('a credit is paid out by a journal; what that raises beyond the credit is received like a bill', async () => {
+test('a journal can pay out a customer’s credit; an amount beyond the credit becomes a debt, which he pays like a bill', async () => {
   const { db, ask, bill, party, giveBack, listed, stands, receive } = await openShop()
   await giveBack('sale', (await bill('sale', party, 500, 500)).id, 200)
   const paidOut = { jvDate: day, lines: [onParty(1, party, 300), onHead(0, heads.cash, 300)] }
@@ -60,7 +60,7 @@ test('a credit is paid out by a journal; what that raises beyond the credit is r
   expect(await disagreements(db)).toEqual([])
 })
 
-test('purchases and fee bills are lowered also in part, and say by what', async () => {
+test('credits also pay purchases and fee bills in part, and the bills name them', async () => {
   const { db, ask, newParty, bill, giveBack, journal, listed } = await openDebts({ company: 'NIVRA4' })
   const [supplier, student] = [await newParty('Udaya Books', 1), await newParty('Asha', 3)]
   const returned = await bill('purchase', supplier, 590, 590)
@@ -81,7 +81,7 @@ test('purchases and fee bills are lowered also in part, and say by what', async 
   expect([await listed('feeBill', student), await disagreements(db)]).toEqual([[], []])
 })
 
-test('what was paid for an expense before it was mapped is corrected under its new head', async () => {
+test('a payment from before an expense was mapped is corrected under its new account', async () => {
   const { db, must } = await openDebts()
   const data = { exp_date: day, exp_descr: 'Cables', exp_amt: 900, in_credit: 900 }
   const { data: exp_id } = await must('addExpenseFull_desk', { data })
@@ -96,7 +96,7 @@ test('what was paid for an expense before it was mapped is corrected under its n
   expect([open.includes(exp_id), await disagreements(db)]).toEqual([false, []])
 })
 
-test('two sides of a party are set off by what they come to, not by what a credit covers already', async () => {
+test('what a party owes and is owed is set off by its net amounts, without what a credit covers already', async () => {
   const { db, must, newParty, bill, giveBack, listed } = await openDebts()
   const party = await newParty('Nandi Traders')
   await giveBack('sale', (await bill('sale', party, 590, 590)).id, 236)
@@ -104,14 +104,14 @@ test('two sides of a party are set off by what they come to, not by what a credi
   await bill('purchase', party, 1000)
   const sale = { side: 'sale', inv_id: id }
   expect((await must('getPartySetOffInfo_desk', sale)).data).toMatchObject({ myPending: 300, samePending: -236, otherPending: 1000, setOffAmount: 64 })
-  await must('applyPartySetOff_desk', { ...sale, amount: 300, entry_date: addMonths(day, -12) }) // before there were such bills
+  await must('applyPartySetOff_desk', { ...sale, amount: 300, entry_date: addMonths(day, -12) }) // on a day before these bills
   expect([await listed('sale', party), (await listed('purchase', party))[0]!.final_credit]).toEqual([[], 936])
   const setOffs = 'SELECT DATE(entry_date) AS day FROM acc_det WHERE setoff > 0 UNION ALL SELECT DATE(entry_date) FROM pur_acc_det WHERE setoff > 0'
   expect(new Set((await db.query(setOffs)).map(row => row.day))).toEqual(new Set([day]))
   expect(await disagreements(db)).toEqual([])
 })
 
-test('a journal is saved again as it was, though a credit would cover by now what it has settled', async () => {
+test('a journal can be saved again unchanged, even if a credit would now cover what it has settled', async () => {
   const { db, must, newParty, bill, giveBack, journal, listed } = await openDebts()
   const party = await newParty('Nandi Traders')
   const paid = await bill('sale', party, 590, 590)

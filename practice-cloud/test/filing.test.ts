@@ -5,7 +5,7 @@ import { openTill } from './till.ts'
 
 const gstin = '29ABCPL1234F1Z0'
 
-test('the portal files what was reviewed, once, for who may; what it refuses stands in the log too', async () => {
+test('the portal files a return once, as it was reviewed, and only for users who may file; the log also has what it refuses', async () => {
   const { cloud, ask } = await openTill()
   const period = { gstin, ret_period: '062026' }
   const otp = () => cloud.outbox.at(-1)!.text

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { orderAtTable } from '../../src/server/visits.ts'
 import { practiceCloud } from '../cloud.ts'
 
-/** The restaurant, asked as its first user. */
+/** Asks the restaurant's server as its first user. */
 async function openRestaurant() {
   const cloud = await practiceCloud()
   onTestFinished(() => cloud.close())
@@ -22,7 +22,7 @@ async function openRestaurant() {
   return { cloud, db, ask, floor }
 }
 
-test('a bill that is paid later keeps its table until it has its accounts or is deleted; nobody else sits down there', async () => {
+test('a bill that is paid later occupies its table until it is paid or deleted', async () => {
   const { db, ask, floor } = await openRestaurant()
   const bill_id = await db.insert('bill_mas', { cus_id: 1000, inv_num: 'A/1', inv_date: '2026-12-24', grand_tot_amt: 95 })
   const asked = { bill_id, inv_no: 'A/1', table_id: 4, party_no: 1, total: 95, item_count: 1 }
@@ -37,7 +37,7 @@ test('a bill that is paid later keeps its table until it has its accounts or is 
   expect(await ask('posHoldUnpaid', asked)).toMatchObject({ success: false, message: expect.stringContaining('paid') })
 })
 
-test('guests order into one sales order by their PIN, wait while the bill is made, and their PIN ends with it', async () => {
+test('guests add to one sales order with their PIN; they can’t order while the bill is made, and the bill ends their PIN', async () => {
   const { db, ask, floor } = await openRestaurant()
   const { pin, party_no } = (await ask('openQrVisit', { table_id: 11, party_no: 2 })).data as { pin: string; party_no: number }
   expect([party_no, await floor()]).toEqual([2, [[], [], [[11, 2, 0]]]])
@@ -45,7 +45,7 @@ test('guests order into one sales order by their PIN, wait while the bill is mad
   await expect(order(1, '1')).rejects.toThrow('PIN')
   await order(2)
   const { id: visit_id, so_mas_id } = await order(1)
-  const items = [{ prod_id: 1, qty: 3, price: 105, disc_percentage: 0 }] // 90, and 10 more in this hall, with GST
+  const items = [{ prod_id: 1, qty: 3, price: 105, disc_percentage: 0 }] // 90, plus 10 in this hall, plus GST
   expect(await ask('readQrVisitOrder', { table_id: 11, visit_id })).toMatchObject({ data: { visit_id, pin, items } })
   expect(await ask('findQrVisitOfOrder', { so_mas_id })).toMatchObject({ data: { visit_id, table_id: 11, party_no: 2 } })
   expect(await ask('pauseQrVisit', { visit_id, pause: 1 })).toMatchObject({ data: { items } })
@@ -57,7 +57,7 @@ test('guests order into one sales order by their PIN, wait while the bill is mad
   expect(await floor()).toEqual([[], [], []])
 })
 
-test('the kitchen’s numbers go on above those that a counter gave itself while its line was cut', async () => {
+test('the kitchen’s ticket numbers continue above those that a counter has used without a connection', async () => {
   const { ask } = await openRestaurant()
   const next = async (above: number) => (await ask('posHoldKotNext', { date: '2026-12-24', above })).data
   expect([await next(0), await next(3), await next(1)]).toEqual([{ kotNo: 1 }, { kotNo: 4 }, { kotNo: 5 }])

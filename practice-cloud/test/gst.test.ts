@@ -21,7 +21,7 @@ const headsOf = async (db: Database) =>
     ]),
   )
 
-test('a month comes out as it was reckoned by hand', async () => {
+test('the return of a month is the one that was worked out by hand', async () => {
   const { db, sales, returns, series } = await handMonth()
   expect(invoiceRows(sales).map(row => [row.invNum, row.gstin.slice(0, 2), row.pos, row.rate, row.taxableValue, row.invValue])).toEqual([
     [`GVS/${year}/1`, '29', '29-Karnataka', 5, 10.1, 1191],
@@ -60,7 +60,7 @@ test('a month comes out as it was reckoned by hand', async () => {
   expect(await disagreements(db)).toEqual([])
 })
 
-test('the portal takes the month as a file, with taxes by its own rule', async () => {
+test('the portal accepts the month as a file, with taxes by the portal’s own rule', async () => {
   const file = await handReturn()
   expect(portalErrors(file)).toEqual([])
   expect(returnTotals(file)).toMatchObject({ iamt: 21_600.51, camt: 90.76, samt: 90.76 })
@@ -76,14 +76,14 @@ test('the portal takes the month as a file, with taxes by its own rule', async (
   expect(portalErrors(file)).toEqual([expect.stringContaining('comes twice'), expect.stringContaining('more than 16')])
 })
 
-test('an estimate stays out of the return, but not the GST that one has charged', async () => {
+test('an estimate isn’t in the return, unless it has charged GST', async () => {
   const { db, sell } = await emptyShop()
   for (const good of ['rice', 'charger'] as const) await db.update('bill_mas', { id: await sell('C', [[good, 1, 1000]]) }, { est_stat: 1 })
   const { sales, series } = await gstWorkbook(db, { from: day, to: day })
   expect([consumerRows(sales, []).map(({ rate }) => rate), series.invoices[0]!.total, await disagreements(db)]).toEqual([[18], 1, []])
 })
 
-test('a GSTIN that is added late moves bills to B2B; tax is shared to the paisa, and a series goes on from 9 to 10', async () => {
+test('a GSTIN that is added later moves bills to B2B; shares of tax add up to the paisa, and a series continues from 9 to 10', async () => {
   const { db, sell, takeBack } = await emptyShop()
   for (let bill = 0; bill < 10; bill++)
     await sell('C', [

@@ -9,9 +9,9 @@ import { openTill } from './till.ts'
 
 const gstin = '29ABCPL1234F1Z0'
 
-test('a statement tells of the company’s purchases with every slip that suppliers make, and GSTR-3B’s own values follow from it', async () => {
+test('a GSTR-2B has the company’s purchases with all usual faults of suppliers, and the portal’s values for GSTR-3B follow from it', async () => {
   const { cloud, db, ask } = await openTill()
-  const from = monthStart(addDays(today(new Date()), -50)) // its statement is made by now
+  const from = monthStart(addDays(today(new Date()), -50)) // the portal has its statement by now
   const ret_period = from.slice(5, 7) + from.slice(0, 4)
   const [supplier] = await db.query<{ id: number }>("SELECT id FROM cus_mas WHERE gst_num LIKE '29%' AND cus_name LIKE 'Nandi%'")
   for (const number of [101, 102, 103, 104, 105]) {
@@ -39,7 +39,7 @@ test('a statement tells of the company’s purchases with every slip that suppli
   expect(fillFromPortal(form, (await portal('gstr3bAutoLiab_desk')).data)).toBeGreaterThan(5)
   expect(form.boxes['isup_rev.txval']).toBe(2400)
 
-  // Who has uploaded the sales of three months as one gets one statement for them.
+  // A company that has uploaded the sales of three months as one gets one statement for them.
   const payload = { b2b: [{ inv: [{ idt: slashedDay(addMonths(from, -2)).replaceAll('/', '-') }] }] }
   await db.insert('gst_log', { gstin, return_type: 'GSTR1', ret_period, step: 'SAVE', ok: 1, detail: JSON.stringify({ payload }) })
   const ofQuarter = rowsOf((await portal('gstr2bDownload_desk')).data as Gstr2bJson)

@@ -1,4 +1,4 @@
-// A month to check by hand: six bills, one of them deleted, and two notes, of a company without any other documents.
+// A month to check by hand: six bills, one of them deleted, and two credit notes, in a company without any other documents.
 import { expect } from 'vitest'
 import { saveAccounts, settleBill } from '../../src/books/accounts.ts'
 import { rebook } from '../../src/books/balances.ts'
@@ -19,7 +19,7 @@ import { gstin } from '../gstin.ts'
 
 const day = today(new Date())
 
-/** So many of each line of these bills come back, on one note. */
+/** Returns so many goods of each line of these bills, on one note. */
 export async function takeBack(db: Database, bills: number[], quantities: number[]) {
   const items = (await returnable(db, 'salesReturn', ofBills(bills))) as unknown as BillLine[]
   const lines = items.flatMap((of, place) => (quantities[place] ? [{ of, most: of.qty, saved_qty: 0, ...back({ of }, quantities[place]) }] : []))
@@ -29,7 +29,7 @@ export async function takeBack(db: Database, bills: number[], quantities: number
   return record.grand_tot_amt
 }
 
-/** A company without any documents, and three goods: milk by the litre at 5%, chargers at 18%, rice by the kilogram at 0%. */
+/** Opens a company without any documents and with three goods: milk by the litre at 5%, chargers at 18%, rice by the kilogram at 0%. */
 export async function emptyShop() {
   const { db } = await openCompany({ code: 'NIVRA2', name: 'Green Valley Stores' })
   const good = async (prod_name: string, hsn_code: string, uom: string, rate: number) => {
@@ -48,7 +48,7 @@ export async function emptyShop() {
     B: await partyOf('Bombay Dry Fruits Company'),
     C: await partyOf('Annapoorna Mess'),
     D: await db.insert('cus_mas', { cus_name: 'Kochi Homes', state_code: '32', tax_type: 1 }),
-    /** Of the own state, and charged as if of another. */
+    /** The customer is of the company's own state, but the bill charges IGST. */
     E: await db.insert('cus_mas', { cus_name: 'Whitefield Exports', gst_num: gstin('29', 'AAACW4821K'), state_code: '29', tax_type: 1 }),
   }
   type Sold = [good: keyof typeof goods, qty: number, price: number]
@@ -93,7 +93,7 @@ export async function emptyShop() {
     return invoiceId
   }
 
-  /** Rent on Other Income, with so many percent of GST. */
+  /** Enters rent as other income, with so many percent of GST. */
   const earn = (other_amt: number, rate: number) =>
     rebook(db, 'otherIncome', null, async () => {
       const tax = toPaise((other_amt * rate) / 200)
@@ -129,7 +129,7 @@ export async function handMonth() {
 
 export const handReturn = async () => returnOf((await handMonth()).db)
 
-/** The GSTR-1 of a period; else today's. */
+/** The GSTR-1 of a period; of today without one. */
 export async function returnOf(db: Database, span = { from: day, to: day }) {
   const { sales, returns, series } = await gstWorkbook(db, span)
   const [org] = await db.query<{ org_gst: string }>('SELECT org_gst FROM org_mas')

@@ -11,7 +11,7 @@ const [owner, manager, employee, lead] = [1, 7, 8, 9]
 async function openHr() {
   const till = await openTill({ company: 'NIVRA2' })
   const { db, ask } = till
-  await db.update('harlo_holiday', {}, { del_flag: 1 }) // whatever today is
+  await db.update('harlo_holiday', {}, { del_flag: 1 }) // or today might be a holiday
   const id = async (emp_name: string) => (await db.query<{ id: number }>('SELECT id FROM emp_mas WHERE emp_name = ?', emp_name))[0]!.id
   const says = async (as: number, name: string, fields: object = {}) => {
     const { success, message, data } = await ask(`harlo${name}_desk`, fields, as)
@@ -23,7 +23,7 @@ async function openHr() {
   return { ...till, id, says, deepika, rekha, dayOf }
 }
 
-test('a day is punched, marked and corrected, and nobody sets his own', async () => {
+test('a day can be punched, marked and corrected, but nobody marks his own', async () => {
   const { db, says, deepika, rekha, dayOf, id } = await openHr()
   await db.remove('harlo_attendance', { emp_id: deepika })
   expect(await says(employee, 'Clock', { action: 'out' })).toBe('You have not clocked in yet')
@@ -36,26 +36,26 @@ test('a day is punched, marked and corrected, and nobody sets his own', async ()
   await mark(lead, deepika, { clock_in: '09:11', clock_out: '14:11' })
   expect(await dayOf(deepika)).toMatchObject({ status: 'HD', late_min: 11, early_min: 229, work_min: 240 })
   await mark(lead, deepika, { clock_in: '09:11', clock_out: '18:00' })
-  expect(await dayOf(deepika)).toMatchObject({ status: 'P', late_min: 11 }) // a late mark, and no half day besides
+  expect(await dayOf(deepika)).toMatchObject({ status: 'P', late_min: 11 }) // a late mark, but no half day for it
   expect(await mark(lead, deepika, { clock_in: '09:11', clock_out: '08:00' })).toBe('The out time must be after the in time')
   const refused = 'You are not allowed to do this'
   expect([await mark(employee, deepika, {}), await mark(lead, await id('Basavaraj Chikkanagoudar'), {})]).toEqual([refused, refused])
 
   const bulk = (emp_ids: number[], status = 'P') => says(owner, 'AttendanceBulk', { date: tuesday, emp_ids, status, with_shift_times: 1 })
-  expect([(await bulk([])).updated, (await bulk([deepika])).updated]).toEqual([0, 0]) // nobody named is nobody; times that are known stay
+  expect([(await bulk([])).updated, (await bulk([deepika])).updated]).toEqual([0, 0]) // without names nobody is marked, and punched times stay
   await mark(lead, deepika, { status: 'CLR' })
   expect((await dayOf(deepika)).status).toBe('A')
   expect([(await bulk([deepika])).updated, (await dayOf(deepika)).work_min, (await bulk([deepika], 'A')).updated]).toEqual([1, 480, 1])
   expect(await dayOf(deepika)).toMatchObject({ status: 'A', by_hand: 1, clock_in: '' })
 
-  // Nobody has left before his shift is over.
+  // The end of a shift isn't filled in before it is over.
   await says(owner, 'AttendanceBulk', { date: now, emp_ids: [rekha], status: 'P', with_shift_times: 1 })
   const filled = await dayOf(rekha, now)
   expect([filled.status, filled.clock_out <= indiaTime(new Date())]).toEqual(['P', true])
 
   const ask = (reason: string) => says(employee, 'CorrectionRequest', { date: tuesday, req_status: 'P', req_in: '09:00', req_out: '18:00', reason })
   const typo = { date: tuesday, req_status: 'P', req_in: '18:00', req_out: '09:00', reason: 'Forgot' }
-  expect(await says(employee, 'CorrectionRequest', typo)).toBe('The out time must be after the in time') // not told to who decides
+  expect(await says(employee, 'CorrectionRequest', typo)).toBe('The out time must be after the in time') // refused at once, and not when it is decided
   await ask('Forgot')
   await ask('Forgot to punch')
   const waiting = (await says(lead, 'Approvals')).corrections.filter((one: { emp_id: number }) => one.emp_id === deepika)
@@ -69,14 +69,14 @@ test('a day is punched, marked and corrected, and nobody sets his own', async ()
   expect(await says(employee, 'MyAttendance', { ym: tuesday.slice(0, 7), emp_id: rekha })).toBe(refused)
 })
 
-test('leave takes working days from its balance, is there once, and is decided by somebody else', async () => {
+test('leave takes only working days from its balance, is entered once, and is decided by somebody else', async () => {
   const { says, deepika, rekha, dayOf, db } = await openHr()
   await db.update('harlo_leave', {}, { del_flag: 1 })
   const monday = next(1, addMonths(`${now.slice(0, 4)}-03-01`, 12))
   const [casual, , earned] = await says(employee, 'LeaveBalance')
   const apply = (as: number, fields: object) =>
     says(as, 'LeaveApply', { lt_id: casual.lt_id, half_day: '0', from_date: monday, to_date: addDays(monday, 7), reason: 'Home', ...fields })
-  expect([await apply(employee, {}), await apply(employee, {})]).toEqual([{ days: 7 }, { days: 7 }]) // a Sunday is free anyway
+  expect([await apply(employee, {}), await apply(employee, {})]).toEqual([{ days: 7 }, { days: 7 }]) // the Sunday doesn't count
   expect(await says(employee, 'LeaveList', { mine: 1 })).toHaveLength(1)
   expect(await apply(employee, { reason: 'Other' })).toMatch('There is Casual Leave on')
   const later = addDays(monday, 14)
@@ -84,7 +84,7 @@ test('leave takes working days from its balance, is there once, and is decided b
   expect(await apply(employee, { from_date: next(0, later), to_date: next(0, later) })).toBe('These days are free anyway')
   expect(await apply(employee, { from_date: later, half_day: '2' })).toEqual({ days: 0.5 })
 
-  // A holiday that is set afterwards takes no leave, for as long as it is one.
+  // Leave takes a day less for as long as that day is a holiday.
   const daysLeft = async () => (await says(employee, 'LeaveList', { mine: 1 })).at(-1).days
   const holiday = { entity: 'holiday', row: { hol_date: addDays(monday, 1), hol_name: 'Jatre', hol_type: 'festival', branch_id: 0 } }
   const { id: holidayId } = await says(owner, 'Save', holiday)
@@ -99,20 +99,20 @@ test('leave takes working days from its balance, is there once, and is decided b
   await says(employee, 'LeaveCancel', { id: whole.id })
   expect((await says(employee, 'LeaveList', { mine: 1 })).map(({ status }: { status: number }) => status)).toEqual([0, 3])
 
-  // Who begins next month has a page of his own already, and no clock.
+  // An employee who begins next month already has his page, but no clock.
   await db.update('emp_profile', { emp_id: deepika }, { doj: addMonths(now, 1) })
   expect([(await says(employee, 'MyToday')).no_clock, await says(employee, 'Clock', { action: 'in' })]).toEqual(
     Array(2).fill(`Your first day is ${slashedDay(addMonths(now, 1))}`),
   )
 
-  // HR enters leave that has been, and the day knows.
+  // HR can enter past leave, and the day shows it.
   expect(await apply(owner, { emp_id: rekha, lt_id: earned.lt_id, from_date: tuesday, to_date: tuesday, approve_now: 1 })).toEqual({ days: 1 })
   expect(await dayOf(rekha)).toMatchObject({ status: 'L', leave: 'Earned Leave' })
   expect(await apply(lead, { emp_id: deepika, from_date: addDays(later, 1), to_date: addDays(later, 1), approve_now: 1 })).toEqual({ days: 1 })
   expect((await says(lead, 'Approvals')).count).toBe(3) // with a claim
 })
 
-test('a roster changes what days are, and wages go by what a month comes to', async () => {
+test('a roster decides which days are free, and wages follow from the month’s days', async () => {
   const { says, deepika, must, db, id, ask } = await openHr()
   const first = addMonths(monthStart(now), -1)
   const roster = (fields: object) =>
@@ -135,7 +135,7 @@ test('a roster changes what days are, and wages go by what a month comes to', as
   expect(await roster({ emp_ids: [deepika, await id('Basavaraj Chikkanagoudar')] })).toMatch(/^Your own days that are over/)
   expect(await roster({ emp_ids: [deepika, await id('Vikram Shetty')] })).toMatch('leave out Vikram Shetty')
 
-  await db.update('payroll', {}, { del_flag: 1 }) // what is paid isn't suggested again
+  await db.update('payroll', {}, { del_flag: 1 }) // or these wages wouldn't be suggested again
   const muster = await says(owner, 'AttendanceMonth', { ym: first.slice(0, 7) })
   const hints = (await must('payrollWageGross', { date: monthStart(now) })).data
   const gross = new Map(hints.map((hint: { emp_id: number; gross: number; rate: number }) => [hint.emp_id, hint]))
@@ -146,7 +146,7 @@ test('a roster changes what days are, and wages go by what a month comes to', as
   for (const as of [lead, employee]) expect((await ask('payrollWageGross', { date: monthStart(now) }, as)).success).toBe(false)
 })
 
-test('days that are over keep the shift, its hours and the free days that held on them', async () => {
+test('past days keep the shift, its hours and the free days of their time', async () => {
   const { says, deepika, dayOf, db } = await openHr()
   await says(owner, 'AttendanceMark', { emp_id: deepika, date: tuesday, clock_in: '09:00', clock_out: '18:00', status: 'P' })
   const month = async () => (await says(employee, 'MyAttendance', { ym: tuesday.slice(0, 7) })).summary.codes.slice(0, Number(tuesday.slice(8)))
@@ -158,20 +158,20 @@ test('days that are over keep the shift, its hours and the free days that held o
   await says(owner, 'ProfileSave', { emp_id: deepika, profile: { shift_id: night.id, week_off: '2' } })
   expect([await dayOf(deepika), await month()]).toEqual(before)
   expect((await dayOf(deepika, now)).shift_name).toBe('Night')
-  // Whoever finds the limits too strict changes them for the month that is still to be paid.
+  // New limits of a shift count for the whole month that is still to be paid.
   await db.remove('harlo_before', {})
   await shift({ full_day_min: 300 })
   expect(await db.query('SELECT last_day FROM harlo_before')).toEqual([{ last_day: addDays(monthStart(now), -1) }])
 })
 
-test('who joins or leaves in a month is paid for his own part of it, and a month of paid leave is paid', async () => {
+test('whoever joins or leaves within a month is paid for his part of it, and a month of paid leave is paid', async () => {
   const { says, db, deepika, rekha, id, must } = await openHr()
   const usha = await id('Usha Kamath')
   const first = addMonths(monthStart(now), -1)
   const [joined, left] = [next(1, addDays(first, 7)), next(6, addDays(first, 7))] // a Monday and a Saturday with Sundays before and after
   for (const table of ['payroll', 'harlo_leave', 'harlo_attendance', 'harlo_roster']) await db.update(table, {}, { del_flag: 1 })
   await db.update('emp_profile', { emp_id: deepika }, { doj: joined })
-  await says(owner, 'AttendanceMark', { emp_id: await id('Basavaraj Chikkanagoudar'), date: first, status: 'P' }) // attendance is kept from then on
+  await says(owner, 'AttendanceMark', { emp_id: await id('Basavaraj Chikkanagoudar'), date: first, status: 'P' }) // the company's first day with attendance
   for (const emp_id of [deepika, rekha]) await says(owner, 'AttendanceMark', { emp_id, date: joined, status: 'P' })
   await says(owner, 'ExitSave', { emp_id: rekha, status: '3', resign_date: first, lwd: left })
   await says(owner, 'LeaveBalanceAdjust', { emp_id: usha, lt_id: 3, year: first.slice(0, 4), opening: 31 })

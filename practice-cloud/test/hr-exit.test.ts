@@ -24,7 +24,7 @@ async function open() {
   return { ...till, db, statOf, settle, opened, deepika: deepika!, raju: raju!, rekha: rekha!, basavaraj: basavaraj! }
 }
 
-test('who resigns twice has one exit; HR takes it from there, and what he is follows its stage', async () => {
+test('resigning twice makes one exit, and the employee’s status follows the stage that HR gives it', async () => {
   const { ask, must, statOf, deepika, rekha } = await open()
   for (let time = 0; time < 2; time++) expect(await ask('harloResign_desk', { reason: 'Studies' }, employee)).toMatchObject({ success: true })
   const exits = async () => ((await must('harloExitList_desk')).data as Exit[]).filter(({ emp_id }) => emp_id === deepika)
@@ -36,7 +36,7 @@ test('who resigns twice has one exit; HR takes it from there, and what he is fol
     message: 'Deepika Poojary has an exit under way already: it stands in the list',
   })
   await must('harloExitSave_desk', { ...exit, status: '3' })
-  expect(await ask('harloResign_desk', { reason: 'Again' }, employee)).toMatchObject({ message: 'You don’t work here any more' }) // he would be back
+  expect(await ask('harloResign_desk', { reason: 'Again' }, employee)).toMatchObject({ message: 'You don’t work here any more' }) // or he would count as working again
   const stages: [status: string, stat: string][] = [
     ['4', '1'],
     ['2', '2'],
@@ -52,7 +52,7 @@ test('who resigns twice has one exit; HR takes it from there, and what he is fol
   expect(((await must('harloExitList_desk')).data as Exit[]).filter(({ emp_id }) => emp_id === rekha)).toMatchObject([{ net_settlement: 500 }])
 })
 
-test('who has left finds his payslips and letters; his people turn to whoever is above him', async () => {
+test('whoever has left still finds his payslips and letters, and requests of his people go to the manager above him', async () => {
   const { ask, must, db, settle, opened, basavaraj, deepika } = await open()
   await must('harloClaimSave_desk', { claim_date: now, category: 'Travel', amount: 300, descr: 'Bus' }, employee)
   await must('harloLeaveApply_desk', { lt_id: 1, from_date: addDays(now, 9), to_date: addDays(now, 9), reason: 'Wedding' }, lead)
@@ -77,7 +77,7 @@ test('who has left finds his payslips and letters; his people turn to whoever is
   expect((await told()).slice(1)).toEqual([owner, 2, accounts, 4])
 })
 
-test('HR gives the login of somebody who has left to another employee, but doesn’t open it again; an owner isn’t locked out, nor by a record made twice', async () => {
+test('HR can give the login of somebody who has left to another employee, but can’t open it again; nothing locks an owner out', async () => {
   const { ask, must, db, settle, opened, basavaraj, deepika, raju } = await open()
   const isIn = async (as: number) => (await ask('harloEmployees_desk', {}, as)).success
   await settle(basavaraj)
@@ -88,7 +88,7 @@ test('HR gives the login of somebody who has left to another employee, but doesn
   await must('harloLinkLogin_desk', { emp_id: raju, link_user_id: lead }, accounts)
   expect([await isIn(lead), await login()]).toMatchObject([true, { emp_id: raju, can_unlink: 1 }])
   await must('harloLinkLogin_desk', { emp_id: raju, link_user_id: 0 }, accounts)
-  expect(await isIn(lead)).toBe(false) // a manager is an employee, too
+  expect(await isIn(lead)).toBe(false) // HR lets managers in only as employees
 
   await must('harloLinkLogin_desk', { emp_id: basavaraj, link_user_id: 4 })
   await settle(deepika)
@@ -100,7 +100,7 @@ test('HR gives the login of somebody who has left to another employee, but doesn
   expect(await hasMenu(5)).toBe(true)
 })
 
-test('nobody in HR lets go of his own login to decide what he asks for', async () => {
+test('nobody in HR can unlink his own login to decide his own requests', async () => {
   const { ask, db, raju } = await open()
   const [{ id: chitra }] = (await db.query<{ id: number }>("SELECT id FROM emp_mas WHERE emp_name = 'Chitra Iyer'")) as [{ id: number }]
   const link = async (emp_id: number, link_user_id: number) => (await ask('harloLinkLogin_desk', { emp_id, link_user_id }, accounts)).success
@@ -110,18 +110,18 @@ test('nobody in HR lets go of his own login to decide what he asks for', async (
   expect([await link(chitra, 0), await link(chitra, accounts)]).toEqual([true, true])
 })
 
-test('the settlement is read from the books and from HR', async () => {
+test('the settlement follows from the books and from HR', async () => {
   const { must, db, raju } = await open()
   await db.update('emp_profile', { emp_id: raju }, { doj: addDays(now, -365), wage_rate: 18_000 })
   const calculated = async () => (await must('harloExitSettlementCalc_desk', { emp_id: raju, lwd: now })).data as SettlementFound
   const { pending_salary } = await calculated()
-  await openSalary(db, raju, { debit: 0, credit: 1_234.5, date: now }, owner) // owed since before the books
+  await openSalary(db, raju, { debit: 0, credit: 1_234.5, date: now }, owner) // owed from before the books began
   const found = await calculated()
   expect(found.pending_salary).toBeCloseTo(pending_salary + 1_234.5, 2)
   expect(found).toMatchObject({ adv_recovery: 2_500, gratuity: 0, service_years: 0, monthly_gross: 18_000 })
   expect(found.leave_encash_amt).toBe(600 * found.leave_encash_days)
 
-  const day = addDays(now, 1) // without wages so far
+  const day = addDays(now, 1) // a day that has no wages yet
   const earned = (amount: number) =>
     saveWages(db, day, [{ emp_id: raju, gross_salary: amount, pf: 0, esi: 0, rfd: 0, lwf: 0, other_pf: 0, net_wages: amount }], owner)
   await earned(1_000)
@@ -130,7 +130,7 @@ test('the settlement is read from the books and from HR', async () => {
   expect((await calculated()).pending_salary).toBeCloseTo(found.pending_salary - 300, 2)
 })
 
-test('a letter is filled for one person, numbered when it is issued, and read by him alone', async () => {
+test('a letter is filled in for one employee, numbered when it is issued, and shown to him alone', async () => {
   const { ask, must, db, deepika, rekha } = await open()
   const templates = (await must('harloList_desk', { entity: 'letter_tpl' })).data as { id: number; tpl_type: string }[]
   const tpl_id = templates.find(({ tpl_type }) => tpl_type === 'relieving')!.id

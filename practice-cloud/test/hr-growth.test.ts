@@ -12,7 +12,7 @@ const open = async () => {
   return { ...till, db, id, save }
 }
 
-test('who is hired is marked once, and begins with the list of the settings', async () => {
+test('a candidate is hired once, and begins with the tasks from the settings', async () => {
   const { ask, must, id } = await open()
   const { data: board } = await must('harloRecruitBoard_desk', {}, manager)
   expect((await ask('harloRecruitBoard_desk', {}, employee)).success).toBe(false)
@@ -29,7 +29,7 @@ test('who is hired is marked once, and begins with the list of the settings', as
   expect(joiners.find(({ emp_id }: { emp_id: number }) => emp_id === hired.emp_id)).toMatchObject({ total: 4, done: 1 })
 })
 
-test('an increment counts from its day; a corrected one takes back what it had changed', async () => {
+test('an increment counts from its day on, and a correction takes back what the old one had changed', async () => {
   const { must, ask, db, id, save } = await open()
   const emp_id = await id('Asha Kotian')
   const pay = async () => (await db.query('SELECT ctc_annual, desig_id FROM emp_profile WHERE emp_id = ?', emp_id))[0]
@@ -37,7 +37,7 @@ test('an increment counts from its day; a corrected one takes back what it had c
   const raise = (eff_date: string, new_ctc: number, more = {}) => save('increment', { emp_id, eff_date, inc_type: 'increment', new_ctc, ...more })
   const second = await raise(addDays(now, -10), 336_000)
   expect(await pay()).toEqual({ ctc_annual: 336_000, desig_id: 6 })
-  // One that was forgotten, of an earlier day, changes nothing of what counts now.
+  // An increment that is added later, for an earlier day, changes nothing that counts now.
   const first = await raise(addDays(now, -40), 320_000, { inc_type: 'promotion', new_desig_id: 2 })
   expect(await pay()).toEqual({ ctc_annual: 336_000, desig_id: 2 })
   const later = { emp_id, eff_date: addDays(now, 5), inc_type: 'increment', new_ctc: 400_000 }
@@ -52,13 +52,13 @@ test('an increment counts from its day; a corrected one takes back what it had c
   expect(await pay()).toEqual({ ctc_annual: 300_000, desig_id: 6 })
 
   const own = (await must('harloList_desk', { entity: 'increment' }, manager)).data
-  expect(own).toEqual([]) // managers see nobody else's pay
+  expect(own).toEqual([]) // managers don't see the pay of others
   const change = (await must('harloList_desk', { entity: 'increment' }, accounts)).data.find((row: { emp_name: string }) => row.emp_name === 'Sowmya Rao')
   expect(change).toMatchObject({ pct: 8 })
   expect((await ask('harloSave_desk', { entity: 'increment', row: { emp_id, eff_date: now, new_ctc: 1 } }, manager)).success).toBe(false)
 })
 
-test('goals are written by managers for their people, and updated by whose they are; a review is told once it is no draft', async () => {
+test('managers write goals for their people, who update them; an employee sees a review once it is no longer a draft', async () => {
   const { ask, must, id, save } = await open()
   const deepika = await id('Deepika Poojary')
   const goal = { cycle: 'FY2026-27', goal_title: 'Open the shop alone' }
@@ -76,7 +76,7 @@ test('goals are written by managers for their people, and updated by whose they 
   expect(await own(employee)).toHaveLength(1)
 })
 
-test('a manager writes no goal and no review of his own, nor changes what HR has written there', async () => {
+test('a manager can’t write his own goals and reviews, nor change those that HR has written about him', async () => {
   const { ask, db, id, save } = await open()
   const [deepika, vikram] = [await id('Deepika Poojary'), await id('Vikram Shetty')]
   const written = { goal: { cycle: 'FY2026-27', goal_title: 'Open the shop alone' }, review: { cycle: 'Q1-2026', status: 'submitted', mgr_score: 3 } }
@@ -97,12 +97,12 @@ test('a manager writes no goal and no review of his own, nor changes what HR has
   }
 })
 
-test('an asset is allocated exactly while somebody has it; nobody is enrolled twice', async () => {
+test('an asset is allocated exactly while somebody has it, and nobody is enrolled twice in a training', async () => {
   const { ask, must, db, id, save } = await open()
   const emp_id = await id('Asha Kotian')
   const shirt = { asset_name: 'Uniform shirt', asset_type: 'uniform', status: 'available' }
   const asset_id = await save('asset', shirt)
-  expect(await save('asset', shirt)).not.toBe(asset_id) // there are many of them
+  expect(await save('asset', shirt)).not.toBe(asset_id) // a company may have many equal ones
   const stat = async () => (await db.query('SELECT status FROM harlo_asset WHERE id = ?', asset_id))[0]
   const issue = { asset_id, emp_id, issued_on: now, issue_cond: 'new', remarks: '' }
   for (let time = 0; time < 2; time++) await must('harloAssetIssue_desk', issue)
@@ -122,7 +122,7 @@ test('an asset is allocated exactly while somebody has it; nobody is enrolled tw
   expect(enrolled).toHaveLength(1)
 })
 
-test('reports count what is kept, and nobody reads one above his role', async () => {
+test('reports count correctly, and nobody gets one that his role doesn’t allow', async () => {
   const { ask, must, db, id } = await open()
   const report = async (type: string, more = {}, as = owner) => (await must('harloReport_desk', { type, ...more }, as)).data
   const allowed = async (as: number) => {
@@ -137,7 +137,7 @@ test('reports count what is kept, and nobody reads one above his role', async ()
 
   const [asha, raju, kiran] = await Promise.all(['Asha Kotian', 'Raju Poojary', 'Kiran Rai'].map(id))
   for (const table of ['harlo_leave', 'harlo_attendance', 'harlo_holiday']) await db.update(table, {}, { del_flag: 1 })
-  // A leave that begins before the period counts with its days in it: a Thursday and a Friday, and no Sunday.
+  // Of leave that begins before the period only its days in it count: a Thursday and a Friday, and no Sunday.
   await db.insert('harlo_leave', { emp_id: asha, lt_id: 1, from_date: '2025-01-05', to_date: '2025-01-10', days: 5, status: 1 })
   await db.insert('harlo_leave', { emp_id: raju, lt_id: 2, from_date: '2025-01-09', to_date: '2025-01-09', half_day: 1, days: 0.5, status: 1 })
   const { rows } = await report('leave', { from: '2025-01-09', to: '2025-01-31' })

@@ -15,7 +15,7 @@ async function open() {
   return { ...till, db, deepika: await idOf('Deepika Poojary'), raju: await idOf('Raju Poojary'), basavaraj: await idOf('Basavaraj Chikkanagoudar') }
 }
 
-test('no month is paid twice: sheet, payroll and the automatic fill know of each other', async () => {
+test('no month is paid twice, whether by the salary sheet, the payroll page or the automatic fill', async () => {
   const { must, db, deepika } = await open()
   const sheet = async (ym: string) => (await must('harloSalarySheet_desk', { ym })).data as SalarySheet
   const { left_out, rows: none } = await sheet(lastMonth)
@@ -24,18 +24,18 @@ test('no month is paid twice: sheet, payroll and the automatic fill know of each
   await db.update('payroll', { emp_id: deepika, pay_date: day }, { del_flag: 1 })
   await db.update('harlo_salary_struct', { emp_id: deepika }, { other_ded: 500, del_flag: 1 })
   await db.update('emp_profile', { emp_id: deepika }, { wage_rate: 0 })
-  expect(await sheet(lastMonth)).toMatchObject({ rows: [], no_wage: ['Deepika Poojary'] }) // hired, and no salary entered yet
+  expect(await sheet(lastMonth)).toMatchObject({ rows: [], no_wage: ['Deepika Poojary'] }) // newly hired, without a salary so far
   await db.update('harlo_salary_struct', { emp_id: deepika }, { del_flag: 0 })
   await db.update('emp_profile', { emp_id: deepika }, { wage_rate: 18_000 })
   const { rows, other_ded } = await sheet(lastMonth)
   expect(rows).toMatchObject([{ emp_name: 'Deepika Poojary', date: day }])
-  expect(other_ded).toEqual([{ emp_name: 'Deepika Poojary', amount: 500 }]) // payroll would lose it without a word
+  expect(other_ded).toEqual([{ emp_name: 'Deepika Poojary', amount: 500 }]) // the payroll page would lose it silently
   const { gross, pf, esi, rfd, lwf, pt: pf2, net } = rows[0]!
   await must('savePayroll', { date: day, rows: [{ emp_id: deepika, gross, pf, esi, rfd, lwf, pf2, net }] })
   const slip = (await must('harloPayslip_desk', { emp_id: deepika, ym: lastMonth })).data as Payslip
   expect(slip).toMatchObject({ available: true, gross, net, paid: 0, balance: net })
   expect(slip.earnings.reduce((sum, { amt }) => sum + amt, 0)).toBeCloseTo(gross, 2)
-  await db.update('harlo_attendance', { emp_id: deepika }, { del_flag: 1 }) // a company that marks nobody
+  await db.update('harlo_attendance', { emp_id: deepika }, { del_flag: 1 }) // as in a company that doesn't keep attendance
   await db.update('harlo_leave', { emp_id: deepika }, { del_flag: 1 })
   const { attendance } = (await must('harloPayslip_desk', { emp_id: deepika, ym: lastMonth })).data as Payslip
   expect(attendance).toMatchObject({ payable_days: attendance.month_days, lop_days: 0 })
@@ -50,7 +50,7 @@ test('no month is paid twice: sheet, payroll and the automatic fill know of each
   expect(due.pf).toBe(`${monthStart(now).slice(0, 8)}15`)
 })
 
-test('pay, slips and bills are one’s own', async () => {
+test('everybody sees only his own pay, payslips and bills', async () => {
   const { ask, must, deepika, basavaraj } = await open()
   const claim = { id: 0, claim_date: now, category: 'Food', amount: 90, descr: 'Tea', file_b64: 'JVBERg==', file_ext: 'pdf' }
   const { data } = await ask('harloClaimSave_desk', { ...claim, emp_id: basavaraj }, employee)
@@ -73,7 +73,7 @@ test('pay, slips and bills are one’s own', async () => {
   expect((await must('harloMyPayslips_desk', { ym: lastMonth })).data.length).toBeGreaterThan(30)
 })
 
-test('a claim is decided once and paid once approved; an advance is linked to one of the books, and then recovered', async () => {
+test('a claim is decided once, and paid only when it is approved; a requested advance is linked to one in the books, and then recovered from wages', async () => {
   const { ask, must, raju } = await open()
   const [open_] = (await ask('harloClaimList_desk', { status: '0' }, employee)).data
   expect(open_).toMatchObject({ emp_name: 'Deepika Poojary', can_decide: 0 })

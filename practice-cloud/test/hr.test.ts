@@ -9,7 +9,7 @@ const open = async () => {
   return { ...till, boot: async (as: number) => (await till.ask('harloBoot_desk', {}, as)).data as Boot, db: cloud.books('NIVRA2') }
 }
 
-test('the server decides what a login gets', async () => {
+test('each role in HR gets only what it may see', async () => {
   const { ask, boot } = await open()
   const asked: [request: string, fields: object, allowed: number[]][] = [
     ['harloBoot', {}, [owner, accounts, manager, employee]],
@@ -18,7 +18,7 @@ test('the server decides what a login gets', async () => {
     ['harloProfileSave', { emp_id: 1, profile: {} }, [owner, accounts]],
     ['harloSave', { entity: 'department', row: { id: 1, descr: '' } }, [owner, accounts]],
     ['harloRoleSave', { type_id: 5, role: '' }, [owner]],
-    ['harloDocList', { emp_id: 1 }, [owner, accounts, manager]], // he is the first
+    ['harloDocList', { emp_id: 1 }, [owner, accounts, manager]], // the manager is this employee
   ]
   for (const [request, fields, allowed] of asked)
     for (const as of [owner, accounts, salesman, manager, employee])
@@ -37,7 +37,7 @@ test('the server decides what a login gets', async () => {
     expect((await ask('getEmployees', {}, as)).status, `getEmployees as ${as}`).toBe(status)
 })
 
-test('lists are kept by their rows: part of one is changed, no two share a name, and what is in use stays', async () => {
+test('a row of a list can be changed in part; no two rows share a name, and a row in use can’t be deleted', async () => {
   const { ask, must, boot } = await open()
   const [floor] = (await boot(owner)).departments
   const save = (entity: string, row: object) => ask('harloSave_desk', { entity, row })
@@ -51,7 +51,7 @@ test('lists are kept by their rows: part of one is changed, no two share a name,
   expect(await ask('harloProfileSave_desk', { emp_id: 4, profile: { reports_to: 4 } })).toMatchObject({ success: false })
   const { data } = await must('harloSave_desk', { entity: 'emp_type', row: { type_name: 'Apprentice' } })
   expect((await boot(owner)).emp_types.at(-1)).toMatchObject({ type_name: 'Apprentice', type_code: `type${data.id}` })
-  // An answer gets lost, and the same comes once more.
+  // The reply gets lost, and the same request is sent again.
   expect(await save('emp_type', { type_name: 'Apprentice' })).toMatchObject({ data })
   for (let time = 0; time < 2; time++) expect(await remove('emp_type', data.id)).toMatchObject({ success: true })
   for (let time = 0; time < 2; time++)
@@ -59,7 +59,7 @@ test('lists are kept by their rows: part of one is changed, no two share a name,
   expect((await must('harloDocList_desk', { emp_id: 4 })).data).toMatchObject([{ doc_name: 'PAN card', file_name: 'PAN card.pdf' }])
 })
 
-test('a login is one employee’s; whoever gets one is let in as his user type says', async () => {
+test('a login belongs to one employee, and opens what its user type may see', async () => {
   const { ask, must, db } = await open()
   const [anitha, asha] = await db.query<{ id: number }>("SELECT id FROM emp_mas WHERE emp_name IN ('Anitha Devadiga', 'Asha Kotian') ORDER BY emp_name")
   const login = { username: 'gv004', password: 'anitha-1', mobile: '9880040111', email_id: '', new_user_type: 5 }
@@ -67,7 +67,7 @@ test('a login is one employee’s; whoever gets one is let in as his user type s
   expect(await ask('harloCreateLogin_desk', { emp_id: asha!.id, ...login, username: 'gv034', new_user_type: 2 }, accounts)).toMatchObject({
     message: 'Select a user type',
   })
-  // Who has nothing but HR makes logins of people who have no more.
+  // Users who have only HR can make logins only for others who have only HR.
   const [{ user_type: little }] = (await db.query<{ user_type: number }>('SELECT user_type FROM user_mas WHERE id = ?', employee)) as [{ user_type: number }]
   const hrOnly = await employeeType(db, 'People')
   await keepRole(db, hrOnly, 'hr')
@@ -86,7 +86,7 @@ test('a login is one employee’s; whoever gets one is let in as his user type s
   expect(linked).toMatchObject([{ username: 'gv004', emp_id: asha!.id }])
 })
 
-test('an announcement whose answer got lost is told once; the same words next month are told again', async () => {
+test('an announcement that is sent twice, because its reply got lost, appears once; the same words next month appear again', async () => {
   const { must, db } = await open()
   const told = async () => {
     await must('harloAnnounce_desk', { title: 'Salary is in the bank', body: '' }, accounts)

@@ -1,4 +1,4 @@
-// A MariaDB for the tests of a run: in a temporary folder, on a socket there, and it ends with the run.
+// Starts a MariaDB for the tests of a run, in a temporary folder. It ends with the run.
 import { randomUUID } from 'node:crypto'
 import { mkdtempSync, readdirSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -9,7 +9,7 @@ import { databaseIn, hasMariaDb, startMariaDb } from '../mariadb.ts'
 
 declare module 'vitest' {
   interface ProvidedContext {
-    /** The server's folder; empty where there is none. */
+    /** The server's folder. Empty: this PC has no MariaDB. */
     mariadb: string
   }
 }
@@ -37,10 +37,10 @@ export default function setup(project: TestProject) {
 /** A new database on the run's server, as soon as that is ready. */
 export const newDatabase = (folder: string) => databaseIn(folder, `nivra_${randomUUID().replaceAll('-', '')}`)
 
-/** Words that MySQL keeps for itself and MariaDB doesn't. */
+/** Words that are reserved in MySQL and not in MariaDB. */
 const reserved = /(?<![\w.])(cube|empty|function|generated|groups|lag|lateral|lead|manual|of|rank|row_number|stored|system|virtual)(?![\w(])/i
 
-/** What tests have asked SQLite, and MySQL wouldn't answer. */
+/** Queries that tests have run on SQLite and that MySQL would refuse. */
 async function refusedIn(folder: string) {
   const notes = readdirSync(folder).filter(name => name.startsWith('asked-'))
   const asked = new Set(notes.flatMap(name => readFileSync(join(folder, name), 'utf8').split('\0').filter(Boolean)))

@@ -1,4 +1,4 @@
-// One walk through all that entries name: each record is changed, field by field, and then deleted. Refused or not, a closed year keeps its figures.
+// Changes each record that entries name, field by field, and then deletes it. Refused or not, a closed year keeps its figures.
 import { expect, test } from 'vitest'
 import type { Request } from '../../src/server/answers.ts'
 import { financialYear, startYear, today } from '../../src/toolkit/rules/calendar.ts'
@@ -11,7 +11,7 @@ type Step = [endpoint: string, asked: (row: Request) => object]
 const byId = (row: Request) => ({ id: row.id })
 const turns = (endpoint: string): Step[] => [true, false].map(active => [endpoint, row => ({ id: row.id, active })])
 
-/** By table, how its records are saved, and what else becomes of them. */
+/** How the records of each table are saved, and what else can happen to them. */
 const masters: Record<string, { save: Step; after: Step[] }> = {
   per_mas: { save: ['updateParticular_desk', row => row], after: [['deleteParticular_desk', byId]] },
   prod_batch: {
@@ -50,10 +50,10 @@ const masters: Record<string, { save: Step; after: Step[] }> = {
   godown_mas: { save: ['updateGodown_desk', data => ({ data })], after: [['deleteGodown_desk', byId]] },
 }
 
-/** Something else of its kind: a switch is turned, a number names the next record, a text gets longer. */
+/** Another value of the same kind: a switch is turned, a number names the next record, a text gets longer. */
 const otherThan = (value: unknown) => (typeof value === 'number' ? (value === 1 ? 0 : value + 1) : `${value ?? ''}1`)
 
-test.each(Object.entries(masters))('records of %s leave a closed year alone', async (table, { save, after }) => {
+test.each(Object.entries(masters))('changing or deleting records of %s leaves a closed year as it was', async (table, { save, after }) => {
   const { db, ask } = await openTill()
   const next = financialYear(startYear(today(new Date())) + 1)
   await db.update('fy_mas', {}, { active: 0 })
@@ -69,7 +69,7 @@ test.each(Object.entries(masters))('records of %s leave a closed year alone', as
     taken++
     if (JSON.stringify(await closed()) !== JSON.stringify(before)) moved.push(`${endpoint} of ${row.id}: ${how}`)
   }
-  /** A few from the whole table: fewer where they have many fields. */
+  /** A few records from all over the table: fewer when they have many fields. */
   async function records() {
     const all = await db.query<Request>(`SELECT * FROM ${table} WHERE del_flag = 0 ORDER BY id`)
     const some = Math.max(3, Math.round(80 / Object.keys(all[0] ?? {}).length))

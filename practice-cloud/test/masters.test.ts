@@ -15,7 +15,7 @@ test('a party and its opening balance are saved together or not at all', async (
   expect(await ask('addCustomer_desk', { customer: { ...party, cus_name: ' sharada stores' } })).toMatchObject({ success: false })
   const { id } = (await must('getCustomers_desk')).data.find(({ cus_name }: { cus_name: string }) => cus_name === party.cus_name)
   expect((await must('getDebtorsList_desk', { cus_id: id })).data).toMatchObject([{ final_credit: 1500 }])
-  expect((await must('getBillingpurchaseDataother_desk')).data.customers).toContainEqual(expect.objectContaining({ id })) // who is sold to can be bought from
+  expect((await must('getBillingpurchaseDataother_desk')).data.customers).toContainEqual(expect.objectContaining({ id })) // a customer can also be a supplier
   expect((await must('deleteCusValidation', { id })).data).toEqual({ delete_val: true })
   expect(await ask('deleteCustomer_desk', { id })).toMatchObject({ success: false })
   expect((await must('getCreatedInfo_desk', { module: 'party', ids: [String(id)] })).data.rows[id]).toMatchObject({ by: 'Asha' })
@@ -25,14 +25,14 @@ test('a party and its opening balance are saved together or not at all', async (
   for (const roll_no of ['1', '2']) await must('addCustomer_desk', { customer: { ...student, roll_no } }) // students may share names
 })
 
-test('a ledger’s name is taken once, also by two PCs that have both asked before', async () => {
+test('no two ledgers share a name, even when two PCs add them at once', async () => {
   const { ask } = await openTill()
   const tea = { p_name: 'Tea', status: '1', acc_map_id: '5', sub_items: [] }
   const asked = await Promise.all([ask('addParticular_desk', tea), ask('addParticular_desk', { ...tea, p_name: 'tea' })])
   expect(asked.filter(({ success }) => success)).toHaveLength(1)
 })
 
-test('the organisation whose GSTIN documents carry stays; without documents any can go but the last', async () => {
+test('an organisation whose GSTIN is on documents can’t be deleted; without documents all can but the last', async () => {
   const { db, ask, must } = await openTill()
   const { org_id } = await must('addOrganisation_desk', { org_name: 'Shree Lakshmi Exports' })
   expect((await ask('deleteOrg_desk', { id: 1 })).message).toContain('Your documents carry')
@@ -42,7 +42,7 @@ test('the organisation whose GSTIN documents carry stays; without documents any 
   expect((await ask('deleteOrg_desk', { id: org_id })).message).toContain('needs an organisation')
 })
 
-test('barcodes and product codes are given once, and a new price is a new batch', async () => {
+test('no two products share a barcode or product code, and a new price makes a new batch', async () => {
   const { ask, must } = await openTill()
   const product = { prod_name: 'Apple Iphone', cp: 60_000, mrp: 80_000, barcode_type: 'auto', prod_code: 'AI01', opening_qty: 2 }
   const { data: preview } = await must('getNextAutoBarcode_desk')
@@ -54,7 +54,7 @@ test('barcodes and product codes are given once, and a new price is a new batch'
   const other = { prod_name: 'Another', barcode_type: 'manual', barcode: made.barcode }
   expect(await ask('addProduct_desk', { product: other })).toMatchObject({ success: false, message: expect.stringContaining('already assigned') })
   expect(await ask('addProduct_desk', { product: { prod_name: 'Another', prod_code: 'ai01' } })).toMatchObject({ success: false })
-  expect((await must('checkProductExist_desk', { prod_name: 'another' })).data.exists).toBe(false) // nothing stays of a refused product
+  expect((await must('checkProductExist_desk', { prod_name: 'another' })).data.exists).toBe(false) // a refused product leaves nothing behind
 
   const { data: batch } = await must('addProductBatch_desk', { batch: { prod_id: made.id, mrp: 85_000, barcode_type: 'none' } })
   const { products, batches } = (await must('getBillingData_desk', {})).data
@@ -64,7 +64,7 @@ test('barcodes and product codes are given once, and a new price is a new batch'
   expect(found('AI01')).toMatchObject({ batch_id: made.batch_id })
 })
 
-test('an import that shares barcodes is refused whole, and says which products do', async () => {
+test('an import in which products share a barcode is refused as a whole, and names them', async () => {
   const { db, ask } = await openTill({ onBoth: true })
   const [saved] = await db.query('SELECT p.prod_name, b.barcode FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id WHERE b.barcode > 0 ORDER BY b.id')
   const goods = Object.entries({ Soap: '111', Rice: saved!.barcode, Rava: '', Sugar: '', Cola: ' 111', Ghee: '222' })
@@ -75,7 +75,7 @@ test('an import that shares barcodes is refused whole, and says which products d
   expect(await ask('importProductsExcel_desk', soap)).toMatchObject({ success: false, message: 'Soap already exists' })
 })
 
-test('a tax rate that is used keeps its value; an inactive one comes back under its name', async () => {
+test('a tax rate in use keeps its value, and an inactive one is switched on again when its name is entered', async () => {
   const { ask, must } = await openTill()
   const rate = async (name: string) => (await must('getTaxMaster_desk')).data.taxes.find(({ tax_name }: { tax_name: string }) => tax_name === name)
   const { id } = await rate('18%')

@@ -10,29 +10,32 @@ import { disagreements } from '../agree/disagreements.ts'
 import { answer, furnish } from '../server.ts'
 import { newDatabase } from './mariadb.ts'
 
-test.skipIf(!inject('mariadb'))('a company begins on MySQL; PCs that bill at the same moment get a number each, and older books get new columns', async () => {
-  const at = await newDatabase(inject('mariadb'))
-  const [till, other] = [await openDatabase(at), await openDatabase(at)]
-  await furnish(till)
-  await till.db.insert('user_mas', { user_type: 1, desk_auth_key: 'till' })
+test.skipIf(!inject('mariadb'))(
+  'a company can begin on MySQL; PCs that bill at the same moment get different numbers, and older books get new columns',
+  async () => {
+    const at = await newDatabase(inject('mariadb'))
+    const [till, other] = [await openDatabase(at), await openDatabase(at)]
+    await furnish(till)
+    await till.db.insert('user_mas', { user_type: 1, desk_auth_key: 'till' })
 
-  const totals = { discount: 0, subtotal: 0, cgst: 0, sgst: 0, grandTotal: 0 }
-  const request = { user_id: 1, desk_auth_key: 'till', data: { customerId: 1000, invDate: today(new Date()), salesType: 0, items: [], totals } }
-  const bill = (books: Books) => answer(books, 'generateInvoice_desk', request, { base: '', send: () => {}, newOtp: () => '', exchange: books.db })
-  await Promise.all([till, other, till, other].map(bill))
-  const numbers = await till.db.query<{ inv_num: string }>('SELECT inv_num FROM bill_mas ORDER BY inv_num')
-  expect(numbers.map(({ inv_num }) => inv_num.split('/').at(-1))).toEqual(['1', '2', '3', '4'])
-  expect(await disagreements(till.db)).toEqual([])
+    const totals = { discount: 0, subtotal: 0, cgst: 0, sgst: 0, grandTotal: 0 }
+    const request = { user_id: 1, desk_auth_key: 'till', data: { customerId: 1000, invDate: today(new Date()), salesType: 0, items: [], totals } }
+    const bill = (books: Books) => answer(books, 'generateInvoice_desk', request, { base: '', send: () => {}, newOtp: () => '', exchange: books.db })
+    await Promise.all([till, other, till, other].map(bill))
+    const numbers = await till.db.query<{ inv_num: string }>('SELECT inv_num FROM bill_mas ORDER BY inv_num')
+    expect(numbers.map(({ inv_num }) => inv_num.split('/').at(-1))).toEqual(['1', '2', '3', '4'])
+    expect(await disagreements(till.db)).toEqual([])
 
-  await other.createTables({ bill_mas: columns({ whole: 'tables', text: 'waiter' }) }, { bill_mas: ['waiter'] })
-  expect(await other.db.find<object>('bill_mas', { id: 1, waiter: '' })).toMatchObject([{ tables: 0 }])
-  await till.close()
-  await other.close()
-})
+    await other.createTables({ bill_mas: columns({ whole: 'tables', text: 'waiter' }) }, { bill_mas: ['waiter'] })
+    expect(await other.db.find<object>('bill_mas', { id: 1, waiter: '' })).toMatchObject([{ tables: 0 }])
+    await till.close()
+    await other.close()
+  },
+)
 
 /**
- * A router between a PC and its database. Once it has restarted it knows none of its connections: each ends when something is next sent on it. `fall`: the
- * power of the server is gone until then.
+ * A router between a PC and its database. After a restart it has lost all connections: each ends when something is next sent on it. `fall`: the server has no
+ * power until then.
  */
 async function aRouter(socketPath: string) {
   const known = new Set<() => void>()
@@ -69,7 +72,7 @@ test.skipIf(!inject('mariadb'))(
   async () => {
     const { socketPath, ...at } = await newDatabase(inject('mariadb'))
     const { restart, fall, ...router } = await aRouter(socketPath)
-    const { db, createTables, close } = await openDatabase({ ...at, ...router, idleTimeout: 300, connectTimeout: 500 }) // seconds of waiting less
+    const { db, createTables, close } = await openDatabase({ ...at, ...router, idleTimeout: 300, connectTimeout: 500 }) // shorter than usual, to save time
     await createTables({ tea: columns({ text: 'name' }) })
     await Promise.all(Array.from({ length: 10 }, () => db.query('SELECT SLEEP(0.1)')))
     restart()

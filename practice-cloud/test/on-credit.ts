@@ -1,4 +1,4 @@
-// Debts of every kind, entered in few words: bills, goods that come back, journals and money, each to any amount.
+// Enters debts of every kind in few words: bills, returns, journals and payments, each of any amount.
 import { saveAccounts, settleBill } from '../../src/books/accounts.ts'
 import { rebook } from '../../src/books/balances.ts'
 import { saveBill } from '../../src/books/bills.ts'
@@ -11,7 +11,7 @@ import { openTill } from './till.ts'
 
 export const day = today(new Date())
 
-/** A journal's line on the account of a party: 1 opens a bill, 2 settles one, 3 does neither. */
+/** A journal's line on the account of a party. `ref_type`: 1 opens a bill, 2 settles one, 3 does neither. */
 export const onParty = (dr_cr: number, party: number, amount: number, ref_type = 3, ref_acc_id: number | null = null) => ({
   dr_cr,
   led_src: 'party',
@@ -25,13 +25,13 @@ export const onHead = (dr_cr: number, head: number, amount: number) => ({ dr_cr,
 export async function openDebts(options: Parameters<typeof openTill>[0] = {}) {
   const till = await openTill(options)
   const { db, must } = till
-  /** Sold by the rupee, so that any part of a bill can come back. */
+  /** A product that costs a rupee, so that any part of a bill can be returned. */
   const prod_id = await db.insert('prod_mas', { prod_name: 'Loose goods', uom: 'Nos' })
   await db.insert('prod_batch', { prod_id })
 
   const newParty = (cus_name: string, cus_cat = 2) => db.insert('cus_mas', { cus_name, cus_cat, tax_type: 0 })
 
-  /** What isn't paid at once stays on credit. */
+  /** Makes a bill. What isn't paid at once stays on credit. */
   async function bill(trade: Trade, party: number, amount: number, in_cash = 0) {
     const items = [
       { prod_id, qty: amount, price: 1, totalPrice: amount, p_tot_cgst: 0, p_tot_sgst: 0, taxPercent: 0, ...(trade === 'feeBill' && { ledg_stat: 1 }) },

@@ -1,5 +1,5 @@
-// Two companies that exchange bills, by chance: sold, corrected, given to another customer, cancelled; accepted, rejected, updated, or typed from the paper.
-// What the buyer has in his books is what the seller has billed him, once, or it is named as cancelled.
+// Two companies exchange bills by chance: they are sold, corrected, given to another customer or cancelled, and accepted, rejected, updated or typed from
+// paper. The buyer's books must have each bill once, as the seller has it, or name it as cancelled.
 import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -46,7 +46,7 @@ interface Paper {
   total: number
 }
 
-/** Sells soap by the piece and lamps, to its partner and to others. */
+/** Opens the seller, who sells soap by the piece and lamps, to his partner and to others. */
 async function openSeller(till: Till) {
   const { db, host } = till
   for (const [prod_name, prod_price, rate] of [
@@ -62,11 +62,11 @@ async function openSeller(till: Till) {
   const work = billingWork(unfinished, origins, exchange.losing)
   const pricing = { inclusive: false, untaxed: false, mrpPricing: false, customerType: 0, taxFree: false }
   return {
-    /** Ends when his partner has heard of all that is withdrawn. */
+    /** Waits until the partner knows of all cancelled bills. */
     told: () => expect.poll(() => exchange.work.communityInbox().then(isUntold)).toBe(false),
     partner: customers.find(({ community_code }) => community_code === 'NIVRA2')!,
     other: customers.find(({ community_code, id }) => !community_code && Number(id) > 1000)!,
-    /** As the Sales page does: the partner gets the bill beside the save. */
+    /** Saves a bill as the Sales page does, which also sends it to the partner. */
     async save(savedId: number | null, party: Party, [soaps, lamps]: [number, number], estimate = false) {
       const lines = [soaps, lamps].flatMap((qty, place) => (qty > 0 ? newLine(goods[place]!, qty, null, pricing) : []))
       const totals = billTotals(lines, { taxed: true, overallDiscount: 0 })
@@ -88,7 +88,7 @@ async function openSeller(till: Till) {
   }
 }
 
-/** Buys soap by the box of 12, and sells it loose. */
+/** Opens the buyer, who buys soap by the box of 12 and sells it loose. */
 async function openBuyer(till: Till) {
   const { db, host } = till
   const soap = await db.insert('prod_mas', { prod_name: 'Neem Soap', uom: 'Box', loose_stat: 1, loose_count: 12, sales_uom_name: 'Pcs' })
@@ -146,7 +146,7 @@ async function openBuyer(till: Till) {
     if (answer.success || !answer.anyway) return
     const { origins } = answer.anyway.knows as { origins: Origins }
     expect(await save(origins)).toMatchObject({ isThere: true })
-    // Typed before the seller corrected it, it is corrected by hand.
+    // A bill that was typed before the seller corrected it is corrected by hand.
     if (answer.message.includes('your partner sent')) await enter({ payload, total }, origins.sharedBill!.isPurchase)
   }
 
@@ -159,7 +159,7 @@ async function openBuyer(till: Till) {
     enter,
     all,
     detail,
-    /** What the panel on Home offers for it. */
+    /** Does with a received bill what the panel on Home offers. */
     async takes(id: number, rejects = false) {
       const bill = await detail(id)
       const { status, target_ref, update_at } = bill
@@ -185,7 +185,7 @@ async function openBuyer(till: Till) {
   }
 }
 
-test('whatever two partners do, a live bill is in the buyer’s books once, as it is now, and a cancelled one is named', async () => {
+test('whatever two partners do, the buyer’s books have each bill once, in its latest form, and name cancelled ones', async () => {
   const shop = await openTill()
   const seller = await openSeller(shop)
   const { cloud } = shop
@@ -231,7 +231,7 @@ test('whatever two partners do, a live bill is in the buyer’s books once, as i
 
   for (let step = 0; step < 150; step++) {
     const name = of([...(Object.keys(steps) as (keyof typeof steps)[]), 'answers', 'answers', 'sells'] as const)
-    if (once(0.2)) cloud.misbehave('communityOutbox_desk', 'drop') // what is withdrawn now is heard of later
+    if (once(0.2)) cloud.misbehave('communityOutbox_desk', 'drop') // the partner hears of cancelled bills only later
     if (once(0.5)) {
       cloud.behave()
       await seller.told()
@@ -248,7 +248,7 @@ test('whatever two partners do, a live bill is in the buyer’s books once, as i
     const booked = bought.filter(({ inv_num }) => inv_num === number)
     const shared = await Promise.all(sent.filter(({ source_inv_no }) => source_inv_no === number).map(({ id }) => buyer.detail(id)))
     const isRight =
-      shared[0]?.status === 'rejected' || // then he has what he has typed
+      shared[0]?.status === 'rejected' || // then the buyer has the bill that he has typed
       (isHis && !isCancelled
         ? booked.length === 1 && booked.every(one => one.total === total && one.pieces === pieces)
         : booked.length === 0 || shared.every(isWithdrawn))

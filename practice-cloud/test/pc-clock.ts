@@ -8,7 +8,7 @@ export function putClock(ahead: number) {
   onTestFinished(() => void (pc.pcAhead = 0))
 }
 
-/** What a server begins with has the right time, too: other tests begin with the same books. */
+/** Makes something by the servers' right time, such as the books with which a server begins: other tests begin with the same ones. */
 export async function byServersClock<Made>(make: () => Promise<Made>) {
   const { pcAhead } = pc
   pc.pcAhead = 0
@@ -16,5 +16,5 @@ export async function byServersClock<Made>(make: () => Promise<Made>) {
 }
 
 const hour = 3_600_000
-/** As clocks go wrong: by their zone, or by their day. */
+/** How clocks are usually wrong: by their time zone, or by a day. */
 export const wrongClocks = [hour, -hour, 24 * hour, -24 * hour]

@@ -26,7 +26,7 @@ async function openShop(org = {}) {
     return toPaise(profit - loss)
   }
   const [worth, earned] = [await stockValue(db, day), await profit()]
-  /** What has come since: its value, and what it did to the result. */
+  /** How much the stock's worth and the profit have changed since the beginning. */
   const since = async () => [toPaise((await stockValue(db, day)) - worth), toPaise((await profit()) - earned)]
   /** What a product's stock is worth, in all or at a place. */
   const worthOf = async (id: number, place?: number) => toPaise((await stockLeft(db, day, { place, of: [id] }))[0]?.closing_amt ?? 0)
@@ -41,22 +41,19 @@ const ofBoth = (kettle: number, pan: number, [atKettle, atPan]: [number, number]
 test.each([
   ['without GST in the prices', {}, false, [150, 200], 4410],
   ['with GST in the prices', {}, true, [177, 236], 4410],
-  ['where nobody gives back its GST', { org_gst: '' }, false, [150, 200], 5220],
-] as const)(
-  'a purchase leaves the result alone, whatever was given on it, and free goods share what the others cost: %s',
-  async (_case, org, inclusive, prices, worth) => {
-    const { db, buy, party, kettle, pan, since, worthOf } = await openShop(org)
-    const bought: Bought = { party, lines: ofBoth(kettle, pan, [...prices]), inclusive, onRate: 500, onBill: 90 }
-    const id = await buy(bought)
-    expect(await since()).toEqual([worth, 0])
-    if (worth === 4410) expect([await worthOf(kettle), await worthOf(pan)]).toEqual([2646, 1764])
-    await buy({ ...bought, onBill: 190 }, id)
-    expect(await since()).toEqual([worth - 100, 0])
-    expect(await disagreements(db)).toEqual([])
-  },
-)
+  ['for a company that can’t claim GST back', { org_gst: '' }, false, [150, 200], 5220],
+] as const)('a purchase with any discount changes no profit, and free goods share the cost of the others: %s', async (_case, org, inclusive, prices, worth) => {
+  const { db, buy, party, kettle, pan, since, worthOf } = await openShop(org)
+  const bought: Bought = { party, lines: ofBoth(kettle, pan, [...prices]), inclusive, onRate: 500, onBill: 90 }
+  const id = await buy(bought)
+  expect(await since()).toEqual([worth, 0])
+  if (worth === 4410) expect([await worthOf(kettle), await worthOf(pan)]).toEqual([2646, 1764])
+  await buy({ ...bought, onBill: 190 }, id)
+  expect(await since()).toEqual([worth - 100, 0])
+  expect(await disagreements(db)).toEqual([])
+})
 
-test('5,000 screws for 1,234 are worth that, and a fitting is spent with its part of the discount', async () => {
+test('5,000 screws for 1,234 are worth exactly that, and a service costs its price less its part of the discount', async () => {
   const { db, buy, party, kettle, screw, fitting, since } = await openShop()
   await buy({ party, lines: [{ prod_id: screw, qty: 5000, price: 0.2468 }] })
   expect(await since()).toEqual([1234, 0])
@@ -66,7 +63,7 @@ test('5,000 screws for 1,234 are worth that, and a fitting is spent with its par
   expect(await disagreements(db)).toEqual([])
 })
 
-test('goods arrive at what they cost when they left, also when their purchase is corrected later', async () => {
+test('goods keep their cost when they are moved, even if their purchase is corrected later', async () => {
   const { db, buy, party, kettle, pan, worthOf } = await openShop()
   const godown = 1
   const move = (qty: number, from_stk: number, to_stk: number, prod_id = kettle) =>
@@ -89,7 +86,7 @@ test('goods arrive at what they cost when they left, also when their purchase is
   expect([await worthOf(pan, 0), await worthOf(pan, godown), await worthOf(pan)]).toEqual([900, 1680, 2580])
 })
 
-test('whichever batch is sold, the batches add up to what their product is worth, also at one place', async () => {
+test('whichever batch is sold, the batches add up to the worth of their product, also at a single place', async () => {
   const { db, must, kettle, worthOf } = await openShop()
   const [older, newer] = [(await db.find('prod_batch', { prod_id: kettle }))[0]!.id, await db.insert('prod_batch', { prod_id: kettle })]
   for (const [batch_id, cost] of [[older, 20] as const, [newer, 25] as const]) await bookStock(db, 'entry', { prod_id: kettle, batch_id, qty: 10, cost, day })

@@ -9,7 +9,7 @@ import { sourceOf } from '../../src/ledgers/rules/sources.ts'
 import { addressOf, bookedKinds, namedAs } from '../../src/toolkit/rules/records.ts'
 import { openTill } from './till.ts'
 
-test('an entry of each kind, and what is paid on it later, leads back to its record, and the server tells when that was made', async () => {
+test('an entry of each kind and its later payments lead back to their record, and the server says when the record was made', async () => {
   const { db, must } = await openTill({ onBoth: true })
   await saveAdvance(db, null, { adv_date: '2026-12-20', per_sub_id: heads.advancePaid, adv_stat: 1, cus_id: 110, adv_name: 'Rent', in_cash: 600, in_bank: 0 })
   const [cus_id, date] = [1001, '2026-12-20']

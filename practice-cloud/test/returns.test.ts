@@ -15,7 +15,7 @@ const customer = 1003
 async function openShop() {
   const till = await openTill()
   const { must, ask } = till
-  /** What a page would send for so many of each line. */
+  /** The return that a page would send for so many goods of each line. */
   async function record(bills: number[], quantities: number[], edit_id?: number) {
     const { data } = await must('getInvoiceForSalesReturn_desk', { invoiceIds: bills })
     const lines = (data.items as BillLine[]).flatMap((of, place) =>
@@ -30,7 +30,7 @@ async function openShop() {
   return { ...till, record, save, refund, owes }
 }
 
-test('what comes back mirrors the sale in stock, ledgers and what the customer owes', async () => {
+test('a return reverses the sale in the stock, the ledgers and the customer’s debt', async () => {
   const { sell, record, save, refund, owes, balances, db, must } = await openShop()
   const before = await balances()
   const owed = await owes()
@@ -41,7 +41,7 @@ test('what comes back mirrors the sale in stock, ledgers and what the customer o
       [salt, 2, 50, 5],
     ],
   })
-  await db.update('cus_mas', { id: customer }, { tax_type: 1 }) // to another state: what was charged comes back
+  await db.update('cus_mas', { id: customer }, { tax_type: 1 }) // the customer has moved to another state, but the return has the taxes that were charged
   const whole = await record([bill.id], [3, 2])
   expect(whole.grand_tot_amt).toBe(bill.total)
   const { sales_rt_id, sales_return_inv_num } = await save(whole)
@@ -51,11 +51,11 @@ test('what comes back mirrors the sale in stock, ledgers and what the customer o
   expect([await owes(), await balances()]).toEqual([owed, before])
   expect((await must('getDebtorsList_desk', { cus_id: customer })).data.map((row: { inv_id: number }) => row.inv_id)).not.toContain(bill.id)
   expect(await disagreements(db)).toEqual([])
-  // Another till may have had the bill open since before they came back.
+  // Another counter may have opened the bill before its goods were returned.
   await expect(sell({ party: customer, lines: [[atta, 1, 100, 5]] }, bill.id)).rejects.toThrow('were returned')
 })
 
-test('nothing comes back twice; a corrected return counts its own goods, and a paid bill leaves the customer a credit', async () => {
+test('goods can’t be returned twice; a corrected return may have its own goods again, and a return of a paid bill gives the customer a credit', async () => {
   const { sell, record, save, refund, owes, must, db } = await openShop()
   const owed = await owes()
   const first = await sell({ party: customer, lines: [[atta, 3, 100, 5]], cash: 315 })
@@ -78,7 +78,7 @@ test('nothing comes back twice; a corrected return counts its own goods, and a p
   expect(await disagreements(db)).toEqual([])
 })
 
-test('goods that go back to their supplier mirror the purchase in stock, ledgers and what is owed', async () => {
+test('a return to the supplier reverses the purchase in the stock, the ledgers and what is owed', async () => {
   const { must, ask, balances, db } = await openTill()
   const [bill] = await db.query<{ id: number; grand_tot_amt: number }>(
     `SELECT b.id, b.grand_tot_amt FROM pur_order_mas b WHERE b.del_flag = 0 AND b.purchase_type = 0
@@ -113,7 +113,7 @@ test('goods that go back to their supplier mirror the purchase in stock, ledgers
   expect(await disagreements(db)).toEqual([])
 })
 
-test('goods go back to their supplier from where they lie: first from the place of whoever sends them', async () => {
+test('goods for the supplier leave the places where they are, first that of the user who returns them', async () => {
   const { db, must, prod_id, newParty, bill, giveBack } = await openDebts()
   const [seller, godown] = [await newParty('Lamps & Co'), 1]
   const [user] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM user_mas')
@@ -133,6 +133,6 @@ test('goods go back to their supplier from where they lie: first from the place 
   }
   const { sales_rt_id } = await underWarranty(1, user!.id)
   expect(await left()).toEqual([3, 1, []])
-  await underWarranty(4, 1, sales_rt_id) // corrected in the shop, it still leaves the godown first
+  await underWarranty(4, 1, sales_rt_id) // a correction from the shop still takes them from the godown first
   expect(await left()).toEqual([1, 0, []])
 })

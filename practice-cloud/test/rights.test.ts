@@ -6,7 +6,7 @@ import { type ScreenName, screens } from '../../src/toolkit/rules/screens.ts'
 import { answeredTo } from './answered.ts'
 import { openTill } from './till.ts'
 
-test('a counter sells with nothing but Sales in its menu; what other pages do takes their entry, or their tile', async () => {
+test('a user who has only Sales in his menu can do all that selling needs; requests of other pages need their entry or tile', async () => {
   const user_type = 5
   const { ask, must, sell, db } = await openTill({ by: 5 })
   for (const table of ['menu_access', 'widget_access']) await db.remove(table, { user_type })
@@ -32,7 +32,7 @@ test('a counter sells with nothing but Sales in its menu; what other pages do ta
   expect(await statusOf(remove)).not.toBe(403)
 })
 
-test('Home tells of each figure those who see its tile', async () => {
+test('a figure of Home is sent only to users who see its tile', async () => {
   const { ask, db } = await openTill()
   const today = { from_date: '2026-12-24', to_date: '2026-12-24' }
   const sees = async (as: number) => {
@@ -46,7 +46,7 @@ test('Home tells of each figure those who see its tile', async () => {
   expect(await sees(5)).not.toContain('cash')
 })
 
-test('whoever has HR alone gets nothing of the books, whatever he asks for: what he owes his wage keeps back', async () => {
+test('a user who has only HR can read and change nothing in the books: he can’t delete his own advance, and his wages recover it', async () => {
   const { ask, must, db } = await openTill()
   const user_type = 12
   await keepAccess(db, user_type, hrAlone)

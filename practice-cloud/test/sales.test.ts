@@ -34,7 +34,7 @@ test('a bill that is corrected three times and deleted leaves the books as they 
       ],
       bank: 500,
     },
-    { party: malabar, lines: [[ghee, 3, 300, 12]], cash: 5000 }, // other tax heads, and an advance from the overpayment
+    { party: malabar, lines: [[ghee, 3, 300, 12]], cash: 5000 }, // IGST, and an advance from the overpayment
     {
       party: malabar,
       lines: [
@@ -54,7 +54,7 @@ test('a bill that is corrected three times and deleted leaves the books as they 
   expect(await balances()).toEqual({ ...Object.fromEntries(Object.keys(await balances()).map(head => [head, 0])), ...before })
 })
 
-test('a bill has the taxes that it charged, also once its customer has moved to another state', async () => {
+test('a bill keeps the taxes that it charged, even after its customer has moved to another state', async () => {
   const { db, must, sell } = await openTill()
   const { id } = await sell({ party: ganesh, lines: [[atta, 1, 200, 5]] })
   await db.update('cus_mas', { id: ganesh }, { tax_type: 1 })
@@ -64,7 +64,7 @@ test('a bill has the taxes that it charged, also once its customer has moved to 
   expect([printed.customer.tax_type, onItsWay.taxType]).toEqual([0, 0])
 })
 
-test('an overpayment clears older bills first; the rest is an advance that a later bill uses', async () => {
+test('an overpayment pays older bills first, and the rest becomes an advance for later bills', async () => {
   const { db, ask, must, sell } = await openTill()
   const old = await sell({ party: ganesh, lines: [[atta, 2, 100, 0]] })
   const { data: pending } = await must('getDebtorsList_desk', { cus_id: ganesh })
@@ -116,7 +116,7 @@ test('a correction changes what a bill takes from two advances, and no rupee app
   expect(await disagreements(db)).toEqual([])
 })
 
-test('an overpayment that is corrected takes only itself back, not what other bills have returned to its advance', async () => {
+test('correcting an overpayment takes only its own amount from the advance, not what other bills have given back to it', async () => {
   const { db, must, sell } = await openTill()
   await must('addCustomer_desk', { customer: { cus_name: 'Sharada Stores', cus_cat: 0 } })
   const [party] = (await db.query('SELECT MAX(id) AS id FROM cus_mas')) as [{ id: number }]
@@ -158,10 +158,10 @@ test('a payment that does not add up, or an entry outside the active year, chang
 
   await must('updatePerMasAmount_desk', { per_id: 1, diff: 10, date_d: from_dt })
   await must('saveStockSales_desk', { data: { prod_id: atta, qty: 1, date: from_dt } })
-  expect((await disagreements(db)).join()).toMatch(/Cash In Hand.*stock/) // the check sees what a screen forgets
+  expect((await disagreements(db)).join()).toMatch(/Cash In Hand.*stock/) // `disagreements` notices what a screen forgets
 })
 
-test('numbers go on from the last one that the company used, in a series for each kind of bill', async () => {
+test('bill numbers continue from the company’s last one, in a series for each kind of bill', async () => {
   const { db, must, sell } = await openTill({ onBoth: true })
   const next = async (invDate: string, cus_id?: number) => (await must('getLastInvoiceNumber_desk', { invDate, cus_id })).data.invoiceNumber
   const { fy, from_dt, to_dt } = (await must('getActiveFy_desk')).data

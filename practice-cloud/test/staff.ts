@@ -1,9 +1,9 @@
-// A shop whose people are hired by the test, and whose days HR keeps.
+// A shop for which the test hires people, and whose attendance HR keeps.
 import { onTestFinished, vi } from 'vitest'
 import type { Day } from '../../src/toolkit/rules/calendar.ts'
 import { openTill } from './till.ts'
 
-/** Moves the clock of the practice cloud. */
+/** Sets the date and time for this test and its cloud. */
 export const itIs = (day: Day, clock = '12:00') => vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${day}T${clock}:00+05:30`) })
 
 export async function openStaff() {

@@ -16,14 +16,14 @@ import { openTill } from './till.ts'
 const day = today(new Date())
 const ganesh = 1001
 
-test('openings, assets, prepaid expenses, other income and loans all stand on both sides of the statements', async () => {
+test('the statements balance with opening balances, assets, prepaid expenses, other income and loans', async () => {
   const { db, must } = await openTill({ onBoth: true })
   const [year] = await db.query<{ id: number; from_dt: string; to_dt: string }>('SELECT * FROM fy_mas WHERE active = 1')
   await saveOpening(db, 1002, { side: 'sales', debit: 9_000, credit: 0, date: day })
   await saveOpening(db, 1009, { side: 'purchase', debit: 0, credit: 4_000, date: day })
   await saveOpening(db, 1003, { side: 'sales', debit: 0, credit: 700, date: day })
 
-  // A freezer, bought with a rounded total, and half of it sold above its value.
+  // A freezer is bought with a rounded total, and half of it is sold above its value.
   const block_id = await db.insert('block_mas', { block_name: 'Machinery', status: 1, acc_map_id: 10 })
   const freezer = await db.insert('block_sub', { block_id, item_name: 'Freezer', prod_price: 20_000 })
   const trade = async (trade: Trade, customerId: number, price: number, line: object, total: number) => {
@@ -40,7 +40,7 @@ test('openings, assets, prepaid expenses, other income and loans all stand on bo
   await trade('purchase', 1009, 20_000.4, {}, 20_000)
   await trade('sale', ganesh, 12_500, { part: 1, part_wdv: 10_000 }, 12_500)
 
-  // Expenses that use up what was paid in advance: towards their head, and to a supplier.
+  // Expenses use up what was paid in advance, for the expense itself and to a supplier.
   const advance = { adv_date: day, per_sub_id: heads.advancePaid, in_cash: 6_000, in_bank: 0 }
   for (const [kind, more, cus_id] of [
     ['prepaid', { adv_stat: 1, cus_id: 110, adv_name: 'Rent' }, 0] as const,
@@ -73,23 +73,23 @@ test('openings, assets, prepaid expenses, other income and loans all stand on bo
   })
   expect((await must('getBlockProfitLoss_desk', { fy_id: year!.id })).data).toEqual([{ block_name: 'Machinery', total_profit: 2_500.4, total_loss: 0 }])
 
-  // From within a year, what was earned until then belongs to the capital; both sides stay equal.
+  // In a period that begins within a year, earlier earnings of the year belong to the capital, and both sides stay equal.
   const rows = (await must('getTrialBalance_desk', { fy_id: year!.id, customFrom: day, customTo: year!.to_dt })).data
   expect(rows.reduce((sum: number, row: Request) => sum + (row.status ? row.per_amt : -row.per_amt), 0)).toBeCloseTo(0, 2)
 
-  // A company keeps its result as reserves.
+  // A private limited company keeps its profit as reserves.
   await db.update('org_mas', {}, { ownership_type: '3' })
   expect(await disagreements(db)).toEqual([])
   expect(await figures('getTrialBalance_desk', { plResult: { profit: 0, loss: 0 } })).toHaveProperty('Reserves & Surplus')
 
-  // The other half goes for less: that is an expense, and neither price is sales.
+  // The other half is sold below its value: the loss is an expense, and neither price counts as sales.
   await trade('sale', ganesh, 4_000, { part: 1, part_wdv: 10_000 }, 4_000)
   const sold = (await must('getTrialBalance_desk', { fy_id: year!.id })).data.find(({ categ }: Request) => categ === 'gain')
   expect(sold).toMatchObject({ p_name: 'Loss on Sale of Machinery', main_head: 'Indirect Expenses', per_amt: -3_499.6 })
   expect((await salesRegister(db, { from: day, to: day })).filter(row => 'creditLedger' in row && row.creditLedger === 'Machinery')).toHaveLength(2)
 })
 
-test('a ledger says what stands against each entry, and a customer’s holds his bills and his money', async () => {
+test('a ledger names the other side of each entry, and a customer’s ledger has his bills and his payments', async () => {
   const { must, sell, db } = await openTill()
   await db.update('acc_mas', { cus_id: ganesh }, { cus_id: 1002 })
   await db.update('adv_pay', { cus_id: ganesh }, { cus_id: 1002 })
@@ -111,7 +111,7 @@ test('a ledger says what stands against each entry, and a customer’s holds his
   ])
 })
 
-test('charts count each document once, whatever was paid for it later', async () => {
+test('charts count each document once, however it was paid later', async () => {
   const { db, must } = await openTill()
   const year = `${day.slice(0, 4)}-%`
   const sums = {
@@ -129,7 +129,7 @@ test('charts count each document once, whatever was paid for it later', async ()
   }
 })
 
-test('what a school sells are its fees', async () => {
+test('a school’s fees count as its sales', async () => {
   const { db, must } = await openTill({ company: 'NIVRA4' })
   const [billed] = await db.query<{ fees: number }>('SELECT SUM(inv_amt - tot_cgst - tot_sgst) AS fees FROM edu_acc_mas WHERE del_flag = 0 AND sales_type = 0')
   expect((await must('getNetSales')).data.netSales).toBeCloseTo(billed!.fees, 2)

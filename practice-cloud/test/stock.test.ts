@@ -46,13 +46,13 @@ test.each([
   expect(moves.uses.map(({ qty, use_date }) => [qty, day(use_date)])).toEqual(outs)
 })
 
-test('a return of the new year leaves the opening stock alone', () => {
+test('a return in the new year doesn’t change its opening stock', () => {
   const opening = { prod_id: 1, qty: 5, stock_date: '2025-03-31', pur_id: -1, stock_amt: 40 }
   const { stocks } = normalizeStockMoves([opening], [went(-3, 10)], { boundaries: ['2025-04-01'] })
   expect(stocks).toEqual([opening, { ...opening, qty: 3, stock_date: '2025-04-10', pur_id: null, _from_return: true }])
 })
 
-test('whatever moves stock, each place has one number for it, and the value follows', async () => {
+test('whatever moves stock, all reports have the same quantity for a place, and the value follows it', async () => {
   const { db, must, sell } = await openTill({ onBoth: true })
   const day = today(new Date())
   const salt = 8
@@ -84,7 +84,7 @@ test('whatever moves stock, each place has one number for it, and the value foll
   expect(await disagreements(db)).toEqual([])
 })
 
-test('who belongs to a godown is offered what lies there, and what he enters lies there too', async () => {
+test('a user of a godown is offered the goods that are there, and goods that he enters are there, too', async () => {
   const { db, must } = await openTill()
   const day = today(new Date())
   const [prod_id, godown_id] = [8, 1]
@@ -113,7 +113,7 @@ test('who belongs to a godown is offered what lies there, and what he enters lie
   expect(await disagreements(db)).toEqual([])
 })
 
-test('the opening stock of a product in two batches is one figure; a new one leaves the older batch what it can', async () => {
+test('the opening stock of a product with two batches is one figure, and a change of it affects the older batch last', async () => {
   const { db, ask, must } = await openTill()
   await db.insert('app_settings', { name: 'opening_stock_enabled', value: '1' })
   const [{ prod_id }] = (await db.query("SELECT prod_id FROM stock_mas WHERE kind = 'opening' GROUP BY prod_id HAVING COUNT(*) = 2 ORDER BY prod_id")) as [
@@ -137,7 +137,7 @@ test('the opening stock of a product in two batches is one figure; a new one lea
   expect(await disagreements(db)).toEqual([])
 })
 
-test('a product keeps what its opening stock cost, and what a closed year has of it', async () => {
+test('a product’s opening stock keeps its cost, and stock of a closed year can’t be changed', async () => {
   const { db, ask, must } = await openTill()
   const prod_id = 8
   const opening = () => db.query('SELECT qty, stock_amt FROM stock_mas WHERE prod_id = ? AND kind = ?', prod_id, 'opening')
@@ -161,7 +161,7 @@ test('a product keeps what its opening stock cost, and what a closed year has of
   }
 })
 
-test('what an order kept is free again in the batches that kept it, and none is overdrawn by its bill', async () => {
+test('goods that an order has reserved become free again in the same batches, and its bill overdraws none of them', async () => {
   const { db, must } = await openTill()
   const day = today(new Date())
   const [{ prod_id }] = (await db.query("SELECT prod_id FROM stock_mas WHERE kind = 'opening' GROUP BY prod_id HAVING COUNT(*) = 2 ORDER BY prod_id")) as [
@@ -186,7 +186,7 @@ test('what an order kept is free again in the batches that kept it, and none is 
   expect(await disagreements(db)).toEqual([])
 })
 
-test('goods that are sold loose are kept, valued and named by the piece', async () => {
+test('stock of goods that are sold loose is counted and valued by the piece', async () => {
   const { db, must } = await openTill()
   const salt = 8
   const day = today(new Date())
@@ -212,7 +212,7 @@ test('goods that are sold loose are kept, valued and named by the piece', async 
   expect(await db.query('SELECT qty, price, tot_price FROM dup_det WHERE bill_mas_id = ?', challan.invoiceId)).toEqual([{ qty: 24, price: 25, tot_price: 600 }])
 })
 
-test('a service that was bought is no closing stock', async () => {
+test('a service that was bought isn’t part of the closing stock', async () => {
   const { db, must } = await openTill()
   const day = today(new Date())
   const worth = await stockValue(db, day)
@@ -224,7 +224,7 @@ test('a service that was bought is no closing stock', async () => {
   expect(await stockValue(db, day)).toBe(worth)
 })
 
-test('goods of last year that go back this year leave the stock’s ledger as they leave its value', async () => {
+test('last year’s goods that are returned to the supplier this year leave the stock’s ledger with the same amount as its value', async () => {
   const { db } = await openTill()
   const day = today(new Date())
   const prod_id = await db.insert('prod_mas', { prod_name: 'Jaggery' })
@@ -234,7 +234,7 @@ test('goods of last year that go back this year leave the stock’s ledger as th
   expect(await disagreements(db)).toEqual([])
 })
 
-test('parts of a paisa that were there before a span are not lost to the stock’s ledger', async () => {
+test('the stock’s ledger doesn’t lose parts of a paisa from before its period', async () => {
   const { db } = await openTill()
   const day = today(new Date())
   const prod_id = await db.insert('prod_mas', { prod_name: 'Cloves' })

@@ -1,4 +1,4 @@
-// A counter that speaks to the practice cloud as the Sales page does: the same requests in the same order.
+// A counter that asks the practice cloud as the Sales page does: the same requests in the same order.
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -21,19 +21,19 @@ export interface Sale {
   lines: [prod_id: number, qty: number, price: number, tax: number][]
   cash?: number
   bank?: number
-  /** Taken from these advances. */
+  /** The advances that pay a part of the bill. */
   advances?: [adv_id: number, amount: number][]
   day?: string
 }
 
-/** Another server that the counter asks, and the cloud behind that. */
+/** A server that the counter asks instead of the cloud, and the cloud behind it. */
 interface Near {
   cloud: PracticeCloud
   base: string
   headers: Record<string, string>
 }
 
-/** `by`: the user who stands there. `onBoth`: MySQL keeps the books too, and must answer everything as SQLite does. */
+/** Opens a counter. `by`: its user. `onBoth`: MariaDB keeps the books, too, and must answer everything as SQLite does. */
 export async function openTill({ onBoth = false, company = 'NIVRA1', by = 1, near = undefined as Near | undefined } = {}) {
   const open = onBoth ? (one: Company) => (one.code === company ? openOnBoth(one) : openCompany(one)) : undefined
   const cloud = near?.cloud ?? (await practiceCloud({ open }))
@@ -47,7 +47,7 @@ export async function openTill({ onBoth = false, company = 'NIVRA1', by = 1, nea
     const login = { user_id: as, desk_auth_key: 'till', secure_code: company }
     const response = await fetch(base + endpoint, { method: 'POST', headers, body: JSON.stringify({ ...fields, ...login }) })
     const told = await response.text()
-    return speaksOtherwise ? (readReply(endpoint, told) as Request) : JSON.parse(told) // scenarios look at what Nivra's own servers tell, as it is
+    return speaksOtherwise ? (readReply(endpoint, told) as Request) : JSON.parse(told) // scenarios read the replies of Nivra's own servers as they are
   }
   const must = async (endpoint: string, fields: object = {}, as = by) => {
     const reply = await ask(endpoint, fields, as)
@@ -55,7 +55,7 @@ export async function openTill({ onBoth = false, company = 'NIVRA1', by = 1, nea
     return reply
   }
 
-  /** Saves a bill, or corrects the one named. Whatever cash and bank leave open is credit. */
+  /** Saves a bill, or corrects the one with this id. What cash and bank don't pay stays on credit. */
   async function sell({ party, lines, cash = 0, bank = 0, advances = [], day = today(new Date()) }: Sale, invoiceId?: number) {
     const before = invoiceId ? (await must('getInvoiceProducts_desk', { invoiceId })).data : []
     const products = new Set<number>([...before.map(({ prod_id }: Request) => prod_id), ...lines.map(([prod_id]) => prod_id)])
@@ -103,7 +103,7 @@ export async function openTill({ onBoth = false, company = 'NIVRA1', by = 1, nea
 
     const { data: old } = await must('getOldInvoiceDetails_desk', { inv_id: saved.invoiceId })
     const applied = sum(advances.map(([, amount]) => amount))
-    // The advance of a corrected bill goes back whole before it is taken again.
+    // A corrected bill gives back its whole advance before it takes it again.
     if (old.adv_inv_amt) {
       const { data: header } = await must('getAccMasById_desk', { accMasId: old.acc_id })
       const [advance] = await db.query<{ rem_adv_amt: number }>('SELECT rem_adv_amt FROM adv_pay WHERE id = ?', header.adv_id)
@@ -164,11 +164,11 @@ export async function openTill({ onBoth = false, company = 'NIVRA1', by = 1, nea
       ).map(({ per_id, amount }) => [per_id, amount]),
     )
 
-  /** The same cloud as the host's own work speaks to it. */
+  /** The same cloud, as the host's own work asks it. */
   const host = openCloud(cloud.base, login)
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
-  /** What a PC keeps of saves that were cut off. Another one is the same PC after a new start. */
+  /** The unfinished saves that a PC keeps. Opened again it is the same PC after a restart. */
   const openSaves = (pc = 'counter') => {
     const own = join(folder, pc)
     mkdirSync(own, { recursive: true })

@@ -4,7 +4,7 @@ import { openTill } from './till.ts'
 
 const [asha, bharat, chitra, esha, farid] = [1, 2, 3, 5, 6] // Super Admin, Admin, Accounts, Sales Person, Auditor
 
-test('managers keep the users; nobody changes his own type or makes a Super Admin', async () => {
+test('managers can change users, but nobody can change his own type or make a Super Admin', async () => {
   const { ask, must } = await openTill()
   const { users, types, me } = (await ask('orgUsersList_desk', {}, bharat)).data
   expect(users.map(({ id }: { id: number }) => id)).not.toContain(asha)
@@ -50,7 +50,7 @@ test('a new password ends the logins with the old one, and wrong one-time passwo
   expect(await verify(practiceOtp)).toMatchObject({ success: true })
 })
 
-test('a new user type begins with what Sales Person sees, and with nothing that a later version brings', async () => {
+test('a new user type begins with the pages of Sales Person, and gets none that a later version brings', async () => {
   const { db, must } = await openTill()
   const seen = async (target_type: number) => {
     const { menus, widgets } = (await must('accessPermGet_desk', { target_type })).data
@@ -65,7 +65,7 @@ test('a new user type begins with what Sales Person sees, and with nothing that 
   expect(await make('Counter')).toEqual(sales)
 })
 
-test('what a user type may see is one list for the menu, Home and the permissions', async () => {
+test('menu, Home and permissions agree about what a user type may see', async () => {
   const { ask, must } = await openTill()
   const { menus, widgets, target_type } = (await must('accessPermGet_desk', { target_type: 3 })).data
   expect(target_type).toBe(3)
@@ -81,7 +81,7 @@ test('what a user type may see is one list for the menu, Home and the permission
   expect(data.menus.find(({ id }: { id: number }) => id === forced[0].id).stat).toBe(1)
 })
 
-test('a list is neither a login key nor a password, a field name is no SQL, and a web page in the browser is not answered', async () => {
+test('a list doesn’t count as a login key or password, a field name never becomes SQL, and web pages in a browser get no answer', async () => {
   const { cloud, db, must } = await openTill()
   await db.update('user_mas', {}, { desk_auth_key: '', desk_otp: '' })
   const post = (endpoint: string, fields: object, headers = {}) =>
@@ -96,7 +96,7 @@ test('a list is neither a login key nor a password, a field name is no SQL, and 
   await expect(must('updateCustomer_desk', { customer: injected })).rejects.toThrow('The server failed')
 })
 
-test('the password that guards edits is neither told with the company nor set with it', async () => {
+test('the password that guards edits is never sent with the company’s record, and can’t be set with it', async () => {
   const { db, ask, must } = await openTill()
   await must('sendEditDeletePasswordOtp_desk')
   const [{ edit_otp }] = (await db.query('SELECT edit_otp FROM org_mas WHERE id = 1')) as [{ edit_otp: string }]
@@ -125,7 +125,7 @@ test('the code for a new Edit & Delete password can’t be found by trying', asy
   expect(await set(await code())).toMatchObject({ success: true })
 })
 
-test('what people earn, and how they are reached, is told to those alone whose pages show it', async () => {
+test('wages, phone numbers and addresses are sent only to users whose pages show them', async () => {
   const { ask } = await openTill()
   const [{ id }] = (await ask('getEmployees', {}, asha)).data
   const args = { per_id: id }

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { practiceCloud } from '../cloud.ts'
 import { voiceUsage } from '../voice-usage.ts'
 
-test('what was said about a bill in several reports is one invoice for the support team; other talk stands apart', async () => {
+test('the support team sees one invoice for all reports about a bill, and apart from it what became no bill', async () => {
   const cloud = await practiceCloud()
   onTestFinished(cloud.close)
   const db = cloud.books()

@@ -5,7 +5,7 @@ import { today } from '../../src/toolkit/rules/calendar.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { openTill } from './till.ts'
 
-test('goods under warranty leave the stock of their purchase and no money moves; a cancelled return puts them back', async () => {
+test('a return under warranty takes the goods out of the stock and moves no money; cancelling it puts them back', async () => {
   const { must, ask, balances, db } = await openTill()
   const day = today(new Date())
   const { data: all } = await must('getAllWarrantyReturns_desk')
@@ -30,7 +30,7 @@ test('goods under warranty leave the stock of their purchase and no money moves;
   })
   const { sales_rt_id: id } = await must('saveWarrantyReturnMasSub', record(most))
   expect(await ask('saveWarrantyReturnMasSub', record(1))).toMatchObject({ success: false })
-  await must('saveWarrantyReturnMasSub', record(2, id)) // its own goods count as there
+  await must('saveWarrantyReturnMasSub', record(2, id)) // a corrected return may have its own goods again
   const left = (await must('getInvoiceForWarrantyReturn_desk', { invoiceId: String(bill), customerId: 0 })).data.items as BillLine[]
   expect(left.find(({ prod_id }) => prod_id === of.prod_id)!.stock_qty).toBe(most - 2)
   expect([await stock(), await balances()]).toEqual([(before[0] as number) - 2 * (of.pieces ?? 1), before[1]])

@@ -1,4 +1,4 @@
-// Advances as their screen enters them, and whom they can be paid to.
+// Advances as their screen enters them, and the parties, employees and expenses to which they can be paid.
 import { advanceKind, cancelAdvance, findAdvance, givenBack, saveAdvance } from '../books/advances.ts'
 import { among, type Database } from '../books/database.ts'
 import { groupsFor, heads } from '../books/heads.ts'
@@ -9,11 +9,11 @@ import { compareMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 
-/** Whose an advance is: a party, an employee, or the expense that it is for. */
+/** SQL: the name on an advance, of a party, an employee, or the expense for which it was paid. */
 const nameOf = `CASE WHEN a.adv_stat = 1 THEN a.adv_name WHEN a.per_sub_id = ${heads.employeeAdvance} THEN (SELECT e.emp_name FROM emp_mas e WHERE e.id = a.cus_id)
   ELSE (SELECT c.cus_name FROM cus_mas c WHERE c.id = a.cus_id) END`
 
-/** Heads and their further names that contain a text. The system books to some of its heads by itself: those are not offered. */
+/** Accounts for expenses whose names, or further names, contain a text. Accounts to which the system posts by itself are left out. */
 export async function headsLike(db: Database, text: string) {
   const own = Object.values(heads).filter(head => head <= heads.igst)
   const like = `%${text.toLowerCase()}%`
@@ -29,7 +29,10 @@ export async function headsLike(db: Database, text: string) {
   return [...found.map(row => ({ ...row, type: 'mas' })), ...further.map(row => ({ ...row, type: 'sub' }))]
 }
 
-/** What a bill, a receipt or a journal has made changes with it alone, and what is used stays as it is. */
+/**
+ * Returns an advance that may be changed or deleted, and refuses otherwise: one that a bill, a receipt or a journal has made changes only there, and a used one
+ * not at all.
+ */
 async function needFree(db: Database, id: number, doing: 'changed' | 'deleted') {
   const advance = await findAdvance(db, id)
   const [{ inv_id, group_id, jv_id, opening }] = (await db.query('SELECT inv_id, group_id, jv_id, opening FROM adv_pay WHERE id = ?', id)) as [Request]
@@ -55,14 +58,14 @@ async function store(db: Database, user: number, { id, emp_id, adv_amt, ...sent 
 
 // ---- the raw movements, for the report of what is still open
 
-/** By category of the report: head, and whether it is towards an expense. */
+/** The account of each category of the report, and whether its advances are paid for an expense (1). */
 const kindsOf: [head: number, adv_stat: number][] = [
   [heads.advanceReceived, 0],
   [heads.advancePaid, 0],
   [heads.advancePaid, 1],
   [heads.employeeAdvance, 0],
 ]
-/** One that a journal made has no money of its own. */
+/** SQL: the money that was given in advance. An advance that a journal has made has no money of its own. */
 const given = `(SELECT a.per_sub_id, a.adv_stat, a.cus_id AS party_id, CASE a.jv_id WHEN 0 THEN d.in_cash ELSE a.adv_amt END AS in_cash, d.in_bank, d.entry_date, a.adv_date
   FROM adv_pay a JOIN adv_det d ON d.adv_id = a.id AND d.del_flag = 0 WHERE a.del_flag = 0 AND a.opening = 0)`
 const usedBy = (accounts: string) =>
@@ -109,7 +112,10 @@ export const advances: Subsystem = {
       const [advance] = await db.query<Request>('SELECT * FROM adv_pay WHERE id = ? AND del_flag = 0', id)
       return done(advance ? { ...advance, ...(await splitOf(db, advanceKind(advance as never), advance.id)) } : null)
     },
-    /** The oldest that is still open towards the head that is called so by now, whatever it was called when it was paid; one of the same name goes first. */
+    /**
+     * Returns the oldest open advance for the expense account that has this name now, whatever it was called when the advance was paid. One that was paid under
+     * this very name goes first.
+     */
     async getAdvanceByName_desk({ name }, { db }) {
       const named = await db.query<{ id: number }>(
         'SELECT id FROM per_mas WHERE del_flag = 0 AND p_name = ? UNION SELECT per_id AS id FROM per_sub WHERE del_flag = 0 AND per_sub_name = ?',
@@ -121,7 +127,7 @@ export const advances: Subsystem = {
          ORDER BY adv_date, id`,
         name,
       )
-      // In books of other programs an advance has no head, and is known by its name alone.
+      // In books of other programs an advance names no account, and is known by its name alone.
       const theirs = advances.filter(({ cus_id }) => named.length === 0 || !cus_id || named.some(({ id }) => id === cus_id))
       return done(theirs.find(({ adv_name }) => adv_name === name) ?? theirs[0])
     },

@@ -1,52 +1,52 @@
-// How a server's subsystems are written: tables, first rows, and an answer for each endpoint.
+// What a subsystem of a server consists of: tables, first rows, and an answer for each endpoint.
 import type { Database } from '../books/database.ts'
 import type { HrRole } from '../hr/rules/roles.ts'
 import { type ApiReply, Refusal } from '../toolkit/rules/operations.ts'
 import type { Endpoint, Endpoints, Unknown } from './endpoints.ts'
 import type { Table } from './tables.ts'
 
-/** What nobody says more about. Requests come from outside in any case: a type is no check. */
+/** A request whose fields no type lists. Requests come from outside, so a type guarantees nothing. */
 export type Request = Unknown
 
-/** What the server would send to people: mails and one-time passwords. */
+/** A message to a person, such as a mail or a one-time password. */
 export interface Letter {
   to: string
   subject: string
   text: string
   files?: { name: string; type: string; bytes: Uint8Array }[]
-  /** The same with pictures, which it names as "cid:NAME". */
+  /** `text` as HTML, which names its pictures as "cid:NAME". */
   html?: string
   pictures?: { name: string; type: string; bytes: Uint8Array }[]
-  /** What was asked is done also when it can't be sent. */
+  /** The request succeeds even when this letter can't be sent. */
   aside?: true
 }
 
 export interface User {
   id: number
-  /** `LEFT` (`logins.ts`) of whoever has left. */
+  /** `LEFT` (`logins.ts`) for somebody who has left. */
   user_type: number
-  /** Who he is in HR; nothing of whom it doesn't let in. */
+  /** The user's role in HR. HR lets nobody in without one. */
   role?: HrRole
-  /** The employee that he is (0: none). */
+  /** The employee to whom this login belongs (0: none). */
   emp_id?: number
-  /** As the audit trail calls them. */
+  /** The name in the audit trail. */
   name?: string
 }
 
-/** How a company stands to its Shop Server: 0 it has none, 1 it is being set up, 2 it is live, 3 the cloud has taken over. */
+/** The state of a company's Shop Server. `status`: 0 there is none, 1 it is being set up, 2 it is live, 3 the cloud has taken over. */
 export interface ShopServerState {
   status: 0 | 1 | 2 | 3
   connected: boolean
   server_name: string
   last_seen: string | null
-  /** It may have one. */
+  /** The company may have a Shop Server. */
   allowed?: boolean
 }
 
-/** Where a request is answered. */
+/** What an answer works with: the company's books, the user who asks, and the server's means. */
 export interface At {
   db: Database
-  /** Who asks; before the login nobody does, and `id` is 0. */
+  /** The user who asks. Before the login his `id` is 0. */
   user: User
   code: string
   /** This server's own address. */
@@ -57,39 +57,42 @@ export interface At {
   shop?: ShopServerState
 }
 
-/** Gets the request's own fields; who asks is in `at`, with what only some servers have. What it changed is undone when it refuses. */
+/** Answers a request. `at` also has what only some servers offer (`More`). When the answer refuses, all that it wrote is undone. */
 export type Answer<More = unknown, Asked = Request> = (request: Asked, at: At & More) => ApiReply | Promise<ApiReply>
 
 export interface Subsystem<More = unknown> {
   tables: Record<string, Table>
   /** Columns that large tables are searched by. */
   indexes?: Record<string, string[]>
-  /** By table, the first rows of any company: a table gets them when it is made. */
+  /** The first rows of a table, by its name. They are written when a company gets the table. */
   first?: Record<string, (db: Database) => Promise<unknown>>
-  /** By a name that nobody changes, what an earlier Nivra has left wrong in books: it is put right once, before anything new is filled in. */
+  /** Repairs of what an earlier Nivra has left wrong in the books, by names that never change. Each runs once, before first rows are written. */
   mends?: Record<string, (db: Database, isNew: (table: string) => boolean) => Promise<unknown>>
   /** Endpoints that answer before anyone is logged in. */
   open?: Record<string, Answer<More>>
   answers: { [Name in Endpoint]?: Answer<More, Endpoints[Name]> }
 }
 
+/** The reply to a request that succeeded. The fields of `beside` stand next to its `data`. */
 export const done = (data?: unknown, beside: object = {}): ApiReply => ({ status: 200, success: true, message: '', data, ...beside })
-/** Whether something stands against a document, and `by` what. */
+/** The reply that says whether a document is settled, and `by` what (empty: it isn't). */
 export const isSettled = (by: string) => done(by !== '', { by })
+/** The reply to a request that is refused: what was written for it is undone. */
 export const refuse = (message: string, status = 400, beside: object = {}): ApiReply => ({ status, success: false, message, ...beside })
 
 const notes = new WeakMap<ApiReply, (db: Database) => Promise<unknown>>()
-/** A refusal undoes its request; what is noted of it stays. */
+/** The work that `noted` has added to a reply. */
 export const noteOf = (reply: ApiReply) => notes.get(reply)
+/** Adds work to a refusal that is done after its request was undone, such as counting a wrong code. */
 export function noted(reply: ApiReply, note: (db: Database) => Promise<unknown>) {
   notes.set(reply, note)
   return reply
 }
 
-/** A key or a password: a list of an empty text would read as one, and match who has none. */
+/** True for a text that isn't empty, as each key and password must be: a list like [''] would match users who have none. */
 export const isText = (given: unknown): given is string => typeof given === 'string' && given !== ''
 
-/** Of several records that are saved at once, a refusal names the one that it is about. */
+/** Puts a record's name before the message when saving it is refused, for requests that save several records. */
 export const namedIn = <T>(name: string, saving: Promise<T>) =>
   saving.catch((error: unknown) => {
     throw error instanceof Refusal ? new Refusal(`${name}: ${error.message}`) : error

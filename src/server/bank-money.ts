@@ -1,9 +1,12 @@
-// Money at the bank that names no account: other programs never asked for one, and Nivra asks for none while a company has none.
+// Payments by bank that name no bank account: other programs never asked for it, and Nivra doesn't while a company has none.
 import type { Database } from '../books/database.ts'
 import { heads } from '../books/heads.ts'
 import { columnsOf, keepersOf } from './tables.ts'
 
-/** Which rows moved money there, where that isn't their `in_bank`. No other row may name an account: it would keep it from being deleted. */
+/**
+ * The condition for rows that moved money at the bank, by column, where it isn't their `in_bank`. No other row may name a bank account: it couldn't be deleted
+ * any more.
+ */
 const moved: Record<string, string> = {
   'contra_mas.from_bank': 'contra_stat <> 0',
   'contra_mas.to_bank': 'contra_stat <> 1',
@@ -11,7 +14,7 @@ const moved: Record<string, string> = {
   'withdrawal_mas.org_bank_id': '(in_bank <> 0 OR interest <> 0)',
 }
 
-/** As long as a company has one account, such money is on it. With several nobody knows on which. */
+/** Puts these payments on the company's bank account while it has only one. With several nobody knows on which they are. */
 export async function nameOnlyAccount(db: Database) {
   const [only, second] = await db.query<{ id: number }>('SELECT id FROM org_bank WHERE del_flag = 0 ORDER BY id LIMIT 2')
   if (!only || second) return

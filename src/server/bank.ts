@@ -1,13 +1,13 @@
-// Which money of the books went through a bank, and whether the bank's statement has it.
+// Lists the money of the books that went through a bank, and marks what is on the bank's statement.
 
 import type { Kind as BankKind } from '../bank/rules/entries.ts'
 import { documents, entriesOf, type Kind } from '../books/documents.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
 
-/** What has a list of its own keeps its name there; of a deposit the label says what it is. */
+/** SQL: the label of a row. Deposits share a list with other documents, so their label says what they are. */
 const orDeposit = (kind: Kind, word: string) => `CASE kind WHEN '${kind}' THEN CONCAT('${word} - ', COALESCE(narration, '')) ELSE narration END AS label`
 
-/** The kinds of documents behind each list; what the list calls them. */
+/** The kinds of documents in each list, and what the list calls their fields. */
 const lists: Record<BankKind, { kinds: readonly Kind[]; amount: 'in_bank' | 'amount'; says: string }> = {
   sales: { kinds: ['sale', 'feeBill'], amount: 'in_bank', says: 'name AS cus_name, number AS inv_num' },
   advance: {
@@ -29,7 +29,7 @@ const lists: Record<BankKind, { kinds: readonly Kind[]; amount: 'in_bank' | 'amo
 const tableOf = (kind: Kind) => (documents[kind] as { money?: string }).money ?? documents[kind].header
 /** The tables that hold the rows of a list. */
 const tablesOf = (kinds: readonly Kind[]) => [...new Set(kinds.map(tableOf))]
-/** Rows of a list's second table are counted from here, for the list knows them by one id. */
+/** Is added to the ids of a list's second table, so that each row of the list has an id of its own. */
 export const APART = 1_000_000_000
 
 const list =

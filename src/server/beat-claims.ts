@@ -18,7 +18,7 @@ interface Held {
   posting_usr: number
 }
 
-/** One whose state allows what is asked; the refusal says who has it, or what became of it. */
+/** A collection in one of the `allowed` states. Otherwise the refusal says who is posting it, or what became of it. */
 async function claimIn(db: Database, id: unknown, ...allowed: number[]) {
   const [claim] = await db.query<Held>('SELECT * FROM beat_collection WHERE id = ? AND del_flag = 0', Number(id) || 0)
   if (!claim) throw new Refusal('This collection no longer exists')
@@ -93,7 +93,7 @@ export const beatClaims: Subsystem = {
       const { salesman_id, ...told } = claim!
       return done({ ...told, salesman_name: (await salesmenNames(db)).get(salesman_id) ?? '' })
     },
-    /** Asked again after its answer got lost, it is posted already. */
+    /** Marks a collection as posted. It may be so already: the request is sent again when its reply got lost. */
     async beatCollectionPosted_desk({ id, group_id, org_bank_id }, { db }) {
       const claim = await claimIn(db, id, posting, posted)
       if (claim.post_stat === posted) return done(true)

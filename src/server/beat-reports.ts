@@ -1,4 +1,4 @@
-// What the visits of a period came to. Every report is a sum over the same runs.
+// Reports on the visits of a period. Each of them adds up the same runs.
 import type { BeatSums, MissedRow, Point, SalesmanSums, VisitCard, VisitRow } from '../beats/operations.ts'
 import { seenFrom } from '../beats/rules/places.ts'
 import { clockOf, countsMissed, payModes, progress, totalOf } from '../beats/rules/runs.ts'
@@ -25,7 +25,7 @@ async function partiesOf(db: Database, ids: readonly number[]) {
   return new Map(rows.map(({ id, ...party }) => [id, party]))
 }
 
-/** Runs of one beat by one salesman, or all of a salesman. */
+/** Adds up runs by `keyOf`: those of a beat by one salesman, or all of a salesman. */
 function grouped(runs: readonly KnownRun[], keyOf: (run: KnownRun) => string) {
   return [...groupsOf(runs, keyOf).values()].map(own => {
     const { total, visited, orders, order_amt, collected, ...more } = totalOf(own.map(({ summary }) => summary))
@@ -58,7 +58,7 @@ const visitRow = (run: KnownRun, visit: Visit, party: Known, shop: Point | undef
   }
 }
 
-/** What belongs to visits, by their ids. */
+/** Returns a function that gives the rows of a visit, such as its orders, by the visit's id. `select`: columns and table in SQL. */
 async function byVisit<Row extends object>(db: Database, ids: readonly number[], select: string, more = '') {
   const rows = await db.query<Row & { visit_id: number }>(`SELECT t.visit_id, ${select} WHERE t.visit_id IN ${among(ids)} ${more} ORDER BY t.id`)
   const all = groupsOf(rows, ({ visit_id }) => visit_id)
@@ -146,7 +146,7 @@ async function report(db: Database, user: User, { kind, from, to, salesman_id, b
   const isOwn = user.user_type === salesPerson
   if (!Object.hasOwn(kinds, kind) || (isOwn && kind === 'visitSummary')) return refuse('You are not allowed to see this report', 403)
   const today = clock().slice(0, 10)
-  // What is planned for later says nothing yet.
+  // Runs that are planned for later days would count as missed.
   const runs = await runsOf(db, { from, to: to > today ? today : to, salesman: salesmanFor(user, salesman_id), beat: Number(beat_id) || undefined })
   return done(await kinds[kind]!(db, runs, isOwn ? 0 : Number(cus_id) || 0))
 }

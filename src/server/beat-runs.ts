@@ -1,5 +1,5 @@
-// The runs of some days: those that were started, and those that the schedules put there. Before a beat is changed, its runs of days gone by are
-// written down as they were, so that no report of the past changes with it.
+// Beats on single days, called runs: those that were started, and those that schedules plan. Before a beat is changed, its past runs are written down as they
+// were, so that no report of the past changes with it.
 
 import type { DayPlan, DayRun, ScheduleRow } from '../beats/operations.ts'
 import { cancelledOrder, fallsOn, planState, rejectedClaim, summaryOf, visitState } from '../beats/rules/runs.ts'
@@ -10,11 +10,11 @@ import { groupsOf } from '../toolkit/rules/groups.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Request, User } from './answers.ts'
 
-/** Who works beats, and who posts what they brought back. */
+/** The user types that work beats, and those that post the money collected there. */
 export const fieldUsers = [1, 2, 4, salesPerson]
 export const posters = [1, 2, 3, 4]
 
-/** The clock on the wall in India: "2026-06-05 09:05:00". */
+/** The time in India: "2026-06-05 09:05:00". */
 export const clock = () => indiaTime(new Date())
 
 export interface Visit {
@@ -35,7 +35,7 @@ export interface Visit {
   /** Where the salesman says that the shop is. */
   geo_lat: number | null
   geo_lng: number | null
-  /** Of what counts: no cancelled order and no rejected claim. */
+  /** Orders and payments, without cancelled orders and rejected claims. */
   orders: number
   order_amt: number
   payments: number
@@ -47,16 +47,16 @@ interface Kept {
   salesman_id: number
   date: Day
   scheduled: number
-  /** Without a time it was never started. */
+  /** Empty: the run was never started. */
   started_at: string
   completed_at: string | null
   plan_stat: number
-  /** Ids in the order of the visits; empty as long as the beat's own list holds. */
+  /** The customers' ids in the order of the visits. Empty as long as the beat's own list holds. */
   customers: string
 }
 export interface KnownRun extends DayRun {
   plan: DayPlan | null
-  /** In the order of the visits; those who were visited are always among them. */
+  /** The customers' ids in the order of the visits. Those who were visited are always among them. */
   customers: number[]
   visits: Visit[]
 }
@@ -68,9 +68,10 @@ export interface Which {
   beat?: number
 }
 
-/** Whose runs a user may see: a Sales Person only his own, whatever is asked. */
+/** The salesman whose runs the user sees (0: everybody's). A Sales Person sees only his own, whatever is `asked`. */
 export const salesmanFor = ({ id, user_type }: User, asked: unknown) => (user_type === salesPerson ? id : Number(asked) || 0)
 
+/** The customers' ids of each beat, or of one, by the beat's id. They are in the order of the visits. */
 export const membersOf = async (db: Database, beat?: number) => {
   const rows = await db.query<{ beat_id: number; cus_id: number }>(
     `SELECT m.beat_id, m.cus_id FROM beat_cus m JOIN cus_mas c ON c.id = m.cus_id AND c.del_flag = 0
@@ -80,7 +81,7 @@ export const membersOf = async (db: Database, beat?: number) => {
   return new Map([...groupsOf(rows, ({ beat_id }) => beat_id)].map(([id, own]) => [id, own.map(({ cus_id }) => cus_id)]))
 }
 
-/** With what was ordered and paid on each. */
+/** Visits, each with what was ordered and paid on it. `where` is a condition in SQL. */
 export async function visitsOf(db: Database, where: string, ...values: number[]) {
   return db.query<Visit>(
     `SELECT v.*, COALESCE(o.orders, 0) AS orders, COALESCE(o.amount, 0) AS order_amt, COALESCE(p.payments, 0) AS payments, COALESCE(p.amount, 0) AS collected
@@ -93,7 +94,7 @@ export async function visitsOf(db: Database, where: string, ...values: number[])
 }
 
 interface Line extends ScheduleRow {
-  /** Before that day its runs are written down already. */
+  /** Runs before this day are written down already. */
   since: Day | ''
   own_salesman: number
 }
@@ -105,7 +106,7 @@ const linesOf = (db: Database, beat?: number) =>
     ...(beat ? [beat] : []),
   )
 
-/** What schedules and starts make of each day, one run for a beat and its salesman. */
+/** The runs of a period, started or only scheduled: one a day for each beat and salesman. */
 async function planned(db: Database, { from, to, beat }: Which, today: Day) {
   const kept = await db.query<Kept>(
     `SELECT * FROM beat_run WHERE del_flag = 0 AND date >= ? AND date <= ?${beat ? ' AND beat_id = ?' : ''} ORDER BY date, id`,
@@ -115,7 +116,7 @@ async function planned(db: Database, { from, to, beat }: Which, today: Day) {
   )
   const lines = await linesOf(db, beat)
   const known = new Map(kept.map(run => [`${run.date} ${run.beat_id} ${run.salesman_id}`, run]))
-  /** Days gone by that are written down. */
+  /** Past days whose runs are written down. */
   const told = new Set(kept.flatMap(({ date, beat_id, customers }) => (customers && date < today ? `${date} ${beat_id}` : [])))
   const runs = [...kept]
   for (const date of lines.length > 0 ? eachDay(from, to) : [])
@@ -132,7 +133,7 @@ const unstarted = { started_at: '', completed_at: null, plan_stat: 0, customers:
 
 const idsIn = (listed: string) => listed.split(',').filter(Boolean).map(Number)
 
-/** In the order of days and beats. */
+/** The runs of a period with their customers and visits, in the order of days and beats. */
 export async function runsOf(db: Database, which: Which): Promise<KnownRun[]> {
   const today = clock().slice(0, 10)
   const runs = (await planned(db, which, today)).filter(({ salesman_id }) => !which.salesman || salesman_id === which.salesman)
@@ -168,12 +169,13 @@ export async function runsOf(db: Database, which: Which): Promise<KnownRun[]> {
 }
 const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
 
+/** The names of all users by their ids, also of those who have left. */
 export async function salesmenNames(db: Database) {
   const users = await db.query<{ id: number; name: string }>("SELECT id, CONCAT(f_name, ' ', l_name) AS name FROM user_mas")
   return new Map(users.map(({ id, name }) => [id, name.trim()]))
 }
 
-/** Writes down what a beat's days gone by were, before its customers, its salesman or its schedule change. */
+/** Writes down a beat's past runs as they were, before its customers, its salesman or its schedule change. */
 export async function keepPast(db: Database, beat: number) {
   const today = clock().slice(0, 10)
   const lines = await linesOf(db, beat)
@@ -189,24 +191,25 @@ export async function keepPast(db: Database, beat: number) {
   await db.update('beat_schedule', { beat_id: beat }, { since: today })
 }
 
-/** At the end of the order in which a beat's customers are visited. */
+/** Adds a customer to a beat, as the last one to be visited. */
 export async function addToBeat(db: Database, beat: number, cus_id: number) {
   await keepPast(db, beat)
   const [last] = await db.query<{ place: number | null }>('SELECT MAX(place) AS place FROM beat_cus WHERE beat_id = ?', beat)
   await db.insert('beat_cus', { beat_id: beat, cus_id, place: (last?.place ?? -1) + 1 })
 }
 
-/** A position as it came; nothing when none was found. */
+/** The position in a request. Null when none was found. */
 export const placeIn = ({ lat, lng, acc }: Request) => {
   if (lat == null || lng == null) return null
   const point = { lat: Number(lat), lng: Number(lng), acc: acc == null ? null : Number(acc) }
   if (!(Math.abs(point.lat) <= 90 && Math.abs(point.lng) <= 180)) throw new Refusal('This is no place on earth')
   return point
 }
+/** A position as columns of a run or a visit. */
 export const placed = (moment: 'start' | 'end', point: ReturnType<typeof placeIn>) =>
   point ? { [`${moment}_lat`]: point.lat, [`${moment}_lng`]: point.lng, [`${moment}_acc`]: point.acc } : {}
 
-/** A visit that this user may see, with whose it is and of which day. */
+/** A visit that this user may see, with its salesman, beat and day. Any other is refused. */
 export async function visitFor(db: Database, { id: me, user_type }: User, id: unknown) {
   const [visit] = await db.query<Visit & { salesman_id: number; beat_id: number; date: Day }>(
     `SELECT v.*, r.salesman_id, r.beat_id, r.date FROM beat_visit v JOIN beat_run r ON r.id = v.run_id WHERE v.id = ? AND v.del_flag = 0`,
@@ -215,7 +218,7 @@ export async function visitFor(db: Database, { id: me, user_type }: User, id: un
   if (!visit || (user_type === salesPerson && visit.salesman_id !== me)) throw new Refusal('This visit no longer exists')
   return visit
 }
-/** One to which orders, payments, photos and requests can be added. */
+/** A visit that this user may see and that isn't over, so that orders, payments, photos and requests can be added. */
 export async function openVisitFor(db: Database, user: User, id: unknown) {
   const visit = await visitFor(db, user, id)
   if (visit.visit_stat !== 1) throw new Refusal('This visit is over. Re-open it first.')

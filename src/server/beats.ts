@@ -35,6 +35,7 @@ import { columns } from './tables.ts'
 const beatNames = collection('beat_mas', 'beat_name')
 const today = () => clock().slice(0, 10)
 
+/** The company's state and how its prices work, as beats need them. */
 export async function companyOf(db: Database): Promise<BeatMeta['org_cfg']> {
   const [org] = await db.query<Organisation & Request>('SELECT * FROM org_mas WHERE del_flag = 0 LIMIT 1')
   const facts = productFacts(org ?? ({} as Organisation), settingsOf({ data: await allSettings(db) }))
@@ -94,6 +95,7 @@ const schedulesOf = async (db: Database, beats: number[]): Promise<SavedBeat['sc
     line => ({ ...line, end_date: line.end_date || null }),
   )
 
+/** A beat that this user may see. Any other is refused. `more`: a further condition in SQL. */
 export async function beatFor(db: Database, user: User, id: unknown, more = '') {
   const own = user.user_type === salesPerson
   const [beat] = await db.query<Request & { id: number }>(
@@ -120,7 +122,7 @@ async function saveBeat(db: Database, { id, customers, schedules, ...sent }: Req
   const before = new Map((await schedulesOf(db, [saved])).map(line => [line.id, line]))
   await db.remove('beat_schedule', { beat_id: saved })
   for (const [place, line] of (schedules as Request[]).entries()) {
-    // What a line said of days gone by is written down; one that is new, or begins anew, still has to say it.
+    // The past runs of an unchanged line are written down. A line that is new, or begins on another day, still has to plan its own.
     const since = before.get(Number(line.id))?.start_date === line.start_date ? today() : ''
     const when = { freq_type: Number(line.freq_type), week_days: line.week_days.join(), month_day: Number(line.month_day) || 1, start_date: line.start_date }
     const who = { salesman_id: Number(line.salesman_id) || 0, active_stat: Number(line.active_stat) ? 1 : 0 }
@@ -131,7 +133,7 @@ async function saveBeat(db: Database, { id, customers, schedules, ...sent }: Req
 
 const shown = ({ customers: _ids, visits: _visits, ...run }: KnownRun) => run
 
-/** Where shops are, as far as somebody has said so. */
+/** The positions of shops by their customers' ids, where somebody has entered them. */
 export const placesOf = async (db: Database, customers: readonly number[]) =>
   new Map(
     (await db.query<{ cus_id: number; lat: number; lng: number }>(`SELECT * FROM cus_place WHERE cus_id IN ${among(customers)}`)).map(at => [at.cus_id, at]),
@@ -145,12 +147,13 @@ function pointIn(sent: Request) {
   if (!point) throw new Refusal('Enter latitude, longitude')
   return { lat: point.lat, lng: point.lng }
 }
+/** Saves where a customer's shop is. */
 export async function keepPlace(db: Database, cus_id: number, sent: Request) {
   const at = pointIn(sent)
   if (!(await db.update('cus_place', { cus_id }, at))) await db.insert('cus_place', { cus_id, ...at })
 }
 
-/** What customers owe, what they bought last, and when they were last called on before that day. */
+/** Returns a function that says what a customer owes, what he bought last, and when he was last visited `before` that day. */
 export async function factsOf(db: Database, customers: readonly number[], before: Day) {
   const { bills, credits } = await owed(db, 'sale', { party: customers })
   const open = groupsOf(bills, ({ cus_id }) => cus_id)
@@ -176,7 +179,7 @@ export async function factsOf(db: Database, customers: readonly number[], before
   })
 }
 
-/** A run with all that its list of customers tells. */
+/** Runs as the salesman's day shows them: with all that is known of each customer. */
 async function wholeRuns(db: Database, runs: readonly KnownRun[], date: Day): Promise<TodaysRun[]> {
   const all = [...new Set(runs.flatMap(({ customers }) => customers))]
   const parties = new Map(
@@ -205,7 +208,7 @@ const marked = ({ id, visit_stat, check_in, check_out, orders, order_amt, collec
   collected,
 })
 
-/** The run of a beat on this day, started when it isn't yet. */
+/** Returns the run of a beat on this day. If it isn't started yet, this starts it. */
 async function startRun(db: Database, user: User, { beat_id, date, ...sent }: Request): Promise<DayPlan> {
   if (date !== today()) throw new Refusal('This day is over. Open today’s beat to go on.')
   const salesman_id = salesmanFor(user, sent.salesman_id) || user.id
@@ -221,7 +224,7 @@ async function startRun(db: Database, user: User, { beat_id, date, ...sent }: Re
 }
 export const nowhere = { start_lat: null, start_lng: null, start_acc: null, end_lat: null, end_lng: null, end_acc: null }
 
-/** What the end of a visit or a run tells. Whoever ends it the day after hasn't stood there all night: when he left, and from where, nobody knows. */
+/** The time and position at which a visit or run ends. Empty when it is ended on a later day: then nobody knows when the salesman left, and from where. */
 const endedNow = (date: Day, moment: 'check_out' | 'completed_at', end: ReturnType<typeof placeIn>) =>
   date < today() ? {} : { [moment]: clock(), ...placed('end', end) }
 
@@ -326,7 +329,7 @@ export const beats: Subsystem = {
       await db.update('beat_visit', { id }, { notes, no_order_reason })
       return done(true)
     },
-    /** What was found in time stays. */
+    /** Adds a position that was found late. One that was found in time stays. */
     async beatTrack_desk({ plan_id, visit_id, moment, at, ...sent }: Request, { db, user }) {
       const point = placeIn(sent)
       if (!point || (moment !== 'start' && moment !== 'end')) return refuse('There is no position')

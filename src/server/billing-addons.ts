@@ -1,4 +1,4 @@
-// What the counter asks beyond the bill on its screen.
+// What the Sales page asks for beyond the bill on its screen: earlier bills, prices and contacts.
 import type { Kind, Listed, Step } from '../billing-addons/rules/adjacent.ts'
 import type { BuyHistory, EarlierBill } from '../billing-addons/rules/buy-history.ts'
 import type { Database } from '../books/database.ts'
@@ -13,7 +13,7 @@ import { done, refuse, type Subsystem } from './answers.ts'
 const documents: Record<Kind, string> = { sale: 'bill_mas', purchase: 'pur_order_mas', fee: 'edu_bill_mas' }
 const listed = (db: Database, kind: Kind) => db.query<{ id: number } & Listed>(`SELECT id, inv_num, inv_date, del_flag FROM ${documents[kind]}`)
 
-/** The document before or after another, without reading them all. */
+/** The id of the document before or after another, without reading them all. Null at either end. */
 async function beside(db: Database, table: string, { invoiceId, direction, order, baseDate }: Step) {
   const [way, sort] = direction === 'next' ? ['>', 'ASC'] : ['<', 'DESC']
   const day = 'substr(inv_date, 1, 10)'
@@ -38,7 +38,10 @@ interface HistoryLine {
 const DAY_MS = 86_400_000
 const daysTo = (day: string) => Math.round((Date.parse(today(new Date())) - Date.parse(day.slice(0, 10))) / DAY_MS)
 
-/** From a customer's lines, the newest first. Two purchases of a product make a usual time between them. */
+/**
+ * What a customer buys, and how often. `lines`: all that he has bought, the newest first. A product that was bought twice has a usual time between two
+ * purchases.
+ */
 function buyHistory(lines: HistoryLine[]): BuyHistory {
   const bills = groupsOf(lines, ({ bill_id }) => bill_id)
   const products = groupsOf(lines, ({ prod_id }) => prod_id)
@@ -74,7 +77,7 @@ function buyHistory(lines: HistoryLine[]): BuyHistory {
   }
 }
 
-/** All of a customer's bills from a day on, less what came back. */
+/** A customer's bills since a day, with what he has kept of them. */
 async function keptSince(db: Database, lines: readonly HistoryLine[], since: string): Promise<EarlierBill[]> {
   const recent = lines.filter(({ inv_date }) => inv_date.slice(0, 10) >= since)
   const kept = await returnable(db, 'salesReturn', ofBills([...new Set(recent.map(({ bill_id }) => bill_id))]))

@@ -19,11 +19,11 @@ import { done, isSettled, type Request, refuse, type Subsystem } from './answers
 import { billOrder } from './pos.ts'
 import { columns } from './tables.ts'
 
-/** Where its guests sat, and who served them. */
+/** Where a bill's guests sat and who served them. Undefined when they had no table. */
 export const dineInfo = ({ table_label, waiter_name }: Request) =>
   table_label ? { table: table_label, waiter: waiter_name, waiter_label: 'Waiter' } : undefined
 
-/** What screens send beside the split, such as the head, belongs to no column. */
+/** The split of a payment into cash, bank and credit. All else that screens send with it, such as the account, has no column. */
 export const splitIn = ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }: Request) =>
   ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }) as Split
 
@@ -166,7 +166,7 @@ export const billing: Subsystem = {
       const per_sub_id = trades[trade].advance
       const owned = await advanceOfBill(db, trade, sent.invoice_adv_id)
       await needOpenYear(db, sent.entry_date)
-      // A sale says all that its advance holds; a purchase what it has left, beside what others have used of it.
+      // A sale names the whole amount of its advance; a purchase only what is left of it, without what others have used.
       const used = owned && trade === 'purchase' ? less(owned, unusedOf(owned, owned.rem_adv_amt)) : { in_cash: 0, in_bank: 0 }
       const [in_cash, in_bank] = [used.in_cash + (sent.target_cash || 0), used.in_bank + (sent.target_bank || 0)]
       if (toPaise(in_cash + in_bank) <= 0) {

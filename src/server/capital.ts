@@ -1,4 +1,4 @@
-// The owners' money and loans: what came in, what went out again, and whose it is.
+// The owners' money and loans: what came in, what was withdrawn, and whose it is.
 import { rebook, save } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
 import { CAPITAL, invested } from '../books/documents.ts'
@@ -17,7 +17,7 @@ interface Investment {
   id: number
   invest_date: Day
   invest_type: number
-  /** What of it is still there. */
+  /** What is left of the investment. */
   invest_amt: number
   invested: number
   in_bank: number
@@ -38,7 +38,10 @@ async function findInvestment(db: Database, id: unknown) {
 const isDrawnOn = async (db: Database, id: unknown) =>
   (await db.query('SELECT id FROM withdrawal_mas WHERE invest_own_id = ? AND del_flag = 0 LIMIT 1', Number(id) || -1)).length > 0
 
-/** Its rest follows a withdrawal late; where an owner's capital is one sum, the withdrawal may stand against another entry. */
+/**
+ * Refuses when something was withdrawn from an investment. `invest_amt` follows a withdrawal late, and where an owner's capital is one sum the withdrawal may
+ * name another entry: so both are checked.
+ */
 async function needUndrawn(db: Database, { id, invested, invest_amt }: Investment) {
   if (compareMoney(invested, invest_amt) > 0 || (await isDrawnOn(db, id))) throw new Refusal('A withdrawal is adjusted against it')
 }
@@ -74,7 +77,7 @@ async function storeInvestment(db: Database, before: Investment | null, sent: Re
 const withdrawals = (db: Database, id?: number) =>
   db.query<Request>('SELECT * FROM withdrawal_mas WHERE del_flag = 0 AND (? IS NULL OR id = ?) ORDER BY withdraw_date DESC, id DESC', id ?? null, id ?? null)
 
-/** What was drawn from an investment. Its `invest_amt` follows by a request of its own, which may be late. */
+/** What was withdrawn from an investment. Its `invest_amt` follows by a request of its own, which may be late. */
 async function drawnFrom(db: Database, investment: number, without = 0) {
   const [all] = await db.query<{ drawn: number }>(
     'SELECT COALESCE(SUM(amt - interest), 0) AS drawn FROM withdrawal_mas WHERE invest_own_id = ? AND id <> ? AND del_flag = 0',
@@ -84,7 +87,10 @@ async function drawnFrom(db: Database, investment: number, without = 0) {
   return toPaise(all!.drawn)
 }
 
-/** Who draws without an investment is known by name. What a name took that nobody has would be shared by all owners. */
+/**
+ * True when an owner has this name. A withdrawal without an investment knows its owner by name alone, and under an unknown name it would be shared by all
+ * owners.
+ */
 const isOwner = async (db: Database, name: string) =>
   (
     await db.query(
@@ -95,7 +101,7 @@ const isOwner = async (db: Database, name: string) =>
     )
   ).length > 0
 
-/** Stored as it was sent, under the names that it is answered with. What follows from it the screen asks for itself. */
+/** Saves a withdrawal. The screen itself sends what follows from it. `hasLimit`: no more than what is left of the investment. */
 async function storeWithdrawal(db: Database, before: Request | null, sent: Request, created_usr: number, hasLimit: boolean) {
   const { withdrawDate: withdraw_date, owner_name_text: owner_name, asset: asset_type, bank_ref_no } = sent
   const figures = { amt: sent.amount, in_cash: sent.in_cash, in_bank: sent.in_bank, interest: sent.interest }
@@ -142,7 +148,7 @@ async function findWithdrawal(db: Database, id: unknown) {
   return found
 }
 
-/** Where an owner's capital is one sum, an entry of it is no limit. */
+/** The answers that save withdrawals. `hasLimit` is false where an owner's capital is one sum: then a single investment is no limit. */
 export const withdrawalEntries = (hasLimit: boolean) =>
   ({
     addWithdrawal_desk: async ({ data }, { db, user }) => done(await storeWithdrawal(db, null, data, user.id, hasLimit)),
@@ -161,7 +167,7 @@ export const capital: Subsystem = {
   tables: {
     invest_type_mas: columns({ whole: 'bal_map inactive', text: 'invest_type_name' }),
     investor_mas: columns({ whole: 'inactive', money: 'invest_perc', text: 'investor_name' }),
-    /** Of earlier years; what holds now stands with the investors. */
+    /** The owners' shares of earlier years. The present ones are in `investor_mas`. */
     investor_share: columns({ whole: 'investor_id', money: 'invest_perc', text: 'before_day' }),
     invest_mas: columns({
       entered: true,
@@ -225,7 +231,7 @@ export const capital: Subsystem = {
       return done({ cash, bank: toPaise((found?.invest_amt ?? 0) - cash) })
     },
     ...withdrawalEntries(true),
-    /** All that it has moved goes back with it. */
+    /** Deletes a withdrawal and gives back all that it has moved. */
     async deleteWithdrawal_desk({ id }, { db }) {
       const found = await findWithdrawal(db, id)
       await rebook(db, 'withdrawal', found.id, () => db.update('withdrawal_mas', { id: found.id }, { del_flag: 1 }))

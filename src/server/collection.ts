@@ -4,7 +4,10 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Request } from './answers.ts'
 import { useOf } from './tables.ts'
 
-/** `among`: the records whose names must differ. */
+/**
+ * Returns what lists, finds, adds, changes and removes the records of a master. `name`: the column of their names. `among`: a condition in SQL for the records
+ * whose names must differ.
+ */
 export function collection(table: string, name: string, among = '1 = 1') {
   const taken = async (db: Database, value: unknown, except: unknown = 0, column = name) => {
     const wanted = String(value ?? '').trim()

@@ -28,7 +28,9 @@ async function store(db: Database, id: number | null, sent: Request, user: numbe
   })
 }
 
-/** Where accounts aren't kept apart, an entry has a bank's name at most. */
+/**
+ * The answers that save contra entries. `needsBank` is false for a company that doesn't keep its bank accounts apart: then an entry has a bank's name at most.
+ */
 export const contraEntries = (needsBank: boolean) =>
   ({
     async addContra_desk({ data }, { db, user }) {

@@ -11,12 +11,12 @@ import { columns } from './tables.ts'
 
 const MOST_WRONG = 5
 
-/** Where one-time passwords are kept, and how one goes on without it. */
+/** The column with the one-time password of each table, and how to go on when it has ended. */
 const kept = {
   user_mas: { otp: 'desk_otp', status: 401, next: 'Go back and sign in again.' },
   org_mas: { otp: 'edit_otp', status: 400, next: 'Send a new OTP.' },
 }
-/** So few digits would be found by trying: after some wrong ones they end. */
+/** The refusal of a wrong one-time password. After some wrong ones the right one ends, too: so few digits could be found by trying. */
 export async function wrongOtp(db: Database, table: keyof typeof kept, row: unknown) {
   const id = Number(row) || 0
   const { otp, status, next } = kept[table]

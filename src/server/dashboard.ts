@@ -1,4 +1,4 @@
-// The sums of a period, as Home shows them.
+// The sums of a period that Home shows.
 import type { PeriodSummary } from '../assistant/operations.ts'
 import type { Database } from '../books/database.ts'
 import { postings } from '../books/documents.ts'
@@ -17,7 +17,7 @@ import { seenTiles } from './frame.ts'
 const MOST_DAYS = 31
 const MOST_MONTHS = 12
 
-/** The rows behind the tiles' figures, by the tiles' keys in this report. */
+/** Where the rows of each tile's sum are stored, by the tile's key in this report. */
 const flows: Record<string, { table: string; day: string; amount: string; which?: string; goes: 'in' | 'out' }> = {
   sales: { table: 'bill_mas', day: 'inv_date', amount: 'grand_tot_amt', goes: 'in' },
   other_income: { table: 'other_income', day: 'other_date', amount: 'other_amt', goes: 'in' },
@@ -42,6 +42,7 @@ const flowByDay = (db: Database, key: string, from: Day, to: Day) => {
 }
 const sumOf = <Key extends string>(rows: Record<Key, number>[], key: Key) => toPaise(rows.reduce((sum, row) => sum + row[key], 0))
 
+/** What came into an account and went out of it in a period, by day, with its balances before and after. */
 async function moneyIn(db: Database, head: number, from: Day, to: Day) {
   const days = await db.query<DayRow>(
     `SELECT day AS d, COUNT(*) AS cnt, ROUND(SUM(amount), 2) AS amt, ROUND(SUM(CASE WHEN amount > 0 THEN amount ELSE 0 END), 2) AS "in",
@@ -62,7 +63,7 @@ async function moneyIn(db: Database, head: number, from: Day, to: Day) {
   }
 }
 
-/** Every day from one to the other, or the last of each month and of the period. */
+/** The days at whose end balances are worked out: each day of a period, or the last one of each month. */
 function endsOf(view: View, from: Day, to: Day) {
   const ends: Day[] = []
   for (let day = from; day <= to; day = addDays(day, 1)) {
@@ -78,7 +79,7 @@ async function balances(db: Database, from: Day, until: Day, view: View): Promis
   const [known] = await db.query<{ first: Day | null; last: Day | null }>(`SELECT MIN(day) AS first, MAX(day) AS last FROM ${postings} p`)
   const now = today(new Date())
   const last = known!.last && known!.last > now ? known!.last : now
-  // Years beyond the books' have no days of their own, however many are asked for.
+  // Days before and after the years of the books are left out, however many are asked for.
   const [earliest, latest] = [financialYear(startYear(known!.first ?? now)).from, financialYear(startYear(last)).to]
   const to = until ? nearest(until, '', latest) : last
   const begins = from ? nearest(from, earliest, '') : (known!.first ?? to)
@@ -114,7 +115,7 @@ async function balances(db: Database, from: Day, until: Day, view: View): Promis
   }
 }
 
-/** What a user's tiles count for in the sums of a period. */
+/** The keys of the sums that the user's tiles show. */
 async function seenSums(db: Database, user: User) {
   const { sees } = await seenTiles(db, user)
   return tiles.flatMap(tile => (tile.sums && sees(tile) ? [tile.sums[0]] : []))

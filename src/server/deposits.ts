@@ -20,7 +20,7 @@ interface Deposit {
   withdrawn: number
   withdraw_count: number
   in_bank: number
-  /** What is still there. */
+  /** What is left of the deposit. */
   deposit_amt: number
 }
 

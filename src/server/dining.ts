@@ -17,7 +17,7 @@ export const areasOf = (db: Database) =>
     `SELECT a.id, a.area_name, a.price_amt, (SELECT COUNT(*) FROM dining_table_mas t WHERE t.area = a.area_name AND t.del_flag = 0) AS tables
      FROM dining_area_mas a WHERE a.del_flag = 0 ORDER BY a.id`,
   )
-/** In the order of the areas, and of the tables within each. */
+/** The restaurant's tables, in the order of their areas. */
 export const tablesOf = (db: Database) =>
   db.query<DiningTable>(
     `SELECT t.id, t.table_name, t.area, t.seats, t.kind, t.sort_order, t.stat FROM dining_table_mas t
@@ -25,6 +25,7 @@ export const tablesOf = (db: Database) =>
   )
 
 const switches = { dine_in_enabled: 'dinein_enabled', multi_party: 'dinein_multi_party' } as const
+/** The settings for tables: whether guests eat here at all, and whether several parties may share a table. */
 export async function dineInOf(db: Database) {
   const held = await allSettings(db)
   return { dine_in_enabled: held.dinein_enabled !== '0', multi_party: held.dinein_multi_party === '1' }
@@ -36,7 +37,7 @@ async function found<Row extends { id: number }>(rows: Promise<Row[]>, id: unkno
   return row
 }
 
-/** An area by its name, as the list writes it; one that isn't there is added. */
+/** The name of an area as the list writes it. An area that isn't there is added. */
 async function areaNamed(db: Database, typed: unknown) {
   const area_name = plainName(String(typed ?? '')) || firstArea
   const known = areaOf(await areasOf(db), area_name)
@@ -49,7 +50,7 @@ async function arrange(db: Database, ids: readonly number[]) {
 }
 const idsIn = async (db: Database, area: string) => (await tablesOf(db)).filter(table => table.area === area).map(({ id }) => id)
 
-/** An order on a table that nobody can tap any more would be lost. */
+/** Refuses to close a table with a running order or guests: nobody could open the order any more. */
 async function mustBeFree(db: Database, { id, table_name }: DiningTable) {
   const orders = await db.query(`SELECT h.id FROM ${running} h WHERE h.table_id = ? LIMIT 1`, id)
   const guests = (await openVisits(db)).some(({ table_id }) => table_id === id)

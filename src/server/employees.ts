@@ -1,4 +1,4 @@
-// The people who work here: who they are, and beside that what they do and earn.
+// The employee master, and beside it what people do and earn.
 import type { Database } from '../books/database.ts'
 import { heads } from '../books/heads.ts'
 import { managers } from '../organisation/rules/lists.ts'
@@ -17,7 +17,7 @@ export interface Employee {
 }
 
 export const employees = (db: Database) => db.query<Employee>('SELECT id, emp_name, phone, address FROM emp_mas WHERE del_flag = 0 ORDER BY id')
-/** Where people live and how they are reached isn't every login's business; who they are is. */
+/** The employees as the user sees them. Everybody sees who works here, but not where people live and how they are reached. */
 async function shownTo(db: Database, user: User, found: Employee[]) {
   const isWhole = await seesStaff(db, user, 'view', staffPages)
   return isWhole ? found : found.map(employee => ({ ...employee, phone: '', address: '' }))
@@ -48,7 +48,7 @@ interface Master {
   word: string
   table: string
   name: string
-  /** The column of the profile that names one, and by which of its own. */
+  /** The profile's column that names a record, and the record's column that is stored there. */
   used: string
   key: string
 }
@@ -58,7 +58,7 @@ const masters = {
   Type: { word: 'employee type', table: 'emp_type_mas', name: 'type_name', used: 'emp_type', key: 'type_code' },
 } satisfies Record<string, Master>
 
-/** By what employees were sorted before the company kept its own types. */
+/** The types of employees from before the company kept its own. */
 const oldTypes = { staff: 'Staff', worker: 'Worker' }
 
 async function jobData(db: Database, user_type: number) {
@@ -128,7 +128,7 @@ export const employeeBooks: Subsystem = {
       const { emp_name, phone, address } = await find(db, id)
       return done((await shownTo(db, user, [{ id, emp_name, phone, address }]))[0])
     },
-    /** Nobody, when two have the name: wages would go to one of them by chance. */
+    /** Returns the employee with this name. Null when two have it, for wages would go to one of them by chance. */
     async getEmployeeByName({ name }, { db, user }) {
       const found = (await employees(db)).filter(({ emp_name }) => sameName(emp_name, name ?? ''))
       return done(found.length === 1 ? (await shownTo(db, user, found))[0] : null)

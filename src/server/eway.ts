@@ -11,7 +11,7 @@ import { soldBy } from '../trade/rules/line.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
 import { shown } from './organisation.ts'
 
-/** The transport of a purchase, a transfer or a challan, and its e-way bill: columns of their tables. */
+/** The columns for transport and e-way bill in the tables of purchases, transfers and challans. */
 export const onTheWay = {
   whole: 'ewb_transaction_type ewb_sub_supply trans_type',
   text: `driver_name vehicle_no vehicle_type distance ewb_doc_type ewb_supply_type ewb_sub_desc from_pin from_place to_pin to_place transporter_name transporter_id
@@ -19,7 +19,7 @@ export const onTheWay = {
     eway_bill_no eway_valid_till eway_pdf eway_made`,
 }
 const ownFields = `${onTheWay.whole} ${onTheWay.text}`.split(/\s+/).filter(name => !/^(eway_|transporter_)/.test(name))
-/** A distance is a text: 0 is one, and none is empty. */
+/** The sent fields with these names. A distance is a text: "0" is a distance, an empty one is none. */
 const picked = (sent: Request, names: readonly string[]) =>
   Object.fromEntries(names.flatMap(name => (name in sent ? [[name, name === 'distance' ? String(sent[name]) : sent[name]]] : [])))
 
@@ -27,7 +27,7 @@ const company = async (db: Database): Promise<Request> =>
   shown((await db.query<Request>('SELECT * FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1'))[0]) ?? {}
 const party = async (db: Database, id: unknown) => (await db.query<Request>('SELECT * FROM cus_mas WHERE id = ?', Number(id)))[0] ?? {}
 
-/** With the tax that the bill has charged, wherever the party is by now. */
+/** The party of a bill, with the kind of tax that was charged, even if the party has moved to another state since. */
 const partyOn = async (db: Database, trade: Trade, bill: Request): Promise<Request> => (await partyOf(db, trade, bill as Bill)) ?? {}
 
 const ofCompany = (org: Request) => ({ name: org.org_name, addr: org.org_addr, city: org.org_city, pin: org.org_pin })
@@ -44,7 +44,7 @@ async function location(db: Database, org: Request, id: unknown) {
   return godown ? { name: godown.godown_name, addr: godown.godown_address, city: godown.godown_city, pin: godown.godown_pin || '0' } : ofCompany(org)
 }
 
-/** A purchase's lines as they were taxed: what those of one rate were given together came off before. */
+/** A purchase's lines as they were taxed: without their parts of the discount that lines of one tax rate share. */
 function lessShared({ tot_amt, tot_cgst, tot_sgst, discount_amt }: Request, lines: readonly Request[]) {
   const asLine = ({ tax_percent, tot_price, groupDiscount }: Request) => ({ rate: Number(tax_percent), amount: Number(tot_price), shared: groupDiscount })
   const parts = sharedParts(lines.map(asLine), { taxable: Number(tot_amt), tax: Number(tot_cgst) + Number(tot_sgst), discount: Number(discount_amt) })
@@ -52,20 +52,21 @@ function lessShared({ tot_amt, tot_cgst, tot_sgst, discount_amt }: Request, line
 }
 
 export interface Travels {
-  /** What requests call its id, and answers its record. */
+  /** The field with the document's id in requests, and the one with the document in answers. */
   id: string
   record: string
   table: string
-  /** Its number, validity, paper and when it was made. */
+  /** The columns with the e-way bill's number, validity, paper and time. */
   bill: [no: string, till: string, pdf: string, made: string]
   read(db: Database, id: number): Promise<Request>
 }
 
 const kept = ['eway_bill_no', 'eway_valid_till', 'eway_pdf', 'eway_made'] as const satisfies Travels['bill']
 
-/** Their quantities are pieces where goods are sold loose. */
+/** Lines with the unit of their quantities: pieces where goods are sold loose. */
 const asSold = (lines: Request[]) => lines.map(line => ({ ...line, uom: soldBy(line).uom }))
 
+/** The kinds of documents that can have an e-way bill. */
 export const travels = {
   purchase: {
     id: 'purId',
@@ -140,7 +141,7 @@ const update =
       ? done({ [id]: Number(sent[id]) })
       : refuse('This document no longer exists')
 
-/** What a line's price and discount are without GST. */
+/** Returns a function that takes the GST off a line's price or discount. */
 const plain = (bill: Request, line: Request) => (value: number) =>
   Number((value / (Number(bill.gst_price_mode) === 1 ? 1 + Number(line.tax_percent) / 100 : 1)).toFixed(3))
 

@@ -1,4 +1,4 @@
-// Expenses, with what they use of advances, and those that wait for their head.
+// Expenses, with what they use of advances, and those that are still in suspense.
 import { findAdvance } from '../books/advances.ts'
 import { rebook } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
@@ -14,18 +14,19 @@ import { headsLike } from './advances.ts'
 import { done, isSettled, type Request, type Subsystem } from './answers.ts'
 import type { Endpoints } from './endpoints.ts'
 
+/** An expense or other income by its id. The request is refused when it no longer exists. */
 export async function findEntry(db: Database, kind: Paid, id: unknown): Promise<Request> {
   const [entry] = await db.query<Request>(`SELECT * FROM ${documents[kind].header} WHERE id = ? AND del_flag = 0`, Number(id))
   if (!entry) throw new Refusal('This entry no longer exists')
   return entry
 }
 
-/** It may have been deleted since a page has offered it. */
+/** Refuses when an account was deleted since a page has offered it. */
 async function needHead(db: Database, id: number) {
   if ((await db.find('per_mas', { id, del_flag: 0 })).length === 0) throw new Refusal('This ledger no longer exists. Choose another one.')
 }
 
-/** Takes a part of an advance, or gives it back when it is below zero. */
+/** Uses a part of an advance, or gives it back when `amount` is below 0. */
 async function useAdvance(db: Database, id: number, amount: number) {
   if (!id || amount === 0) return
   const { rem_adv_amt } = await findAdvance(db, id)
@@ -65,7 +66,7 @@ async function store(db: Database, user: number, { id, data }: { id: number | nu
   return saved
 }
 
-/** On ledgers that grow on the credit side expenses had raised the balance, where they lower it. */
+/** Corrects balances of accounts that grow on the credit side: expenses had raised them, but lower them. */
 async function turnSides(db: Database) {
   const spent = await db.query<{ per_id: number; fy: number; amount: number }>(
     `SELECT e.per_sub_id AS per_id, y.id AS fy, SUM(e.exp_amt) AS amount FROM exp_mas e JOIN per_mas p ON p.id = e.per_sub_id AND p.status = 0

@@ -16,10 +16,10 @@ import { done, isSettled, refuse, type Subsystem } from './answers.ts'
 import { splitIn } from './billing.ts'
 import { listedProduct, withBatch } from './products.ts'
 import { narrowedBy } from './reports.ts'
-import { open, payMany, payOne, savedMany } from './settlements.ts'
+import { listOpen, payMany, payOne, savedMany } from './settlements.ts'
 import { columns } from './tables.ts'
 
-/** Students with the class that they are in. */
+/** Students with their classes. `which` adds conditions in SQL: " AND …". */
 export const students = (db: Database, which = '', ...values: (string | number)[]) =>
   db.query<{ id: number; cus_name: string; roll_no: string; class_id: number }>(
     `SELECT c.*, k.class_name FROM cus_mas c LEFT JOIN class_mas k ON k.id = c.class_id AND k.del_flag = 0
@@ -29,7 +29,7 @@ export const students = (db: Database, which = '', ...values: (string | number)[
 
 const found = async (db: Database, typed: unknown) => nameSearch(await students(db), ({ cus_name }) => cus_name)(String(typed ?? ''))
 
-/** An old balance and what is sold beside the fees stand among sales bills. What a student holds counts once for all of them. */
+/** What a student owes, for fees and for all else. Old balances and other sales are among the sales bills; what he has to his credit counts once. */
 async function owedBy(db: Database, party: number) {
   const [{ bills, credits }, sales] = await Promise.all([owed(db, 'feeBill', { party }), owed(db, 'sale', { party })])
   return balanceOf({ bills: [...bills, ...sales.bills], credits })
@@ -125,11 +125,11 @@ export const fees: Subsystem = {
     async saveEwayDetails({ invoiceId, eway_no: ewb_no, valid_till: ewb_date }, { db }) {
       return (await db.update('edu_bill_mas', { id: invoiceId, del_flag: 0 }, { ewb_no, ewb_date })) ? done() : refuse('This bill no longer exists')
     },
-    getfeepenList_desk: open('feeBill'),
+    getfeepenList_desk: listOpen('feeBill'),
     getFeeCustomers_desk: async ({ q }, { db }) => done(await found(db, q)),
     saveFeePayment_desk: payOne('feeBill', 'acc_id', 'cus_id'),
     saveFeeFullSettlement_desk: (request, { db, user }) => payMany(db, 'feeBill', user.id, request, request.cus_id),
-    /** Of several bills that were settled together it tells what this one got. */
+    /** Returns a receipt with what this bill got of it, also when it has settled several. */
     async getFeeGroupPaymentData_desk({ group_id, acc_id }, { db }) {
       const { bills, ...group } = await groupOf(db, 'feeBill', group_id)
       const own = bills.find(bill => bill.acc_id === acc_id)

@@ -1,4 +1,4 @@
-// Orders that are taken at a customer's shop, and shops that are met on the way.
+// Orders that salesmen take at a customer's shop, and new shops that they enter on the way.
 import type { BeatProduct } from '../beats/operations.ts'
 import { rowsOf } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
@@ -14,10 +14,10 @@ import { orderFigures } from './order-figures.ts'
 import { listedProduct, withBatch } from './products.ts'
 import { settingOf } from './settings.ts'
 
-/** Orders keep their goods back in the main outlet. */
+/** The place whose stock counts for such orders: the main outlet. */
 const outlet = 0
 
-/** Every word must be there, in the name, the brand, the HSN or the code. */
+/** Products with every typed word in their name, brand, HSN or code. `most`: how many at most. */
 async function search(db: Database, typed: string, most: number) {
   const words = typed.trim().toLowerCase().split(/\s+/).filter(Boolean)
   const holds = "INSTR(LOWER(CONCAT_WS(' ', p.prod_name, p.brand_name, p.hsn_code, b.barcode)), ?) > 0"

@@ -1,4 +1,4 @@
-// The restaurant as its counters see it: tables with their areas' extra, and who sits there.
+// The restaurant as its counters see it: the tables with their areas' extra prices, and the orders and guests there.
 
 import { extraOf } from '../pos/rules/tables.ts'
 import { instantOf, storedTime } from '../toolkit/rules/calendar.ts'
@@ -10,7 +10,7 @@ import { openVisits, orderedIn } from './visits.ts'
 
 const usualWaiters = 'dinein_default_desig'
 
-/** Since when, in whole minutes. */
+/** The whole minutes since a stored time. */
 const minutesSince = (stored: string, now = Date.now()) => Math.max(Math.floor((now - instantOf(stored).getTime()) / 60_000), 0)
 
 export const floor: Subsystem = {
@@ -71,7 +71,7 @@ export const floor: Subsystem = {
       return done()
     },
 
-    /** The bill is printed, and its guests pay when they leave: until it has its accounts, or is gone, they sit there. */
+    /** Keeps a table occupied whose bill is printed but not paid yet, until the bill is paid or gone. */
     async posHoldUnpaid_desk({ bill_id, inv_no, table_id, party_no, waiter_id, cus_name, total, item_count }, { db, user }) {
       const party = { table_id, party_no: party_no || 1 }
       const [bill] = await db.find('bill_mas', { id: bill_id, del_flag: 0 })

@@ -1,24 +1,25 @@
-// Tables that another program has made, read as Nivra's own: a day without its time, a missing amount as 0, and a missing text as an empty one, which can be compared. What is stored stays as it is.
+// Reads tables that another program has made as Nivra's own: a day without its time, a missing amount as 0, and a missing text as an empty one, which can be
+// compared. The tables themselves don't change.
 import type { Kind } from './tables.ts'
 
 export interface StoredColumn {
   tab: string
   col: string
   type: string
-  /** What it holds where a row says nothing. */
+  /** The column's default, as SQL. */
   usual: string | null
   nullable: 'YES' | 'NO'
-  /** With its length: "varchar(50)". */
+  /** The type with its length: "varchar(50)". */
   whole_type: string
   extra: string
-  /** How its texts are compared; null when it has none. */
+  /** The collation of its texts. Null: the column has none. */
   collation: string | null
 }
 
-/** Moments, of which Nivra's books know the time too. */
+/** True for columns of which Nivra needs the time, too. */
 const isMoment = (column: string) => /^(entry|stock|use|create)_date$|_at$/.test(column)
 
-/** How a column is read; undefined: as it is. `own` is the collation of Nivra's texts. */
+/** SQL that reads a column as Nivra expects it. Undefined: the column needs no change. `own` is the collation of Nivra's texts. */
 export function readingOf({ col, type, usual, nullable, collation }: StoredColumn, kind: Kind | undefined, own: string) {
   if (['datetime', 'timestamp'].includes(type) && !isMoment(col)) return `DATE("${col}")`
   const compared = collation && collation !== own ? `CONVERT("${col}" USING ${own.split('_')[0]}) COLLATE ${own}` : undefined
@@ -31,7 +32,7 @@ export function readingOf({ col, type, usual, nullable, collation }: StoredColum
 const words = 'WHERE|ON|USING|JOIN|LEFT|RIGHT|INNER|CROSS|ORDER|GROUP|HAVING|LIMIT|UNION|SET|FOR'
 const source = new RegExp(`\\b(FROM|JOIN)\\s+("?)(\\w+)\\2(?![\\w(."])(?:\\s+(?:AS\\s+)?(?!(?:${words})\\b)(\\w+))?`, 'gi')
 
-/** `readings`: the columns of such tables, as SQL. A query then selects from them under the table's own name. */
+/** Changes a query so that it reads such tables as Nivra's own. `readings`: their columns as SQL, by table. */
 export const readAsOwn = (sql: string, readings: ReadonlyMap<string, string>) =>
   sql.replace(source, (whole, word: string, _quote: string, table: string, alias: string | undefined) => {
     const columns = readings.get(table)

@@ -1,4 +1,4 @@
-// What each user type sees, and Home's figures.
+// What each user type sees at first, and Home's figures.
 import type { Database } from '../books/database.ts'
 import { postings } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
@@ -17,17 +17,17 @@ import { columns, enteredTables } from './tables.ts'
 const forSales: ScreenName[] = ['billing', 'so_order', 'beat', 'beat_today', 'debtors', 'customer', 'stock_report', 'invoiceReport']
 const managersOnly: ScreenName[] = ['organisation', 'fy_master', 'audit_trail', 'hr']
 
-/** The pages that a user type finds in its menu; managers find all. */
+/** Tests by user type whether its menu has a page at first. Managers, who aren't here, see all. */
 const menus: Record<number, (name: ScreenName) => boolean> = {
   3: name => !managersOnly.includes(name),
   [salesPerson]: name => forSales.includes(name),
   10: name => screens[name].kind === 'report',
 }
-/** On Home they find the tiles of these pages, and those that open none. */
+/** The tiles that a user type sees on Home. Other types see those whose pages are in their menu, and those that open no page. */
 const widgets: Record<number, number[]> = { [salesPerson]: [1, 4, 17, 18] }
 const hasTile = (user_type: number, { widget, opens }: Tile) =>
   widgets[user_type]?.includes(widget) ?? (opens === undefined || menus[user_type]?.(opens) !== false)
-/** What the company's first user types see until somebody decides otherwise. */
+/** What a user type of a new company sees until somebody decides otherwise. */
 export const firstAccess = (user_type: number): Access => ({
   menu: (Object.keys(screens) as ScreenName[]).flatMap(name => {
     const menu_id = screens[name].menu
@@ -41,7 +41,7 @@ const unused = (head: number) => `SELECT SUM(rem_adv_amt) FROM adv_pay WHERE per
 const sumOf = (amount: string, table: string, day?: string) =>
   `SELECT SUM(${amount}) FROM ${table} WHERE del_flag = 0${day ? ` AND DATE(${day}) = now.today` : ''}`
 
-/** Home's figures, over all years where they aren't today's. */
+/** SQL of Home's figures. Those that aren't today's are of all years. */
 const figures: Record<string, string> = {
   total_sales: sumOf('grand_tot_amt', 'bill_mas'),
   daily_sales: sumOf('grand_tot_amt', 'bill_mas', 'inv_date'),
@@ -70,7 +70,7 @@ const figures: Record<string, string> = {
   susp: `SELECT COUNT(*) FROM exp_mas WHERE per_sub_id = ${heads.unmapped} AND del_flag = 0`,
 }
 
-/** One row of named figures. */
+/** Runs several queries of one figure each, and returns the figures by name. */
 async function row(db: Database, named: Record<string, string>) {
   const columns = Object.entries(named).map(([name, sql]) => `COALESCE((${sql}), 0) AS ${name}`)
   if (columns.length === 0) return {}
@@ -79,7 +79,7 @@ async function row(db: Database, named: Record<string, string>) {
 }
 const movedToday = (head: number) => `SELECT ROUND(SUM(amount), 2) FROM ${postings} p WHERE head = ${head} AND day = now.today`
 
-/** Home's answers are for everybody, with the figures of his own tiles. */
+/** Says which tiles of Home the user sees: `sees` tests a tile, `shows` a figure. Everybody may ask for Home's figures, and gets those of his tiles. */
 export async function seenTiles(db: Database, user: User) {
   const { tiles: rights } = await accessOf(db, user)
   const sees = ({ widget }: Tile) => isAllowedTile(widget, rights)

@@ -1,4 +1,4 @@
-// Reserve funds, and what is set aside into them. Nothing else in the books knows of them.
+// Reserve funds, and the amounts that are set aside in them. Nothing else in the books counts these.
 import type { Database } from '../books/database.ts'
 import { needOpenYear } from '../books/years.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
@@ -38,7 +38,7 @@ async function store(db: Database, id: unknown, { fund_date, fund_id, fund_amt, 
   return saved || (await db.insert('reserve_fund', entry))
 }
 
-/** Earlier programs name the fund with each amount, and say how it was paid. */
+/** A reserve as earlier programs send it, as an entry: it names its fund, which is added when it isn't there. */
 async function asEntry(db: Database, { reserve_date: fund_date, reserve_name, reserve_amount: fund_amt, in_cash, in_bank, org_bank_id }: Request) {
   const fund_name = String(reserve_name ?? '').trim()
   const known = (await funds.list(db)).find(fund => String(fund.fund_name).toLowerCase() === fund_name.toLowerCase())

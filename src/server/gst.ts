@@ -1,4 +1,4 @@
-// The GST return's sections, and the accountant's workbook.
+// The sections of the GST return, and the accountant's workbook.
 import { taxEntries } from '../books/beside-return.ts'
 import type { Database } from '../books/database.ts'
 import {
@@ -19,7 +19,7 @@ import { type Answer, done, type Request, type Subsystem } from './answers.ts'
 
 const spanOf = ({ fromDate, toDate }: Request): Span => ({ from: String(fromDate ?? ''), to: String(toDate ?? '') })
 
-/** A section with the company and the period that it is for. */
+/** Makes the answer with the rows of a section, the company and the period. */
 const section =
   (rows: (db: Database, span: Span) => Promise<readonly unknown[]>): Answer =>
   async (request, { db }) => {
@@ -34,7 +34,7 @@ const section =
     })
   }
 
-/** Of what was sold, less what came back. */
+/** A section that counts sales less returns. */
 const net = (rows: (sales: TaxedDocument[], returns: TaxedDocument[]) => readonly unknown[]) =>
   section(async (db, span) => rows(await taxedSales(db, span), await taxedReturns(db, span)))
 

@@ -14,7 +14,7 @@ import { goodsPages, opensOne, seesStaff, staffPages } from './menus.ts'
 import { fieldsOf, type Held, type HeldMoney, kinds, moneyTables, readMoney, readParticulars, readRecords } from './particulars.ts'
 import { columns } from './tables.ts'
 
-/** What is kept to be faster, and what nobody may read again. */
+/** Tables that the audit trail leaves out: those that only make the server faster, and those that nobody may read again. */
 const untold = [
   'given_answer',
   'stock_worth',
@@ -30,7 +30,7 @@ const untold = [
   'harlo_notif',
 ]
 
-/** Of which kind a table's rows tell something, and the column that names the record. */
+/** The kind of record to which a table's rows belong, and the column with the record's id. */
 const links = new Map<string, { kind: string; column: string; which?: (row: Request) => boolean }>([
   ['stock_mas', { kind: 'product', column: 'prod_id', which: ({ kind }) => kind === 'opening' }],
 ])
@@ -40,7 +40,7 @@ for (const [kind, { table, lines, beside = {} }] of Object.entries(kinds)) {
   for (const [other, column] of Object.entries(beside)) links.set(other, { kind, column })
 }
 
-/** What requests are called that save no record. Others book stock and ledgers behind one. */
+/** What the trail says of requests that save no record. Those that aren't here write stock and ledgers for a record: see `postings`. */
 const called: [endpoint: RegExp, module: string, act: string, says: string][] = [
   [/^logout_desk$/, 'Login', 'Logged Out', 'Logged out'],
   [/^deletePartyOpening/, 'Openings', 'Deleted', 'Opening balance deleted'],
@@ -69,7 +69,10 @@ const acts: [endpoint: RegExp, act: string][] = [
   [/^(add|insert)/, 'Created'],
   [/^update/, 'Updated'],
 ]
-/** Tables that have no versions: where the trail has them, what it calls a row, and by which column people know it. The first that was written tells. */
+/**
+ * How the trail shows tables without versions: in which module, what a row is called, and the column with its name. Of all tables that a request has written,
+ * the first one here is shown.
+ */
 const modules: Record<string, [module: string, row: string, title?: string]> = {
   user_mas: ['Users', 'User', 'f_name'],
   user_type_mas: ['Users', 'User type', 'user_type_name'],
@@ -165,7 +168,10 @@ const modules: Record<string, [module: string, row: string, title?: string]> = {
   emp_profile: ['Employee', 'HR profile'],
   app_settings: ['Settings', 'Settings'],
 }
-/** Whose a row is that has no name of its own; an opening balance says in which table its ledger stands. */
+/**
+ * How the trail names a row without a name of its own: by the column of its owner, the owner's table and his name there. An opening balance names its kind of
+ * `ledger`, too.
+ */
 const owners: [column: string, table: string, name: string, ledger?: string][] = [
   ['ledger_id', 'per_mas', 'p_name', 'head'],
   ['ledger_id', 'org_bank', 'org_bank_name', 'bank'],
@@ -190,11 +196,11 @@ async function rowName(db: Database, row: string, title: string | undefined, now
   }
   return row
 }
-/** Their money. */
+/** The columns with money in tables without versions, and their labels. */
 const figures = { amt: 'Amount', fund_amt: 'Amount', amount: 'Amount', in_cash: 'Cash', in_bank: 'Bank', interest: 'Interest', invest_perc: 'Share' }
 const figuresOf = (row: Request) =>
   Object.entries(figures).flatMap(([column, label]): Particulars => (column in row ? [[label, Number(row[column]) ? money(row[column]) : '']] : []))
-/** What is written behind a save, and what is no entry of the books. */
+/** What the trail says of writes that only follow from a save. */
 const postings: [tables: RegExp, says: string][] = [
   [/^((pur_|edu_)?acc_(mas|det)|(sales|purchase)_return_acc|money_group)$/, 'Payment noted'],
   [/^(stock_(mas|use_mas|worth)|stk_transfer_det|ecom_.*)$/, 'Stock moved'],
@@ -204,7 +210,7 @@ const postings: [tables: RegExp, says: string][] = [
   [/^sticky_/, 'Note kept'],
   [/^harlo_before$/, 'What held before kept'],
 ]
-/** What a step did that made no version and no entry of its own. */
+/** What the trail says of a request that wrote only such tables. */
 function stepName(written: string[]) {
   const [, says] = postings.find(([tables]) => written.some(table => tables.test(table))) ?? []
   const link = written.map(table => links.get(table)).find(Boolean)
@@ -217,9 +223,9 @@ interface Entry {
   msg: string
   info?: string[]
   chg?: string[]
-  /** The products on its lines: it is found by them. */
+  /** The products on the document's lines, for the trail's search. */
   goods?: string
-  /** The record and the version that came of it. */
+  /** The record that was saved, and its new version. */
   saved?: { kind: string; row_id: number; life: number; v: number }
   isStep?: boolean
 }
@@ -249,18 +255,18 @@ export const noteLogin = (db: Database, by: number) => note(db, { id: by }, { mo
 interface Touched {
   kind: string
   id: number
-  /** What it held before this request; nothing when the request makes it. */
+  /** What the record held before this request. Undefined: the request has made it. */
   before?: Held
 }
 
-/** A company's database for one request of a user. */
+/** Watches what a user's request changes. The request works with `db`; `end` then writes the new versions of records and the entry of the audit trail. */
 export function watched(db: Database, user: User) {
   const { id: by } = user
   const records = new Map<string, Touched>()
   const tables = new Set<string>()
   /** Money rows, with what they held before. */
   const paid = new Map<string, { table: string; id: number; before?: HeldMoney }>()
-  /** Of each table that has no versions the row that was made or deleted, or else the first that was changed. */
+  /** The row that the trail shows of each table without versions: one that was made or deleted, or else the first that was changed. */
   const others = new Map<string, { before?: Request; now: Request }>()
 
   /** Settings, with what was chosen before. */
@@ -326,7 +332,7 @@ export function watched(db: Database, user: User) {
       await look(db, table, where, changes)
       return db.update(table, where, changes)
     },
-    /** Sums that follow from documents: no particulars of a record. */
+    /** Only notes the table: such sums follow from documents and aren't particulars of a record. */
     add(table, where, amounts) {
       tables.add(table)
       return db.add(table, where, amounts)
@@ -338,7 +344,7 @@ export function watched(db: Database, user: User) {
     transaction: work => db.transaction(db => work(watching(db))),
   })
 
-  let maker: Promise<string> | undefined // of all versions of this request
+  let maker: Promise<string> | undefined // the user's name, for all versions of this request
   async function keep({ kind, id, before }: Touched, after: Held | undefined) {
     const isGone = !after || after.isGone
     const wasThere = before !== undefined && !before.isGone
@@ -357,7 +363,7 @@ export function watched(db: Database, user: User) {
     return { act, title, holds, chg, saved: { ...version, v } }
   }
 
-  /** What became of payments whose document this request doesn't save. How a new one was paid is a step of its save. */
+  /** The trail's entry for payments that were saved, changed or deleted without their document. How a new document was paid is a step of its save. */
   async function payments(): Promise<Entry | undefined> {
     const moved = []
     for (const { table, id, before } of paid.values()) {
@@ -381,7 +387,7 @@ export function watched(db: Database, user: User) {
     }
   }
 
-  /** Of a record something changed that its versions don't tell, such as the facilities of a booking. */
+  /** How the trail names a record of which something changed that its versions don't have, such as the facilities of a booking. */
   function besideRecord(): [module: string, row: string] | undefined {
     const record = [...records.values()].find(({ before }) => before)
     const { name } = kinds[record?.kind ?? ''] ?? {}
@@ -391,7 +397,7 @@ export function watched(db: Database, user: User) {
   return {
     db: watching(db),
     hasWritten: () => [...tables].some(table => !untold.includes(table)),
-    /** The request has done its work. */
+    /** Writes versions and the trail's entry, once the request has done its work. */
     async end(endpoint: string) {
       const changed = []
       for (const kind of new Set([...records.values()].map(({ kind }) => kind))) {
@@ -437,7 +443,7 @@ export function watched(db: Database, user: User) {
   }
 }
 
-/** When and by whom records were made, as far as the books tell. */
+/** When and by whom records of a table were made, by their ids. Those from before there were versions are missing. */
 export async function madeBy(db: Database, table: string, ids: readonly unknown[]) {
   const kind = links.get(table)?.kind ?? ''
   const rows = await db.query<{ row_id: number; at: string; usr_id: number }>(
@@ -447,17 +453,17 @@ export async function madeBy(db: Database, table: string, ids: readonly unknown[
   return new Map(rows.map(row => [row.row_id, row]))
 }
 
-/** Managers, and whoever else finds the trail in the menu: auditors do. */
+/** True for managers and for user types whose menu has the audit trail, such as auditors. */
 const mayRead = async (db: Database, { user_type }: User) =>
   managers.includes(user_type) || (await db.find('menu_access', { user_type, menu_id: screens.audit_trail.menu, stat: 1 })).length > 0
 const notAllowed = refuse('You are not allowed to do this', 403)
 
-/** Where a search looks. */
+/** The columns that the trail's search looks in. */
 const told = ['msg', 'info', 'chg', 'goods']
-/** So many days are told at once. */
+/** How many days of the trail are sent at once. */
 const DAYS = 92
 
-/** Pages that list records of a kind, beside the one on which they open and those that lead there. */
+/** More pages that list records of a kind, beside the one on which they open. */
 const listedOn: Record<string, readonly ScreenName[]> = {
   product: goodsPages,
   party: ['studentcreate', 'community', 'opening_import'],

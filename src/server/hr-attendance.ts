@@ -1,4 +1,4 @@
-// Who came when: punches, marks and the roster are kept, everything else follows from them.
+// Attendance. Punches, marks and the roster are stored; everything else follows from them.
 import type { Database } from '../books/database.ts'
 import { bulkMarks, CLEAR, type DayRow, type Muster, marks, type OwnMonth, type Register } from '../hr/rules/attendance.ts'
 import { type HrEmployee, isWorking } from '../hr/rules/boot.ts'
@@ -18,7 +18,7 @@ import { type Change, listOf } from './hr-rows.ts'
 import { harlo, whoseDays } from './hr-who.ts'
 import { columns } from './tables.ts'
 
-/** Where times come from that nobody has punched. */
+/** The source of times that nobody has punched: typed, or filled in from the shift. */
 const BY_HAND = 'By hand'
 const FROM_SHIFT = 'Shift'
 
@@ -33,23 +33,25 @@ const pastDay = (sent: unknown) => {
 }
 const clockIn = (sent: unknown) => (/^([01]\d|2[0-3]):[0-5]\d/.exec(String(sent ?? '')) ?? [''])[0]
 
-/** Whose days somebody sets: those that he sees, but for his own; HR sets everybody's. */
+/** Returns a test: may `who` mark this employee's days? HR marks everybody's, others those that they see, but for their own. */
 async function whomMarks(db: Database, who: Who) {
   const sees = await whoseDays(db, who)
   return (emp_id: number) => sees(emp_id) && (emp_id !== who.me || holds(who.role, 'hr'))
 }
 
+/** Saves these fields of an employee's day and leaves the others. */
 export async function keepDay(db: Database, emp_id: number, att_date: Day, changes: Partial<KeptDay>) {
   if (!(await db.update('harlo_attendance', { emp_id, att_date, del_flag: 0 }, changes))) await db.insert('harlo_attendance', { emp_id, att_date, ...changes })
 }
 
-export const found = ({ staff }: Days, emp_id: unknown): HrEmployee => {
+/** The employee among those of `days`. The request is refused when he isn't there. */
+export const employeeIn = ({ staff }: Days, emp_id: unknown): HrEmployee => {
   const person = staff.find(one => one.emp_id === Number(emp_id))
   if (!person) throw new Refusal('This employee no longer exists')
   return person
 }
 
-/** Times that were typed. One that says what is stored already keeps its seconds, and where it came from. */
+/** The times that somebody has typed, as columns of the day. A time that is still the same keeps its seconds and its source. */
 export function typedTimes(day: Day, { plan, entry }: Pick<DayFound, 'plan' | 'entry'>, typed: { clock_in: unknown; clock_out: unknown }, src = BY_HAND) {
   const time = (field: 'clock_in' | 'clock_out') => {
     const [clock, stored] = [clockIn(typed[field]), entry?.[field] ?? '']
@@ -62,7 +64,7 @@ export function typedTimes(day: Day, { plan, entry }: Pick<DayFound, 'plan' | 'e
   return times
 }
 
-// Field by field, as `staffOf`.
+// A day as pages show it. Written field by field for speed, as in `staffOf`.
 const seen = (person: HrEmployee, { plan, entry, leaveOn, holiday, code, work_min, late_min, early_min, ot_min }: DayFound, is_ahead = 0): DayRow => ({
   emp_id: person.emp_id,
   emp_name: person.emp_name,
@@ -90,7 +92,7 @@ const seen = (person: HrEmployee, { plan, entry, leaveOn, holiday, code, work_mi
   remarks: entry?.remarks ?? '',
 })
 
-/** Everybody's day, as far as somebody sees it. */
+/** One day of all employees whom the user sees. `dept` 0: of any department. */
 export async function registerOf(db: Database, who: Who, day: Day, dept = 0): Promise<Register> {
   const [days, sees] = await Promise.all([daysBetween(db, day, day), whoseDays(db, who)])
   const rows = days.staff.flatMap(person => {
@@ -114,14 +116,14 @@ export async function registerOf(db: Database, who: Who, day: Day, dept = 0): Pr
   }
 }
 
-/** Today, and so many days before it. */
+/** Reads the days from so many days ago until today. */
 function lastDays(db: Database, before: number, employee = 0) {
   const now = momentNow()
   const current = now.slice(0, 10)
   return daysBetween(db, addDays(current, -before), current, { employee, now })
 }
 
-/** Everybody, one's own day, and today's figures and those of the last days, of all whose days somebody sees. */
+/** The dashboard's attendance: all employees, the user's own day, and the figures of today and of the last week, of all whose days he sees. */
 export async function attendanceNow(db: Database, who: Who) {
   const [days, sees] = await Promise.all([lastDays(db, 6), whoseDays(db, who)])
   const now = days.today
@@ -153,10 +155,10 @@ export async function attendanceNow(db: Database, who: Who) {
   }
 }
 
-/** The day that somebody is punching for now: of a night shift it may be yesterday. Or why there is none. */
+/** The day to which an employee's punch belongs now: in a night shift it may be yesterday's. Or a text that says why he can't punch. */
 function dayNow(days: Days, emp_id: number) {
   const { now, today: current } = days
-  const person = found(days, emp_id)
+  const person = employeeIn(days, emp_id)
   const on = days.daysOf(person)
   const [before, next] = [on(addDays(current, -1)), on(current)]
   if (!next) return `Your first day is ${slashedDay(person.doj)}`
@@ -187,7 +189,7 @@ function myDay(days: Days, emp_id: number): MyDay {
 }
 
 export const shiftChange: Change = {
-  /** Without the first shift, the next one in the list would be that of everybody who has none of his own, on all days that have been. */
+  /** Refuses to delete the first shift while it is the default of somebody: the next shift in the list would take its place, for past days, too. */
   async keeps({ is, was }, { db }) {
     if (is || (await listOf<{ id: number }>(db, 'shift'))[0]?.id !== was?.id) return
     const users = (await staffOf(db)).filter(person => isWorking(person) && !person.shift_id).length
@@ -200,7 +202,7 @@ export const shiftChange: Change = {
 
 export const hrAttendance: Subsystem = {
   tables: {
-    /** What was punched and marked; a day without either has no row. */
+    /** Punches and marks. A day without either has no row. */
     harlo_attendance: columns({
       entered: true,
       whole: 'emp_id by_hand is_regularized',
@@ -234,7 +236,7 @@ export const hrAttendance: Subsystem = {
     async harloAttendanceMark({ emp_id, date, status, clock_in, clock_out, force_status, remarks }, { db, who }) {
       const day = pastDay(date)
       const days = await daysBetween(db, day, day, { employee: emp_id || 0 })
-      const person = found(days, emp_id)
+      const person = employeeIn(days, emp_id)
       if (!(await whomMarks(db, who))(person.emp_id)) throw new Refusal('You are not allowed to do this')
       if (status === CLEAR) {
         await db.update('harlo_attendance', { emp_id: person.emp_id, att_date: day, del_flag: 0 }, { del_flag: 1 })
@@ -252,7 +254,7 @@ export const hrAttendance: Subsystem = {
     async harloAttendanceBulk({ date, emp_ids, status, with_shift_times }, { db, who }) {
       const day = pastDay(date)
       if (!Object.hasOwn(bulkMarks, status)) throw new Refusal('Status is required')
-      const asked = new Set((Array.isArray(emp_ids) ? emp_ids : []).map(Number)) // nobody named is nobody marked
+      const asked = new Set((Array.isArray(emp_ids) ? emp_ids : []).map(Number)) // without names nobody is marked
       const [days, mayMark] = await Promise.all([daysBetween(db, day, day), whomMarks(db, who)])
       let updated = 0
       for (const person of days.staff) {
@@ -260,7 +262,7 @@ export const hrAttendance: Subsystem = {
         if (!on || (on.entry?.clock_in && on.entry.in_src !== FROM_SHIFT)) continue
         const { shift } = on.plan
         const isFilled = status === 'P' && with_shift_times === 1 && shift !== undefined
-        const filled = (clock: string) => (isFilled && momentOf(day, clock, shift) <= days.now ? clock : '') // nobody has left before the evening
+        const filled = (clock: string) => (isFilled && momentOf(day, clock, shift) <= days.now ? clock : '') // a time that is still to come stays empty
         const times = typedTimes(day, on, { clock_in: filled(shift?.start_time ?? ''), clock_out: filled(shift?.end_time ?? '') }, FROM_SHIFT)
         await keepDay(db, person.emp_id, day, { ...times, status, by_hand: 1 })
         updated++
@@ -268,7 +270,7 @@ export const hrAttendance: Subsystem = {
       return done({ updated })
     },
 
-    /** A second press finds the first one's punch, and leaves it. */
+    /** Punches in or out. A second press changes nothing. */
     async harloClock({ action }, { db, who }) {
       if (action !== 'in' && action !== 'out') throw new Refusal('In or out?')
       const today = dayNow(await lastDays(db, 1, who.me), who.me)
@@ -278,7 +280,7 @@ export const hrAttendance: Subsystem = {
       if (action === 'out' && !clock_in) throw new Refusal('You have not clocked in yet')
       if (action === 'in' ? clock_in : clock_out) return done()
       const punch = action === 'in' ? { clock_in: now, in_src: 'Desktop' } : { clock_out: now, out_src: 'Desktop' }
-      // Whoever comes was not absent, whatever was marked before; and of whom only his shift was filled in, the day is what he makes of it.
+      // Whoever clocks in wasn't absent, whatever was marked before. And a day that was only filled in from the shift now follows from the punches.
       const isOpen = (action === 'in' || in_src === FROM_SHIFT) && ['P', 'HD', 'A'].includes(status)
       await keepDay(db, who.me, day, { ...punch, ...(isOpen && { status: '', by_hand: 0 }) })
       return done()
@@ -300,7 +302,7 @@ export const hrAttendance: Subsystem = {
       const id = Number(emp_id) || who.me
       if (!id || !(await whoseDays(db, who))(id)) throw new Refusal('You are not allowed to do this')
       const days = await daysBetween(db, `${month}-01`, monthEnd(`${month}-01`), { employee: id })
-      const person = found(days, id)
+      const person = employeeIn(days, id)
       const on = days.daysOf(person)
       const punches = daysIn(month).flatMap(att_date => {
         const day = on(att_date)
@@ -314,7 +316,7 @@ export const hrAttendance: Subsystem = {
     harloHolidays: async ({ year }, { db }) =>
       done((await listOf<Holiday>(db, 'holiday')).filter(({ hol_date }) => hol_date.startsWith(`${year || today(new Date()).slice(0, 4)}-`))),
 
-    /** Everybody's, for the planner names everybody: without his roster somebody would stand there in a shift that he doesn't have. */
+    /** Returns everybody's roster, for the planner lists everybody: without his roster an employee would be shown in a shift that he doesn't have. */
     harloRosterGet: async ({ from, to }, { db }) =>
       done(
         await db.query<RosterDay>(
@@ -329,7 +331,7 @@ export const hrAttendance: Subsystem = {
       if (last < first) throw new Refusal('To date must be on or after From date')
       if (daysFrom(first, last) > 366) throw new Refusal('A roster is planned for a year at most')
       const sees = await whoseDays(db, who)
-      const mayChange = (emp_id: number) => emp_id !== who.me || first >= today(new Date()) || holds(who.role, 'hr') // a day off that is over would be a day paid
+      const mayChange = (emp_id: number) => emp_id !== who.me || first >= today(new Date()) || holds(who.role, 'hr') // a past day that becomes a day off would be paid
       const ids = (Array.isArray(emp_ids) ? emp_ids : []).map(Number)
       if (ids.length === 0) throw new Refusal('Select employees')
       const others = ids.filter(id => !sees(id))

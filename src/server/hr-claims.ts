@@ -1,4 +1,4 @@
-// Money that employees ask for: expenses to be paid back, and advances on their salary. It is paid in the books; here stands only that it was.
+// Money that employees ask for: expenses to be paid back, and advances on their salary. The books pay it; here a request is only marked as paid.
 import type { Database } from '../books/database.ts'
 import { heads } from '../books/heads.ts'
 import { billKinds } from '../hr/rules/files.ts'
@@ -10,26 +10,28 @@ import { isDay, slashedDay, today } from '../toolkit/rules/calendar.ts'
 import { isBookable, money, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
-import { APPROVED, decided, mayDecide, nameOf, REJECTED, shownTo } from './hr-decide.ts'
+import { APPROVED, deciderName, mayDecide, nameOf, REJECTED, shownTo } from './hr-decide.ts'
 import { checkFile, employeeOf, ownOr } from './hr-people.ts'
 import { decidersOf, harlo, notify, userOf } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 const PAID = 3
 
+/** Expense claims, the newest first. `which` is a condition in SQL. */
 export const claimsOf = (db: Database, which: string, ...values: (string | number)[]) =>
   db.query<Claim>(
     `SELECT c.id, c.emp_id, e.emp_name, c.claim_date, c.category, c.amount, c.descr, c.file_name AS bill_file, c.status, c.approver_name, c.approver_remarks, c.paid_ref
      FROM harlo_claim c JOIN emp_mas e ON e.id = c.emp_id AND e.del_flag = 0 WHERE ${which} AND c.del_flag = 0 ORDER BY c.claim_date DESC, c.id DESC`,
     ...values,
   )
+/** Requests for an advance, the newest first. `which` is a condition in SQL. */
 export const requestedAdvances = (db: Database, which: string, ...values: (string | number)[]) =>
   db.query<AdvanceRequest>(
     `SELECT r.*, e.emp_name FROM harlo_adv_req r JOIN emp_mas e ON e.id = r.emp_id AND e.del_flag = 0 WHERE ${which} AND r.del_flag = 0 ORDER BY r.id DESC`,
     ...values,
   )
 
-/** Advances that were asked for here and are still being paid back, by employee. Others are recovered by hand. */
+/** Returns a function that gives an employee's open advances which he has asked for here. Others are recovered by hand. */
 export async function recoveries(db: Database) {
   const rows = await db.query<Recovery & { emp_id: number }>(
     `SELECT r.emp_id, a.adv_amt AS amount, r.recover_months AS months, a.rem_adv_amt AS "left" FROM harlo_adv_req r
@@ -38,11 +40,11 @@ export async function recoveries(db: Database) {
   return (emp_id: number) => rows.filter(row => row.emp_id === emp_id)
 }
 
-/** Advances that no request here recovers. */
+/** The open advances in the books that weren't asked for here. */
 export const unaskedAdvances = (db: Database) =>
   employeeAdvances(db, `a.rem_adv_amt > 0 AND a.id NOT IN (SELECT adv_pay_id FROM harlo_adv_req WHERE status = ${PAID} AND del_flag = 0)`)
 
-/** Advances of the books. */
+/** The advances of employees in the books, the oldest first. `which` is a condition in SQL. */
 export const employeeAdvances = (db: Database, which = '1 = 1', ...values: number[]) =>
   db.query<Request>(
     `SELECT a.id, a.cus_id AS emp_id, e.emp_name, a.adv_date, a.adv_no, a.adv_amt, a.rem_adv_amt, a.description FROM adv_pay a JOIN emp_mas e ON e.id = a.cus_id
@@ -57,14 +59,14 @@ function amountOf(sent: unknown) {
   return amount
 }
 
-/** Whoever asks, or whom HR asks for. */
+/** The id of the employee who asks, or for whom HR asks. */
 async function asker(db: Database, who: Who, sent: unknown) {
   const id = (holds(who.role, 'hr') && Number(sent)) || who.me
   if (!id) throw new Refusal('Your login is not linked to an employee yet')
   return (await employeeOf(db, id)).id
 }
 
-/** A viewer sees how the company works, and not what its people spend. */
+/** The requests that the user may see, with this status (empty: any). A viewer sees how the company works, but not what its people spend. */
 const listed = async <R extends { emp_id: number; status: number }>(db: Database, who: Who, rows: readonly R[], status: unknown) =>
   (await shownTo(db, who, rows)).filter(row => (who.role !== 'viewer' || row.emp_id === who.me) && (text(status) === '' || row.status === Number(status)))
 
@@ -124,7 +126,7 @@ export const hrClaims: Subsystem = {
       const [claim] = await claimsOf(db, 'c.id = ?', id || 0)
       const status = approve === 1 ? APPROVED : REJECTED
       if (!(await mayDecide(db, who, claim, status))) return done()
-      await db.update('harlo_claim', { id: claim!.id }, { status, approver_name: await decided(db, user), approver_remarks: text(remarks) })
+      await db.update('harlo_claim', { id: claim!.id }, { status, approver_name: await deciderName(db, user), approver_remarks: text(remarks) })
       await notify(db, await userOf(db, claim!.emp_id), {
         title: status === APPROVED ? 'Expense claim approved' : 'Expense claim rejected',
         body: [`${claim!.category} · ₹${money(claim!.amount)}`, text(remarks)].filter(Boolean).join(' — '),
@@ -157,7 +159,7 @@ export const hrClaims: Subsystem = {
       const [request] = await requestedAdvances(db, 'r.id = ?', id || 0)
       const status = approve === 1 ? APPROVED : REJECTED
       if (!(await mayDecide(db, who, request, status))) return done()
-      await db.update('harlo_adv_req', { id: request!.id }, { status, approver_name: await decided(db, user), approver_remarks: text(remarks) })
+      await db.update('harlo_adv_req', { id: request!.id }, { status, approver_name: await deciderName(db, user), approver_remarks: text(remarks) })
       await notify(db, await userOf(db, request!.emp_id), {
         title: status === APPROVED ? 'Salary advance approved' : 'Salary advance rejected',
         body: [`₹${money(request!.amount)}`, text(remarks)].filter(Boolean).join(' — '),

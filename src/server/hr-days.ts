@@ -1,4 +1,4 @@
-// Everybody's days, worked out from what is kept of them: punches and marks, roster, leave and holidays.
+// Works out each employee's days from punches and marks, roster, leave and holidays.
 import type { Database } from '../books/database.ts'
 import { type HrEmployee, isWorking, type Shift } from '../hr/rules/boot.ts'
 import { type DayLeave, type Entry, isOver, type Judged, judged, monthOf, type Planned, paidFor, planned, type RosterDay, wholeDay } from '../hr/rules/days.ts'
@@ -11,10 +11,10 @@ import { hrSettings, staffOf } from './hr-people.ts'
 import { plansSince } from './hr-plans.ts'
 import { listOf } from './hr-rows.ts'
 
-/** "2026-12-22 09:04:00" */
+/** The time in India: "2026-12-22 09:04:00". */
 export const momentNow = () => indiaTime(new Date())
 
-/** What is kept of a day. */
+/** A day's attendance as it is stored. */
 export interface KeptDay extends Entry {
   id: number
   emp_id: number
@@ -31,6 +31,7 @@ interface LeaveOn extends DayLeave {
   to_date: Day
   lt_name: string
 }
+/** A day as it was worked out, and what it follows from. */
 export interface DayFound extends Judged {
   plan: Planned
   entry?: KeptDay
@@ -38,7 +39,10 @@ export interface DayFound extends Judged {
   holiday?: Holiday
 }
 
-/** The last working day of whoever leaves, for as long as it holds: who thought better of it or came back has none. Pay goes by it, whatever his status is. */
+/**
+ * Returns a function that gives an employee's last working day. Pay goes by it, whatever his status is. Undefined: he works here, also when he changed his mind
+ * or came back. Empty: he has left, and no day of his is kept.
+ */
 export async function lastDays(db: Database) {
   const [exits, worked] = await Promise.all([
     db.query<{ emp_id: number; lwd: Day; status: string }>(
@@ -55,12 +59,12 @@ export async function lastDays(db: Database) {
   return (person: Pick<HrEmployee, 'emp_id' | 'doj' | 'emp_stat'>) => {
     const exit = last.get(person.emp_id)
     if (exit && exit.lwd >= person.doj && !(exit.status === SETTLED && isWorking(person))) return exit.lwd
-    // Without an exit he left on the day on which he worked last. Of whom no day is kept, none is paid.
+    // Without an exit he left on the day on which he worked last. If no day of his is kept, none is paid.
     return isWorking(person) ? undefined : (lastWorked.get(person.emp_id) ?? '')
   }
 }
 
-/** The leave of a day, of which two halves may be different ones. */
+/** The leave of a day. Two halves that are different leaves are joined. */
 function leaveOf(found: readonly LeaveOn[] = []): LeaveOn | undefined {
   const [one, other] = found
   if (!one || !other) return one
@@ -69,7 +73,7 @@ function leaveOf(found: readonly LeaveOn[] = []): LeaveOn | undefined {
 
 const byEmployee = <Row extends { emp_id: number }>(rows: readonly Row[]) => groupsOf(rows, ({ emp_id }) => emp_id)
 
-/** What the days between two days follow from; both are included. `employee`: only his are read. */
+/** Reads all that the days of a period follow from; `daysOf` of the result works out an employee's days. `employee`: only his are read. */
 export async function daysBetween(db: Database, from: Day, to: Day, { employee = 0, now = momentNow() } = {}) {
   const his = (table: string) => (employee ? `AND ${table}emp_id = ${Number(employee)}` : '')
   const [staff, shifts, settings, holidays, entries, roster, leaves, lastDay, [first]] = await Promise.all([
@@ -92,7 +96,7 @@ export async function daysBetween(db: Database, from: Day, to: Day, { employee =
   const { shiftsOn, planOf, lateMarksIn } = await plansSince(db, from, { shifts, settings })
   const [entriesOf, rosterOf, leavesOf] = [byEmployee(entries), byEmployee(roster), byEmployee(leaves)]
 
-  /** Nothing for days before somebody joined. */
+  /** Returns a function that works out one day of an employee. Undefined: he hadn't joined yet. */
   function daysOf(person: HrEmployee) {
     const { emp_id, branch_id, doj } = person
     const planOn = planOf(person)
@@ -119,27 +123,30 @@ export async function daysBetween(db: Database, from: Day, to: Day, { employee =
 }
 export type Days = Awaited<ReturnType<typeof daysBetween>>
 
+/** All days of a month such as "2026-12". */
 export const daysIn = (ym: string) => eachDay(`${ym}-01`, monthEnd(`${ym}-01`))
 
-/** Who worked here in a month: whoever left in it is still paid for it. */
+/** The employees of a month, with those who left in it: they are still paid for it. */
 export const staffIn = ({ staff, lastDay }: Days, ym: string) =>
   staff.filter(person => person.doj <= monthEnd(`${ym}-01`) && (isWorking(person) || (lastDay(person) ?? '') >= `${ym}-01`))
 
-/** A month of whoever is asked for, up to today. */
+/** Returns a function that adds up an employee's month, up to today. */
 export function monthFor({ daysOf, today, lateMarksIn }: Days, ym: string) {
   const days = daysIn(ym)
   const past = days.filter(day => day <= today).length
   return (person: HrEmployee) => monthOf(days.map(daysOf(person)), { past, lateMarks: lateMarksIn(days[0]!) })
 }
 
-/** What wages go by; a day before somebody joined pays nothing, whatever weekday it is. Late marks count by the month, so they cost monthly wages, and so does a
- * day that isn't over: it counts as worked, unless he is on leave without pay. */
+/**
+ * Reads the days of a period by which wages are paid; `attendedBy` of the result gives an employee's. A day before he joined pays nothing, whatever weekday it
+ * is. Only monthly wages lose by late marks, and only they pay for a day that isn't over, unless it is leave without pay.
+ */
 export async function attendedBetween(db: Database, first: Day, last: Day) {
   const days = await daysBetween(db, first, last)
   const { staff, daysOf, lateMarksIn, lastDay, today, now } = days
   const found = new Map(staff.map(person => [person.emp_id, { on: daysOf(person), leaves: lastDay(person) ?? last }]))
   const yesterday = addDays(today, -1) // its night shift may still go on
-  /** The days of a time by their months, worked out once for everybody. */
+  /** The days of a period by their months, worked out once for everybody. */
   const spans = new Map<string, Day[][]>()
   function monthsIn(from: Day, to: Day) {
     const months = spans.get(from + to) ?? [...groupsOf(eachDay(from, to), day => day.slice(0, 7)).values()]
@@ -176,14 +183,17 @@ export async function attendedBetween(db: Database, first: Day, last: Day) {
   }
   return { staff, lastDay, attendedBy, days }
 }
-/** Who is paid by the hour gets each that he has worked, and who is paid by the day half a free one, whatever the day counts as. What somebody has set holds. */
+/**
+ * What the punches of a day pay, whatever the day counts as: each hour worked when somebody is paid by the hour, and half a day for work on a free day when he
+ * is paid by the day. Undefined: they change nothing, as on a day that somebody has marked.
+ */
 function paidByPunches({ code, work_min, paidLeave, entry, plan: { shift } }: DayFound, wage_type: string) {
   if (work_min === 0 || entry?.status) return
   const onLeave = paidLeave * wholeDay(shift)
   if (wage_type === 'hourly') return { work_min: code === 'L' ? Math.max(work_min, onLeave) : work_min + onLeave }
   if ((code === 'WO' || code === 'H') && shift && work_min >= shift.half_day_min) return { work_min, pays: 0.5 }
 }
-/** Minutes that are paid. Whoever is marked as there without any times has worked what his shift asks for, and so much is a day of paid leave. */
+/** The minutes of a day that are paid. The whole shift counts for an employee who is marked as present without any times, or who is on paid leave. */
 function paidTime({ worked, work_min, paidLeave, plan: { shift } }: DayFound) {
   const whole = wholeDay(shift)
   return (worked ? work_min || worked * whole : 0) + paidLeave * whole

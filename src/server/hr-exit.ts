@@ -1,4 +1,4 @@
-// Who leaves, and what is settled with him. It is recorded here and paid in the books.
+// Employees who leave, and what is settled with them. It is recorded here and paid in the books.
 import type { Database } from '../books/database.ts'
 import { isWorking } from '../hr/rules/boot.ts'
 import { clearanceOf, type Exit, exitStages, exitTypes, isUnderWay, lastDay, netOf, noticeDays, settlementFields, yearsBetween } from '../hr/rules/exits.ts'
@@ -26,12 +26,13 @@ const texts = ['exit_type', 'status', 'resign_date', 'lwd', 'reason', 'settled_o
 
 const exitsOf = (db: Database, emp_id: number) => db.query<Stored>('SELECT * FROM harlo_exit WHERE emp_id = ? AND del_flag = 0 ORDER BY id', emp_id)
 
-/** What he is follows from his last exit. */
+/** Sets an employee's status by his last exit. Without one he works here. */
 async function follow(db: Database, emp_id: number) {
   const last = (await exitsOf(db, emp_id)).at(-1)
   await keepProfile(db, emp_id, { emp_stat: last ? exitStages[last.status]![2] : '1' })
 }
 
+/** The amounts that HR is offered for a settlement, worked out from wages, leave and advances up to the last working day. */
 async function found(db: Database, emp_id: number, lwd: string) {
   const person = (await staffOf(db)).find(one => one.emp_id === emp_id)!
   const months = [addMonths(monthStart(lwd), -1), monthStart(lwd)]

@@ -21,9 +21,9 @@ export const onlyHisPeople: Change = {
   },
 }
 
-// ---- increments: one counts from its day on. Each knows what it has replaced, so that a corrected one can be taken back.
+// ---- increments: each counts from its day on, and keeps what it has replaced, so that a corrected one can be taken back
 
-/** As it is stored. */
+/** An increment as it is stored. */
 type Entered = Omit<Increment, 'emp_name' | 'pct'>
 type Kept = Entered & { counts: number; was_ctc: number; was_desig_id: number }
 const parts = [
@@ -39,7 +39,7 @@ const later = (a: Entered, b: Entered) => a.eff_date > b.eff_date || (a.eff_date
 const profileOf = async (db: Database, emp_id: number) =>
   (await db.query<Record<'ctc_annual' | 'desig_id', number>>('SELECT ctc_annual, desig_id FROM emp_profile WHERE emp_id = ? AND del_flag = 0', emp_id))[0]
 
-/** Those that count already and come after it, the next one first. */
+/** The employee's later increments that count already, the next one first. */
 async function nextOnes(db: Database, row: Entered) {
   const others = await db.find('harlo_increment', { emp_id: row.emp_id, counts: 1, del_flag: 0 })
   return others.filter(other => other.id !== row.id && later(other, row)).sort((a, b) => (later(a, b) ? 1 : -1))
@@ -59,7 +59,7 @@ async function apply(db: Database, row: Kept) {
   await db.update('harlo_increment', { id: row.id }, found)
 }
 
-/** What somebody has changed since then stays as it is. */
+/** Undoes an increment. What somebody has changed since then stays. */
 async function takeBack(db: Database, row: Kept) {
   const [next, profile] = [await nextOnes(db, row), await profileOf(db, row.emp_id)]
   for (const { field, was, sets } of parts) {
@@ -72,12 +72,13 @@ async function takeBack(db: Database, row: Kept) {
   await db.update('harlo_increment', { id: row.id }, { counts: 0 })
 }
 
-/** Those whose day has come. */
-export async function dueIncrements(db: Database, now = today(new Date())) {
+/** Puts the increments into effect whose day has come. */
+export async function applyDueIncrements(db: Database, now = today(new Date())) {
   const due = await db.query<Kept>('SELECT * FROM harlo_increment WHERE counts = 0 AND eff_date <= ? AND del_flag = 0 ORDER BY eff_date, id', now)
   for (const row of due) await apply(db, row)
 }
 
+/** An employee's increments, the newest first. */
 export const incrementsOf = async (db: Database, emp_id: number) =>
   (await db.query<Entered>('SELECT * FROM harlo_increment WHERE emp_id = ? AND del_flag = 0 ORDER BY eff_date DESC, id DESC', emp_id)).map(row => ({
     ...row,
@@ -94,11 +95,11 @@ export const incrementChange: Change = {
   },
   async after({ was }, { db }) {
     if (was && Number(was.counts) === 1) await takeBack(db, was as Kept)
-    await dueIncrements(db)
+    await applyDueIncrements(db)
   },
 }
 
-// ---- assets: one is allocated exactly while somebody has it
+// ---- assets: the status is "allocated" exactly while somebody has the asset
 
 const openOne = async (db: Database, asset_id: number) =>
   (await db.query<{ id: number }>("SELECT id FROM harlo_asset_alloc WHERE asset_id = ? AND returned_on = '' AND del_flag = 0", asset_id))[0]
@@ -115,6 +116,7 @@ export const assetChange: Change = {
 const dayOf = (sent: unknown) => (isDay(sent) ? sent : today(new Date()))
 const condOf = (sent: unknown, other: keyof typeof conditions) => (typeof sent === 'string' && Object.hasOwn(conditions, sent) ? sent : other)
 
+/** Who has had which asset of the company, the newest first. `emp_id` 0: everybody. `open`: only assets that aren't back yet. */
 export const allocationsOf = (db: Database, { emp_id = 0, open = false } = {}) =>
   db.query<Allocation>(
     `SELECT l.id, l.asset_id, l.emp_id, e.emp_name, a.asset_name, a.asset_type, a.asset_code, a.serial_no,

@@ -1,4 +1,4 @@
-// Who applies for work here, and what awaits those who have got it.
+// Hiring: jobs and candidates, and the first tasks of new employees.
 import type { Database } from '../books/database.ts'
 import { isWorking } from '../hr/rules/boot.ts'
 import { resumeKinds } from '../hr/rules/files.ts'
@@ -12,17 +12,18 @@ import { type Change, listOf } from './hr-rows.ts'
 import { harlo, notify, userOf } from './hr-who.ts'
 import { columns } from './tables.ts'
 
-/** How long somebody counts as a new joiner, and how long he has for his list. */
+/** How many days somebody counts as a new joiner, and how many he has for his checklist. */
 const NEW_DAYS = 90
 const DUE_DAYS = 7
 
+/** A candidate by his id. The request is refused when there is none. */
 export async function candidateOf(db: Database, id: unknown) {
   const [found] = await db.find('harlo_candidate', { id: Number(id) || 0, del_flag: 0 })
   if (!found) throw new Refusal('This candidate no longer exists')
   return found
 }
 
-/** Answers how many tasks were made: none for who has a checklist already. */
+/** Gives an employee the tasks for his first days. Returns how many; 0 when he has a checklist already. */
 export async function startOnboarding(db: Database, emp_id: number) {
   if ((await db.find('harlo_onboard_task', { emp_id, del_flag: 0 })).length > 0) return 0
   const tasks = listIn<OnboardTask>((await hrSettings(db)).onboard_checklist)
@@ -37,7 +38,7 @@ export const onboardTaskChange: Change = {
   keeps: ({ is, was }) => (is && Number(is.done) !== Number(was?.done ?? 0) ? { done_at: Number(is.done) ? indiaTime(new Date()) : '' } : {}),
 }
 
-/** What is open, and who is on his way: the dashboard's figures. */
+/** The dashboard's figures: open jobs, their openings, and candidates who are neither hired nor rejected. */
 export async function hiringNow(db: Database) {
   const [jobs, candidates] = await Promise.all([listOf<Job>(db, 'job'), listOf<Candidate>(db, 'candidate')])
   const open = jobs.filter(({ status }) => status === 'open')

@@ -1,4 +1,4 @@
-// What HR tells each of its users: the day at a glance, and notifications.
+// HR's start page for each user: the day at a glance, and notifications.
 import type { Database } from '../books/database.ts'
 import { isWorking } from '../hr/rules/boot.ts'
 import type { Dashboard } from '../hr/rules/dashboard.ts'
@@ -16,10 +16,10 @@ import { harlo, hrUsers, notify } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 const SOON_DAYS = 30
-/** Within this time the same announcement is the same one. */
+/** An announcement that is sent again within this time is the same one. */
 const AGAIN_MS = 10 * 60_000
 
-/** The next time that a day of the year comes, from a day on. */
+/** The next anniversary of a day, counted from `from` on. */
 function nextOf(day: Day, from: Day) {
   const years = Number(from.slice(0, 4)) - Number(day.slice(0, 4))
   const thisYear = addMonths(day, 12 * years)
@@ -31,7 +31,7 @@ export const hrHome: Subsystem = {
   indexes: { harlo_notif: ['user_id'] },
 
   answers: harlo({
-    /** Of what he was told while he led others, whoever has left keeps nothing. */
+    /** Returns the user's notifications. Who has left keeps only his letters, and nothing about those whom he led. */
     harloNotifList: async (_request, { db, user, who }) =>
       done(
         await db.query(

@@ -1,4 +1,4 @@
-// Leave as it is kept: what was asked for, and what each kind still allows.
+// Leave: what was asked for, and what each kind still allows.
 import type { Database } from '../books/database.ts'
 import type { LeaveType } from '../hr/rules/boot.ts'
 import { leaveEarned } from '../hr/rules/days.ts'
@@ -15,12 +15,13 @@ interface StoredType extends LeaveType {
 export interface StoredLeave extends LeaveRequest {
   emp_id: number
   lt_id: number
-  /** Of its days, those in the year in which it ends, where that is another one. */
+  /** How many of its days are in the next year, if it ends there. */
   days_after: number
 }
 
 export const leaveTypes = (db: Database) => db.query<StoredType>('SELECT * FROM harlo_leave_type WHERE del_flag = 0 ORDER BY id')
 
+/** Requests for leave, the newest first. `which` is a condition in SQL. */
 export const leaves = (db: Database, which: string, ...values: (string | number)[]) =>
   db.query<StoredLeave>(
     `SELECT l.*, e.emp_name, t.lt_code, t.lt_name, t.color FROM harlo_leave l JOIN emp_mas e ON e.id = l.emp_id AND e.del_flag = 0
@@ -28,11 +29,11 @@ export const leaves = (db: Database, which: string, ...values: (string | number)
     ...values,
   )
 
-/** Leave that is paid out when somebody goes, and until then carried over. */
+/** The kind of leave that is carried over into the next year, and paid out when somebody leaves. So many days are carried over at most. */
 const EARNED = 'EL'
 const MOST_CARRIED = 30
 
-/** Reads once what somebody's leave follows from. */
+/** Reads all that an employee's leave follows from. */
 async function leaveBook(db: Database, emp_id: number) {
   const [types, taken, changes, [profile], [kept]] = await Promise.all([
     leaveTypes(db),
@@ -51,14 +52,14 @@ async function leaveBook(db: Database, emp_id: number) {
   const asked = (lt_id: number, year: number, isIn: (leave: StoredLeave) => boolean) =>
     taken.reduce((all, leave) => all + (leave.lt_id === lt_id && isIn(leave) ? daysIn(year, leave) : 0), 0)
 
-  /** What a year began with, and what HR has added. What HR has saved goes before what was left of the year before. */
+  /** The days with which a year began, and those that HR has added. Where HR has saved them, nothing is carried over from the year before. */
   function startOf(type: StoredType, year: number): { opening: number; adjusted: number } {
     const saved = changes.find(change => change.lt_id === type.id && change.year === year)
     if (saved) return saved
     const isCarried = type.lt_code === EARNED && year > firstYear
     return { opening: isCarried ? Math.min(Math.max(leftOn(type, `${year - 1}-12-31`), 0), MOST_CARRIED) : 0, adjusted: 0 }
   }
-  /** What somebody has earned by a day, and not taken. */
+  /** The days of leave that the employee has earned by this day and not taken. */
   function leftOn(type: StoredType, day: Day): number {
     const { opening, adjusted } = startOf(type, yearOf(day))
     return leaveEarned(type.granted, profile?.doj ?? '', day) + opening + adjusted - asked(type.id, yearOf(day), leave => !isOpen(leave))
@@ -66,7 +67,7 @@ async function leaveBook(db: Database, emp_id: number) {
   return { types, asked, startOf, leftOn }
 }
 
-/** What each kind of leave still allows somebody in a year. */
+/** How much of each kind of leave an employee has in a year, has taken, and may still take. */
 export async function balancesOf(db: Database, emp_id: number, year = Number(today(new Date()).slice(0, 4))) {
   const { types, asked, startOf } = await leaveBook(db, emp_id)
   return types.map(type => {
@@ -77,7 +78,7 @@ export async function balancesOf(db: Database, emp_id: number, year = Number(tod
   })
 }
 
-/** Days of leave that are paid out to whoever leaves on a day. */
+/** The days of leave that are paid out when the employee leaves on the day `last`. */
 export async function leavePaidOut(db: Database, emp_id: number, last: Day) {
   const { types, leftOn } = await leaveBook(db, emp_id)
   const earned = types.find(({ lt_code }) => lt_code === EARNED)

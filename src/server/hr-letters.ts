@@ -1,4 +1,4 @@
-// Letters: filled from a template and what is known of somebody, numbered when they are issued, and from then on as they are.
+// Letters. Each is filled from a template with what is known of somebody, and numbered when it is issued; then it no longer changes.
 import type { Database } from '../books/database.ts'
 import { isUnderWay, SETTLED } from '../hr/rules/exits.ts'
 import { filledMarkup, filledText, firstTemplates, type Issued, type Known } from '../hr/rules/letters.ts'
@@ -24,7 +24,7 @@ const companyOf = async (db: Database) =>
 
 const amount = (value: unknown) => (Number(value) > 0 ? wholeRupees(Number(value)) : '')
 
-/** What letters can say of an employee. */
+/** The values that templates can name of an employee. */
 export async function ofEmployee(db: Database, id: number): Promise<Known> {
   const { emp_name: name, phone, address } = await employeeOf(db, id)
   const person = (await staffOf(db)).find(({ emp_id }) => emp_id === id)!

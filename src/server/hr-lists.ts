@@ -1,4 +1,4 @@
-// The lists that HR keeps by rows: tables, rights and what must stay all follow from `hr/rules/entities.ts`.
+// The lists that HR keeps by rows. Their tables, their rights and what can't be deleted follow from `hr/rules/entities.ts`.
 import type { Database } from '../books/database.ts'
 import { profileFields } from '../hr/rules/employee.ts'
 import { type AnyHrField, type Entity, type EntityName, entities, entityNamed, lists, namedFrom } from '../hr/rules/entities.ts'
@@ -14,7 +14,7 @@ import { holidayChange } from './hr-requests.ts'
 import { type Change, columnsFor, listOf, takenFrom } from './hr-rows.ts'
 import { harlo, whoseDays } from './hr-who.ts'
 
-/** What else happens when a row changes, by list; null where nothing does. */
+/** What else happens when a row of a list changes. Null: nothing. */
 const changes: Record<EntityName, Change | null> = {
   department: null,
   designation: null,
@@ -42,7 +42,7 @@ async function found(db: Database, { table, word }: Entity<{ id: number }>, id: 
   return row
 }
 
-/** Whose rows of a list somebody gets. */
+/** Returns a test: does the user get this employee's rows of a list? */
 async function whoseRows(db: Database, who: Who, sees: Entity<never>['sees']) {
   if (sees === 'team') return whoseDays(db, who)
   return (emp_id: number) => sees !== 'own' || holds(who.role, 'hr') || emp_id === who.me
@@ -50,7 +50,7 @@ async function whoseRows(db: Database, who: Who, sees: Entity<never>['sees']) {
 export const namesOf = async (db: Database) =>
   new Map((await db.query<{ id: number; emp_name: string }>('SELECT id, emp_name FROM emp_mas')).map(({ id, emp_name }) => [id, emp_name]))
 
-/** What names a record, in words; nothing when nothing does. */
+/** Says what uses a row, so that it can't be deleted. Undefined: nothing does. */
 async function useOf(db: Database, { list }: Entity<{ id: number }>, row: Request) {
   if (!list) return
   const value = row[lists[list].key]
@@ -145,5 +145,5 @@ export const hrLists: Subsystem = {
   }),
 }
 
-/** The full day leaves room for late marks: at the whole length of the shift, whoever comes late would have half a day at once. */
+/** The first shift. A full day is shorter than the whole shift, or whoever comes late would have half a day at once. */
 const firstShift = { grace_min: 10, early_grace_min: 10, break_min: 60, full_day_min: 420, half_day_min: 240, ot_after_min: 540, color: '#4f46e5', is_night: 0 }

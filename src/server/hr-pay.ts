@@ -1,4 +1,4 @@
-// Pay slips, the salary sheet and what offices are owed: all of it read from the wages of the books, by the month that they pay for.
+// Pay slips, the salary sheet, and what is owed for PF, ESI and taxes. All of it follows from the wages in the books, by the month for which they are paid.
 import type { Database } from '../books/database.ts'
 import { lockOn } from '../books/years.ts'
 import type { EnteredWage, SalarySheet, SheetRow } from '../hr/operations.ts'
@@ -23,14 +23,14 @@ import { harlo } from './hr-who.ts'
 import { payBetween, payOf, savedWages, type Wage, wagesFor } from './pay-due.ts'
 
 const sums = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pt', 'net', 'paid'] as const
-/** All that was paid for a month, one row for each employee. */
+/** Adds up wages: one row for each employee. */
 const together = (rows: readonly Wage[]) =>
   [...groupsOf(rows, ({ emp_id }) => emp_id)].map(([emp_id, own]) => ({
     emp_id,
     ...(Object.fromEntries(sums.map(name => [name, toPaise(own.reduce((sum, row) => sum + row[name], 0))])) as Record<(typeof sums)[number], number>),
   }))
 
-/** In hours, as slip and sheet name it. */
+/** Overtime in hours, as on slip and sheet. */
 const overtimeIn = ({ ot_min }: { ot_min: number }) => Math.round(ot_min / 6) / 10
 
 const monthIn = (sent: unknown) => {
@@ -61,7 +61,7 @@ async function payslip(db: Database, emp_id: number, ym: string): Promise<Paysli
   ].filter(({ amt }) => amt !== 0)
   const month_days = Number(monthEnd(`${ym}-01`).slice(8))
   const on = days.daysOf(person)
-  // Where nobody is marked, nobody was absent: wages are entered by hand, and a slip names no days without pay that nobody has taken off.
+  // In a month without any mark nobody was absent: such wages are entered by hand, and the slip names no days without pay.
   const isMarked = daysIn(ym).some(day => on(day)?.entry ?? on(day)?.leaveOn)
   const { payable_days, lop_days, L, ot_min } = isMarked ? monthFor(days, ym)(person) : { payable_days: month_days, lop_days: 0, L: 0, ot_min: 0 }
   const { emp_name, emp_code, desig_name, dept_name, doj } = person
@@ -90,7 +90,7 @@ const entered = (emp_name: string, entries: readonly Wage[], amount = ({ gross }
   gross: sumOf(entries.map(amount)),
 })
 
-/** The wages of a month as attendance has them, and who isn't there, and why. */
+/** The wages of a month that are still to be entered, worked out from attendance. Also says who isn't on the sheet, and why. */
 export async function salarySheet(db: Database, ym: string): Promise<SalarySheet> {
   const [from, date, before] = [`${ym}-01`, monthEnd(`${ym}-01`), monthBefore(`${ym}-01`)]
   const [{ staff, lastDay, days, ...pay }, locked, given] = await Promise.all([payBetween(db, from, date), lockedOn(db, date), unaskedAdvances(db)])
@@ -113,7 +113,7 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
     const isMonthly = earner.wage_type === 'monthly'
     const others = saved.filter(entry => entry !== own)
     const isWage = own?.ym === ym && isMonthly && !his.settles(own, ym) && !his.isPaid(ym, date)
-    // What was saved from the page's suggestion alone is there again, with what should have been kept back of it: the import takes its place.
+    // Wages that were saved just as the page suggests them lack PF and the like. They are on the sheet again, with these, and the import replaces them.
     const again = isWage && own.paid === 0 && keptBack(own) === 0 ? pay.salaryBeside(emp_id, ym, own.gross, others, earned.gross || undefined) : undefined
     const isDue = left.gross > 0 && (!own || own.ym === ym)
     if (isDue) rows.push({ emp_id, emp_name, date, ...(own ? asOne(own, left) : left) })
@@ -129,7 +129,7 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
     } else if (last === undefined) rows.push({ emp_id, emp_name, date, ...left })
     if (isDue && isMonthly) open_days = Math.max(open_days, earned.open)
     const isPart = (entry: Wage) => (!isMonthly || paysDays(entry)) && !his.settles(entry, ym)
-    /** Entered in this month when the one before was paid: nobody knows whether it is a bonus or half of these wages. */
+    /** Wages that were entered this month for the month before, which was paid already. Nobody knows whether they are a bonus or half of this month's wages. */
     const isSecond = ({ ym: month, pay_date }: Wage & { ym: string }) => {
       if (!isMonthly || month !== before || pay_date < from) return false
       const earlier = his.paidFor(before).entries.filter(entry => entry.pay_date < pay_date)
@@ -209,7 +209,7 @@ async function compliance(db: Database, ym: string) {
     const gaps = needed.flatMap(([field, name, isNeeded]) => (isNeeded && !profileOf.get(emp_id)?.[field] ? [name] : []))
     return gaps.length > 0 ? [{ emp_id, emp_name, emp_code, gaps }] : []
   })
-  // Days without pay make nobody's wage too low.
+  // A wage isn't below the minimum just because of days without pay.
   const below_min = rows
     .map(({ emp_id, emp_name, gross }) => ({ emp_name, gross: Math.max(payFor(emp_id, ym).monthly, gross), min_wage: rates.min_wage_monthly }))
     .filter(({ gross, min_wage }) => min_wage > 0 && gross < min_wage)
@@ -233,13 +233,13 @@ async function compliance(db: Database, ym: string) {
   }
 }
 
-/** What the books have of two months' wages, by their dates. */
+/** The sums of all wages that are dated in a month. */
 export async function wagesOfMonth(db: Database, ym: string) {
   const rows = await savedWages(db, 'h.pay_date BETWEEN ? AND ?', `${ym}-01`, monthEnd(`${ym}-01`))
   const sum = (amount: (row: Wage) => number) => toPaise(rows.reduce((all, row) => all + amount(row), 0))
   return { ym, gross: sum(({ gross }) => gross), net: sum(({ net }) => net), balance: sum(({ net, paid }) => net - paid) }
 }
-/** What is still owed to somebody as salary: wages, what a journal has added, and what was owed when the books began. What was paid beyond that is taken off. */
+/** The salary that is still owed to an employee: wages, what a journal has added, and what was owed when the books began, less what was paid beyond that. */
 export async function unpaidOf(db: Database, emp_id: number) {
   const [sum] = await db.query<{ open: number }>(
     `SELECT COALESCE(SUM(CASE m.entry_stat WHEN 0 THEN m.in_credit ELSE -m.in_credit END), 0) AS open
@@ -253,7 +253,7 @@ export const hrPay: Subsystem = {
   tables: {},
   answers: harlo({
     harloPayslip: async ({ emp_id, ym }, { db, who }) => done(await payslip(db, ownOr(who, emp_id || 0), monthIn(ym))),
-    /** One's own; for HR those of an employee, or everybody's of a month. */
+    /** Lists the user's own pay slips. HR also gets another employee's, or everybody's of a month. */
     async harloMyPayslips({ emp_id, ym }, { db, who }) {
       const isAll = isMonth(ym) && !Number(emp_id) && holds(who.role, 'hr')
       const rows = isAll ? await wagesFor(db, ym) : await savedWages(db, 'h.emp_id = ?', ownOr(who, Number(emp_id) || who.me))

@@ -1,4 +1,4 @@
-// Who works here, as HR knows them: profiles beside the employee master, their logins and papers, and what each role gets to see of them.
+// The employees as HR knows them: profiles beside the employee master, their logins and papers, and what each role gets to see of them.
 import type { Database } from '../books/database.ts'
 import { hashed } from '../core/host/password.ts'
 import type { Boot, HrEmployee } from '../hr/rules/boot.ts'
@@ -14,7 +14,7 @@ import { addDays, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem, type User } from './answers.ts'
 import { employeeAdvances } from './hr-claims.ts'
-import { allocationsOf, dueIncrements, incrementsOf } from './hr-growth.ts'
+import { allocationsOf, applyDueIncrements, incrementsOf } from './hr-growth.ts'
 import { balancesOf, leaveTypes } from './hr-leave.ts'
 import { keepOwn, keepSettings } from './hr-plans.ts'
 import { columnsFor, listOf, takenFrom } from './hr-rows.ts'
@@ -31,12 +31,13 @@ interface Stored {
 }
 type Profile = Request & { emp_id: number }
 
+/** HR's settings by name. One that nobody has changed has its first value. */
 export async function hrSettings(db: Database): Promise<Record<string, string>> {
   const stored = await db.query<{ name: string; value: string }>('SELECT name, value FROM harlo_setting WHERE del_flag = 0')
   return { ...firstSettings, ...Object.fromEntries(stored.map(({ name, value }) => [name, value])) }
 }
 
-/** Everybody, by name, with the names of all that the profile refers to. */
+/** All employees in the order of their names, with the names of their department, shift, manager and so on. */
 export async function staffOf(db: Database): Promise<HrEmployee[]> {
   const [employees, profiles, users, departments, designations, branches, shifts] = await Promise.all([
     db.query<Stored>('SELECT id, emp_name, phone, address FROM emp_mas WHERE del_flag = 0 ORDER BY emp_name, id'),
@@ -86,6 +87,7 @@ export async function staffOf(db: Database): Promise<HrEmployee[]> {
 const staffSeenBy = async (db: Database, who: Who) =>
   (await staffOf(db)).flatMap(employee => (who.has_left && employee.emp_id !== who.me ? [] : [seenBy(who, employee.emp_id, employee)]))
 
+/** An employee of the master. The request is refused when there is none. */
 export async function employeeOf(db: Database, id: unknown) {
   const [found] = await db.find('emp_mas', { id: Number(id) || 0, del_flag: 0 })
   if (!found) throw new Refusal('This employee no longer exists')
@@ -94,7 +96,7 @@ export async function employeeOf(db: Database, id: unknown) {
 
 export const raisesOf = ({ raises }: { raises: string }): Raise[] => (raises ? JSON.parse(raises) : [])
 
-/** Changes the profile in part; the first change makes one. */
+/** Saves these fields of an employee's profile and leaves the others. Without a profile he gets one. */
 export async function keepProfile(db: Database, emp_id: number, changes: object) {
   if (await db.update('emp_profile', { emp_id, del_flag: 0 }, changes)) return
   await db.insert('emp_profile', { emp_id, emp_stat: '1', week_off: (await hrSettings(db)).default_week_off, ...changes })
@@ -109,18 +111,19 @@ const documents = (db: Database, which: string, ...values: number[]) =>
 const documentsOf = (db: Database, emp_id: number) => documents(db, 'd.emp_id = ?', emp_id)
 const allDocuments = (db: Database) => documents(db, '1 = 1')
 
+/** Refuses a file that is too large or of the wrong kind. */
 export function checkFile(file_b64: unknown, file_ext: unknown, kinds?: readonly string[]) {
   const refused = whyNotUploaded({ size: Buffer.byteLength(String(file_b64 ?? ''), 'base64'), ext: String(file_ext) }, kinds)
   if (refused) throw new Refusal(refused)
 }
 
-/** HR sees everybody's papers, others their own. */
+/** Returns `emp_id` when the user may see this employee's papers, and refuses otherwise: HR sees everybody's, others their own. */
 export function ownOr(who: Who, emp_id: number) {
   if (!holds(who.role, 'hr') && emp_id !== who.me) throw new Refusal('You are not allowed to do this')
   return emp_id
 }
 
-/** Revisions of his salary, the newest first. */
+/** The revisions of an employee's salary, the newest first. */
 const structuresOf = async (db: Database, emp_id: number) =>
   (await db.query<Structure>('SELECT * FROM harlo_salary_struct WHERE emp_id = ? AND del_flag = 0 ORDER BY eff_from DESC, id DESC', emp_id)).map(structure => ({
     ...structure,
@@ -135,17 +138,18 @@ async function typesWithRoles(db: Database) {
   )
   return (await userTypesOf(db)).map(({ id, user_type_name }) => ({ id, user_type_name, harlo_role: roleOfType(id, stored.get(id)) ?? '' }))
 }
+/** Saves the role that users of a type have in HR. */
 export async function keepRole(db: Database, user_type: number, role: string) {
   if (!(await db.update('harlo_role', { user_type, del_flag: 0 }, { role }))) await db.insert('harlo_role', { user_type, role })
 }
 
-/** Whether somebody in HR may make logins of a type. */
+/** Returns a test: may this user of HR make logins of a user type? */
 async function givenBy(db: Database, who: Who, user: User) {
   const isWithin = await mayGive(db, user.user_type)
   return ({ id, harlo_role }: { id: number; harlo_role: string }) => id !== superAdmin && (harlo_role !== 'admin' || who.role === 'admin') && isWithin(id)
 }
 
-/** A user type for employees begins with HR alone; the owner can tick more. */
+/** Makes a user type for employees and returns its id. Its menu has HR alone; the owner can tick more. */
 export async function employeeType(db: Database, user_type_name: string) {
   const user_type = await db.insert('user_type_mas', { user_type_name })
   await keepRole(db, user_type, 'employee')
@@ -154,8 +158,8 @@ export async function employeeType(db: Database, user_type_name: string) {
 }
 
 /**
- * Why somebody may not link an employee to a login (0: to none). Nobody lets go of his own link, or he could decide his own requests; only when nobody else
- * in HR could see to it. And who has left gets his old menu back when his login is nobody's any more.
+ * Returns a function that says why the user may not link an employee to a login (0: to none). Nobody unlinks himself while somebody else in HR can do it, or he
+ * could decide his own requests. And only owners and admins unlink somebody who has left: his login would get its old menu back.
  */
 async function linkFaults(db: Database, who: Who, user: User) {
   const users = await hrUsers(db)
@@ -168,7 +172,7 @@ async function linkFaults(db: Database, who: Who, user: User) {
   }
 }
 
-/** A login is one employee's, and an employee has one. */
+/** Links an employee to a login (0: to none). The employee who had this login loses it. */
 async function link(db: Database, emp_id: number, user_id: number) {
   if (user_id) {
     const [user] = await db.find('user_mas', { id: user_id, del_flag: 0 })
@@ -189,7 +193,7 @@ export const hrPeople: Subsystem = {
 
   answers: harlo({
     async harloBoot(_request, { db, who, user }) {
-      await dueIncrements(db)
+      await applyDueIncrements(db)
       const [[self], [org], employees] = await Promise.all([
         db.query<{ f_name: string; l_name: string }>('SELECT f_name, l_name FROM user_mas WHERE id = ?', user.id),
         db.query<{ org_name: string }>('SELECT org_name FROM org_mas WHERE del_flag = 0 LIMIT 1'),
@@ -259,7 +263,7 @@ export const hrPeople: Subsystem = {
       return done()
     },
 
-    /** For HR everybody's, where no employee is named. */
+    /** HR gets everybody's documents when it names no employee. */
     async harloDocList({ mine, emp_id, expiring_days }, { db, who }) {
       const isAll = !mine && !Number(emp_id) && holds(who.role, 'hr')
       const until = Number(expiring_days) > 0 ? addDays(today(new Date()), Number(expiring_days)) : ''

@@ -1,4 +1,4 @@
-// Shifts, free days and late marks change. What held until then is kept, or the wages and slips of a month that is over would follow the new ones.
+// Keeps what held until now when shifts, free days or the rule for late marks change. Otherwise wages and slips of past months would follow the new ones.
 import type { Database } from '../books/database.ts'
 import { type Boot, type HrEmployee, type Shift, weekOff } from '../hr/rules/boot.ts'
 import { addDays, type Day, monthEnd, monthStart, today } from '../toolkit/rules/calendar.ts'
@@ -6,7 +6,7 @@ import { groupsOf } from '../toolkit/rules/groups.ts'
 import { columns } from './tables.ts'
 
 type Ids = { emp_id: number; shift_id: number }
-/** Of an employee his shift and free days, of a shift the shift; without either what the company's settings said. */
+/** What held until `last_day`: an employee's shift and free days, or the hours of a shift. Without either id: the company's settings. */
 interface Kept extends Ids {
   last_day: Day
   kept: string
@@ -22,13 +22,13 @@ async function keep(db: Database, { emp_id = 0, shift_id = 0 }: Partial<Ids>, ke
 const differs = (names: readonly string[], was: object, is: object) =>
   names.some(name => name in is && String((was as Record<string, unknown>)[name]) !== String((is as Record<string, unknown>)[name]))
 
-/** Another shift, or other free days, are an employee's from today; for days before there is the roster. */
+/** Keeps an employee's shift and free days when they change. The new ones hold from today; for days before there is the roster. */
 export async function keepOwn(db: Database, emp_id: number, was: Own, is: Partial<Own>) {
   const { shift_id, week_off } = was
   if (differs(['shift_id', 'week_off'], was, is)) await keep(db, { emp_id }, { shift_id, week_off })
 }
 
-/** Other hours hold from today. Other limits count for all of this month, whose wages are still to come. */
+/** Keeps a shift when it changes. New hours hold from today. New limits count for all of this month, whose wages are still to come. */
 export async function keepShift(db: Database, was: Shift, is: Shift) {
   if (differs(['start_time', 'end_time', 'is_night'], was, is)) return keep(db, { shift_id: was.id }, was)
   const limits = ['grace_min', 'early_grace_min', 'break_min', 'full_day_min', 'half_day_min', 'ot_after_min']
@@ -36,12 +36,13 @@ export async function keepShift(db: Database, was: Shift, is: Shift) {
 }
 
 type Settings = Boot['settings']
+/** Keeps the company's free days and its rule for late marks when they change. */
 export async function keepSettings(db: Database, { default_week_off, late_count_halfday }: Settings, is: Settings) {
   const was = { default_week_off, late_count_halfday }
   if (differs(Object.keys(was), was, is)) await keep(db, {}, was)
 }
 
-/** What held on the days from one on. */
+/** Reads which shifts, free days and rule for late marks hold on each day from `from` on. */
 export async function plansSince(db: Database, from: Day, { shifts, settings }: { shifts: Shift[]; settings: Settings }) {
   const [rows, deleted] = await Promise.all([
     db.query<Kept>('SELECT emp_id, shift_id, last_day, kept FROM harlo_before WHERE last_day >= ? AND del_flag = 0 ORDER BY last_day', from),
@@ -51,7 +52,7 @@ export async function plansSince(db: Database, from: Day, { shifts, settings }: 
     rows.map(row => ({ ...row, was: JSON.parse(row.kept) as object })),
     ({ emp_id, shift_id }) => `${emp_id} ${shift_id}`,
   )
-  /** Answers what held on a day; nothing when that is what holds now. */
+  /** Returns a function that says what held on a day. Undefined: the same as today. */
   const heldOf = <T>(emp_id: number, shift_id: number) => {
     const held = before.get(`${emp_id} ${shift_id}`)
     return held && ((day: Day) => held.find(({ last_day }) => last_day >= day)?.was as T | undefined)
@@ -66,7 +67,7 @@ export async function plansSince(db: Database, from: Day, { shifts, settings }: 
   }
   return {
     shiftsOn,
-    /** The shift and the free days of somebody. */
+    /** Returns a function that gives an employee's shift and free days on a day. */
     planOf(person: HrEmployee) {
       const own = heldOf<Own>(person.emp_id, 0)
       const plan = ({ shift_id, week_off }: Own, on = settings) => ({ shift_id, free: weekOff({ week_off }, on) })

@@ -1,4 +1,4 @@
-// HR's reports, counted from what is kept of people, their days and their wages.
+// HR's reports on employees, their days and their wages.
 import { among, type Database } from '../books/database.ts'
 import type { Asset } from '../hr/rules/assets.ts'
 import { type HrEmployee, isWorking, weekOff } from '../hr/rules/boot.ts'
@@ -17,7 +17,7 @@ import { hrSettings, staffOf } from './hr-people.ts'
 import { listOf } from './hr-rows.ts'
 import { type HrAt, harlo, whoseDays } from './hr-who.ts'
 
-/** Documents are told of so long before they end. */
+/** How many days before it ends a document is in the report. */
 const SOON_DAYS = 60
 
 const profilesOf = async (db: Database) =>
@@ -28,7 +28,7 @@ const profilesOf = async (db: Database) =>
     ]),
   )
 
-/** The largest first. */
+/** Counts equal names, the largest group first. */
 function grouped(names: readonly string[]): Group[] {
   const counts = new Map<string, number>()
   for (const name of names) counts.set(name, (counts.get(name) ?? 0) + 1)
@@ -37,7 +37,7 @@ function grouped(names: readonly string[]): Group[] {
 const inDepartment = (dept_id: string) => (person: HrEmployee) => !Number(dept_id) || person.dept_id === Number(dept_id)
 const genders: Record<string, string> = { male: 'Male', female: 'Female', other: 'Other' }
 
-/** A month of everybody whose days somebody sees, as far as it is over. */
+/** The days of a month, and the employees in it whose days the user sees. */
 async function monthOfAll({ ym, dept_id }: ReportAsked, { db, who }: HrAt) {
   const first = `${ym}-01`
   const [days, sees] = await Promise.all([daysBetween(db, first, monthEnd(first)), whoseDays(db, who)])
@@ -45,7 +45,7 @@ async function monthOfAll({ ym, dept_id }: ReportAsked, { db, who }: HrAt) {
   return { days, staff }
 }
 
-/** Who has minutes of a kind in a month, the most first. */
+/** How many minutes employees were late, or worked overtime, in a month. The most first. */
 async function minutesOf(field: 'late_min' | 'ot_min', asked: ReportAsked, at: HrAt) {
   const { days, staff } = await monthOfAll(asked, at)
   const past = daysIn(asked.ym).filter(day => day <= days.today)
@@ -118,7 +118,7 @@ const made: { [Name in ReportName]: (asked: ReportAsked, at: HrAt) => Promise<Re
         day > to ||
         off.includes(weekday(day)) ||
         holidays.some(({ hol_date, branch_id }) => hol_date === day && (!branch_id || branch_id === person.branch_id))
-      // One that reaches beyond the period counts with its days in it.
+      // Leave that reaches beyond the period counts with its days in it.
       const counted = from_date >= from && to_date <= to ? days : leaveDays(from_date, to_date, half_day, isFree)
       const row = rows.get(emp_id) ?? { emp_id, emp_name, total: 0 }
       rows.set(emp_id, { ...row, [lt_code]: Number(row[lt_code] ?? 0) + counted, total: row.total + counted })
@@ -126,7 +126,7 @@ const made: { [Name in ReportName]: (asked: ReportAsked, at: HrAt) => Promise<Re
     return { types, rows: [...rows.values()].filter(({ total }) => total > 0).sort((a, b) => b.total - a.total) }
   },
 
-  /** The books count wages by their date. */
+  /** Wages count in the month of their date, as in the books. */
   async payroll({ ym }, { db }) {
     const by_dept = await db.query<Replies['payroll']['by_dept'][number]>(
       `SELECT COALESCE(d.dept_name, 'No department') AS name, COUNT(DISTINCT w.emp_id) AS n, SUM(w.gross_salary) AS gross, SUM(w.net_wages) AS net
@@ -149,7 +149,7 @@ const made: { [Name in ReportName]: (asked: ReportAsked, at: HrAt) => Promise<Re
       ),
     ])
     const left = new Map(exits.map(({ emp_id, lwd }) => [emp_id, lwd]))
-    // Of whom it isn't known when he left it isn't known either when he was here.
+    // Employees who have left on an unknown day are left out: nobody knows either when they were here.
     const people = staff.flatMap(person =>
       isWorking(person) ? [{ doj: person.doj, until: '9999' }] : left.has(person.emp_id) ? [{ doj: person.doj, until: left.get(person.emp_id)! }] : [],
     )
@@ -168,7 +168,7 @@ const made: { [Name in ReportName]: (asked: ReportAsked, at: HrAt) => Promise<Re
     return { year, total_joins, total_exits, attrition_pct: percent(total_exits, sum('headcount') / Math.max(months.length, 1)), months }
   },
 
-  /** By the day of the year; who hasn't said comes last. */
+  /** In the order of the birthdays in a year. Unknown ones come last. */
   async birthdays(_asked, { db }) {
     const [staff, profiles] = await Promise.all([staffOf(db), profilesOf(db)])
     const people = staff

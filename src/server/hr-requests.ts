@@ -8,10 +8,10 @@ import { addMonths, type Day, isDay, slashedDay, today } from '../toolkit/rules/
 import { counted } from '../toolkit/rules/counted.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
-import { found, keepDay, typedTimes } from './hr-attendance.ts'
+import { employeeIn, keepDay, typedTimes } from './hr-attendance.ts'
 import { claimsOf, requestedAdvances } from './hr-claims.ts'
 import { type Days, daysBetween, momentNow } from './hr-days.ts'
-import { APPROVED, decided, listsFor, mayDecide, nameOf, REJECTED, shownTo } from './hr-decide.ts'
+import { APPROVED, deciderName, listsFor, mayDecide, nameOf, REJECTED, shownTo } from './hr-decide.ts'
 import { balancesOf, leaves, leaveTypes, type StoredLeave } from './hr-leave.ts'
 import type { Change } from './hr-rows.ts'
 import { decidersOf, harlo, notify, userOf, whoseDays, whoseRequests } from './hr-who.ts'
@@ -28,7 +28,7 @@ const text = (sent: unknown) => String(sent ?? '').trim()
 
 /** How many working days leave takes, and how many of them in the year after. */
 function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, half_day }: Pick<StoredLeave, 'emp_id' | 'from_date' | 'to_date' | 'half_day'>) {
-  const on = days.daysOf(found(days, emp_id))
+  const on = days.daysOf(employeeIn(days, emp_id))
   const isFree = (day: Day) => {
     const { plan, holiday } = on(day) ?? {}
     return plan?.off !== undefined || holiday !== undefined
@@ -38,7 +38,7 @@ function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, half_day }
 }
 
 export const holidayChange: Change = {
-  /** Leave that was asked for before takes no holiday either. */
+  /** Counts the days of leave anew that was asked for before the holiday changed: leave takes no holiday. */
   async after({ is, was }, { db }) {
     for (const day of new Set([is, was].flatMap(row => row?.hol_date ?? []))) {
       const taken = await leaves(db, 'l.status IN (0, 1, 4) AND l.from_date <= ? AND l.to_date >= ?', day, day)
@@ -58,17 +58,17 @@ const corrections = (db: Database, which: string, ...values: (string | number)[]
     ...values,
   )
 
-/** The times that a day would have. What can't be is said to who asks, not to who decides. */
+/** The times that a day gets by a correction. Impossible ones are refused when somebody asks for them, not when they are decided. */
 async function timesAsked(db: Database, { emp_id, att_date, req_in, req_out }: Pick<Correction, 'emp_id' | 'att_date' | 'req_in' | 'req_out'>) {
   const days = await daysBetween(db, att_date, att_date, { employee: emp_id })
-  const on = days.daysOf(found(days, emp_id))(att_date)
+  const on = days.daysOf(employeeIn(days, emp_id))(att_date)
   if (!on) throw new Refusal('That day lies before the first one here')
   const stored = (moment: string | undefined) => moment?.slice(11, 16)
   const asked = { clock_in: req_in || stored(on.entry?.clock_in), clock_out: req_out || stored(on.entry?.clock_out) }
   return typedTimes(att_date, on, asked, 'Correction')
 }
 
-/** All that waits for somebody's word. */
+/** All requests that this user can decide now. */
 export async function waitingFor(db: Database, who: Who): Promise<Waiting> {
   const shown = await listsFor(db, who)
   const open = async <R extends { emp_id: number; status: number }>(rows: Promise<R[]>) => shown(await rows).filter(({ can_decide }) => can_decide)
@@ -134,7 +134,7 @@ export const hrRequests: Subsystem = {
       if (other) throw new Refusal(`There is ${other.lt_name} on ${datesOf(other)} already`)
 
       const around = await daysBetween(db, from, to, { employee: id })
-      const last = around.lastDay(found(around, id))
+      const last = around.lastDay(employeeIn(around, id))
       if (last && to > last) throw new Refusal(`The last working day is ${slashedDay(last)}`)
       const { days, days_after } = lengthOf(around, { emp_id: id, from_date: from, to_date: to, half_day: half })
       if (days === 0) throw new Refusal('These days are free anyway')
@@ -155,7 +155,7 @@ export const hrRequests: Subsystem = {
         days_after,
         reason: text(reason),
         created_at: momentNow(),
-        ...(isApproved && { status: APPROVED, approver_name: await decided(db, user) }),
+        ...(isApproved && { status: APPROVED, approver_name: await deciderName(db, user) }),
       })
       const told = { body: `${type.lt_name} · ${datesOf({ from_date: from, to_date: to })} · ${counted(days, 'day')}`, ntype: 'leave', ref_type: 'leave' }
       if (isApproved) await notify(db, await userOf(db, id), { title: 'Leave approved', ...told })
@@ -188,7 +188,7 @@ export const hrRequests: Subsystem = {
       const [leave] = await leaves(db, 'l.id = ?', id || 0)
       const status = approve === 1 ? APPROVED : REJECTED
       if (!(await mayDecide(db, who, leave, status))) return done()
-      await db.update('harlo_leave', { id: leave!.id }, { status, approver_name: await decided(db, user), approver_remarks: text(remarks) })
+      await db.update('harlo_leave', { id: leave!.id }, { status, approver_name: await deciderName(db, user), approver_remarks: text(remarks) })
       await notify(db, await userOf(db, leave!.emp_id), {
         title: status === APPROVED ? 'Leave approved' : 'Leave rejected',
         body: [`${leave!.lt_name} · ${datesOf(leave!)}`, text(remarks)].filter(Boolean).join(' — '),
@@ -207,7 +207,7 @@ export const hrRequests: Subsystem = {
       if (!isOpen(leave) && !isToCome) throw new Refusal(leave.status === APPROVED ? 'Leave that has begun is cancelled by HR' : decidedAlready)
       await db.update('harlo_leave', { id: leave.id }, { status: CANCELLED })
       const body = `${leave.lt_name} · ${datesOf(leave)}`
-      // Nobody stays at home on leave that he no longer has.
+      // Otherwise he would stay at home on leave that he no longer has.
       if (leave.emp_id !== who.me) await notify(db, await userOf(db, leave.emp_id), { title: 'Leave cancelled', body, ntype: 'leave', ref_type: 'leave' })
       return done()
     },
@@ -224,7 +224,7 @@ export const hrRequests: Subsystem = {
       }
       await timesAsked(db, { emp_id: who.me, att_date, ...asked })
       const [other] = await corrections(db, 'c.emp_id = ? AND c.att_date = ? AND c.status IN (0, 4)', who.me, att_date)
-      // The same day asked for once more: the last word counts.
+      // A second request for the same day replaces the first.
       if (other) await db.update('harlo_correction', { id: other.id }, asked)
       else {
         await db.insert('harlo_correction', { emp_id: who.me, att_date, created_at: momentNow(), ...asked })
@@ -250,7 +250,7 @@ export const hrRequests: Subsystem = {
         const times = await timesAsked(db, correction!)
         await keepDay(db, emp_id, att_date, { ...times, status: req_status, by_hand: 1, is_regularized: 1 })
       }
-      await db.update('harlo_correction', { id: correction!.id }, { status, approver_name: await decided(db, user), approver_remarks: text(remarks) })
+      await db.update('harlo_correction', { id: correction!.id }, { status, approver_name: await deciderName(db, user), approver_remarks: text(remarks) })
       await notify(db, await userOf(db, emp_id), {
         title: status === APPROVED ? 'Attendance corrected' : 'Correction rejected',
         body: [slashedDay(att_date), text(remarks)].filter(Boolean).join(' — '),

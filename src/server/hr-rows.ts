@@ -1,11 +1,11 @@
-// Rows of the lists that HR keeps: their columns, what is sent of them, and what a change to one may bring with it.
+// The rows of HR's lists: their columns, which sent values are stored, and what else a change does.
 import type { Database } from '../books/database.ts'
 import { type AnyHrField, type Entity, type EntityName, entities, storedAs } from '../hr/rules/entities.ts'
 import type { Request } from './answers.ts'
 import type { HrAt } from './hr-who.ts'
 import { columns } from './tables.ts'
 
-/** The columns of a table that keeps such fields. */
+/** Makes a table for the fields of a form, and the columns of `more`. */
 export function columnsFor(fields: readonly AnyHrField[], more: Parameters<typeof columns>[0] = {}) {
   const kept = (kind: string) => fields.flatMap(field => (field.kind !== 'section' && storedAs(field) === kind ? [field.name] : [])).join(' ')
   return columns({
@@ -16,7 +16,7 @@ export function columnsFor(fields: readonly AnyHrField[], more: Parameters<typeo
   })
 }
 
-/** What was sent of such fields, as it is kept; others are left out. */
+/** The values that were sent for the fields of a form, as they are stored. Anything else that was sent is left out. */
 export function takenFrom(fields: readonly AnyHrField[], sent: Request) {
   const value = (field: AnyHrField) => {
     const given = sent[field.name]
@@ -25,10 +25,14 @@ export function takenFrom(fields: readonly AnyHrField[], sent: Request) {
   return Object.fromEntries(fields.flatMap(field => (field.name in sent && field.kind !== 'section' ? [[field.name, value(field)]] : [])))
 }
 
+/** The rows of one of HR's lists, in the list's own order. */
 export const listOf = <R = Request>(db: Database, name: EntityName) =>
   db.query<R>(`SELECT * FROM ${entities[name].table} WHERE del_flag = 0 ORDER BY ${(entities[name] as Pick<Entity<never>, 'order'>).order ?? 'id'}, id`)
 
-/** What else happens when a row of a list changes. What `keeps` answers is stored along with it; without `is` the row is being deleted. */
+/**
+ * What else happens when a row of a list changes: `keeps` returns fields that are stored with the row, `after` runs when it is stored. Without `was` the row is
+ * new, without `is` it is deleted.
+ */
 export interface Change {
   keeps?: (row: { is: Request | undefined; was: Request | undefined }, at: HrAt) => Promise<object | void> | object | void
   after?: (row: { is: Request | undefined; was: Request | undefined }, at: HrAt) => Promise<unknown>

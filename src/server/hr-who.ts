@@ -1,4 +1,4 @@
-// HR's requests: each is judged before it is answered, in one place. An answer is told who asks.
+// Checks in one place who may send which of HR's requests, and tells each answer who asks.
 import type { Database } from '../books/database.ts'
 import type { Department } from '../hr/rules/boot.ts'
 import { askers, below, decidesFor, gone, type HrRequest, mayAsk, seesDaysOf, type Who } from '../hr/rules/rights.ts'
@@ -9,7 +9,7 @@ import { type Answer, type At, type Request, refuse, type User } from './answers
 import type { Endpoints } from './endpoints.ts'
 import { LEFT, loginsOf } from './logins.ts'
 
-/** A user, with his role and the employee that he is. */
+/** A user whom HR lets in, with his role and his employee (`me`, 0: none). */
 export interface HrUser extends Who {
   user_id: number
 }
@@ -20,13 +20,13 @@ export type HrAnswer<Asked = Request> = (request: Asked, at: HrAt) => ApiReply |
 
 const inHr = ({ id: user_id, user_type, role, emp_id: me = 0 }: User): HrUser | undefined =>
   role && { user_id, role, me, ...(user_type === LEFT && { has_left: true }) }
-/** Everybody whom HR lets in. */
+/** All users whom HR lets in. */
 export const hrUsers = async (db: Database) => (await loginsOf(db)).flatMap(user => inHr(user) ?? [])
 
 const notIn =
   'Your user type has no place in HR yet. The owner or an admin gives it one in HR, under HRMS Settings → Roles, or links your login to an employee there.'
 
-/** Answers by the names of their requests, as the server's endpoints. */
+/** Makes endpoints of HR's answers, which are given by the names of their requests. Each refuses whoever may not ask. */
 export const harlo = (answers: { [Name in HrRequest]?: HrAnswer<Endpoints[`${Name}_desk`]> }) =>
   Object.fromEntries(
     Object.entries(answers as Record<string, HrAnswer>).map(([name, answer]): [string, Answer] => [
@@ -54,19 +54,19 @@ async function company(db: Database) {
   return { staff, departments }
 }
 
-/** Whose days and leave somebody sees. */
+/** Returns a test: does `who` see this employee's days and leave? */
 export async function whoseDays(db: Database, who: Who) {
   const { staff, departments } = await company(db)
   return seesDaysOf(who, staff, departments)
 }
 
-/** Whose requests somebody decides. */
+/** Returns a test: does `who` decide this employee's requests? */
 export async function whoseRequests(db: Database, who: Who) {
   const { staff, departments } = await company(db)
   return decidesFor(who, staff, departments, await hrUsers(db))
 }
 
-/** The users who can decide what an employee asks for: those above him, and HR. */
+/** The ids of the users who decide an employee's requests: the managers above him, or HR where he has none. */
 export async function decidersOf(db: Database, emp_id: number) {
   const [{ staff, departments }, users] = await Promise.all([company(db), hrUsers(db)])
   const all = users.filter(user => decidesFor(user, staff, departments, users)(emp_id))
@@ -74,13 +74,13 @@ export async function decidersOf(db: Database, emp_id: number) {
   return (above.length > 0 ? above : all.filter(({ role }) => holds(role, 'hr'))).map(({ user_id }) => user_id)
 }
 
-/** Tells users of something; `ref_type` names what it leads to. */
+/** Puts a notification into each user's list. `ref_type` names what it leads to. */
 export async function notify(db: Database, users: readonly number[], told: { title: string; body?: string; ntype?: string; ref_type?: string }) {
   const created_at = indiaTime(new Date())
   for (const user_id of users) await db.insert('harlo_notif', { body: '', ntype: 'info', ref_type: '', ...told, user_id, created_at })
 }
 
-/** The user whose employee somebody is, to tell him. */
+/** The id of an employee's login, as a list for `notify`: without a login it is empty. */
 export const userOf = async (db: Database, emp_id: number) =>
   (await db.query<{ user_id: number }>('SELECT user_id FROM emp_profile WHERE emp_id = ? AND user_id > 0 AND del_flag = 0', emp_id)).map(
     ({ user_id }) => user_id,

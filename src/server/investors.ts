@@ -1,4 +1,4 @@
-// The owners and their shares of the profit. Those of the active ones come to 100 after every change.
+// The owners and their shares of the profit. The shares of the active ones add up to 100 after every change.
 import type { Database } from '../books/database.ts'
 import { CAPITAL } from '../books/documents.ts'
 import { groupFor } from '../books/heads.ts'
@@ -37,7 +37,7 @@ async function find(db: Database, id: unknown) {
   return found
 }
 
-/** What the others leave, divided among these in the ratio that they have. */
+/** Divides a percentage among these owners, in the ratio of their present shares. */
 function shared(among: readonly Investor[], total: number) {
   const shares = rescaled(
     among.map(({ perc }) => perc),

@@ -13,7 +13,7 @@ import { done, type Request, type Subsystem } from './answers.ts'
 import { students } from './fees.ts'
 import { columns } from './tables.ts'
 
-/** These are sums of parties and of bank accounts, which have ledgers of their own. */
+/** Accounts that no journal can name: they are sums of parties and of bank accounts, which have ledgers of their own. */
 const sums = [heads.bank, heads.debtors, heads.purchaseCreditors]
 
 const namesOn = (side: number) => `(SELECT ${inOneText('l.led_name', ', ')} FROM jv_det l WHERE l.jv_id = j.id AND l.del_flag = 0 AND l.dr_cr = ${side})`

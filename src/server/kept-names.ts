@@ -1,11 +1,12 @@
-// Masters of names: no two active ones are the same, what is used stays, and a name that comes back is switched on again.
+// Masters that are only lists of names, such as investment types. No two active names are the same, a name in use can't be deleted, and a name that is entered
+// again is switched on again.
 import type { Database } from '../books/database.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { plainName, sameName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, done, type Subsystem } from './answers.ts'
 
-/** Who may delete for good. */
+/** The user types that may delete for good. */
 export const removers = [1, 2]
 
 interface Kept {
@@ -17,19 +18,20 @@ interface Kept {
 }
 
 interface Master {
-  /** "investment type" */
+  /** What messages call a record: "investment type". */
   word: string
   table: string
   column: string
-  /** How many entries use one, as SQL over `t`. */
+  /** SQL: how many entries use the record `t`. */
   used: string
-  /** The id of the one that stays as it is. */
+  /** The id of a record that can't be changed. */
   fixed?: number
-  /** What a new one has beside its name. */
+  /** The columns of a new record, beside its name. */
   fresh?: (db: Database) => Promise<object>
   endpoints: Record<'read' | 'save' | 'turn' | 'remove', string>
 }
 
+/** Makes the answers that list the names of a master, save them, switch them on or off, and delete them. */
 export function keptNames({ word, table, column, used, fixed, fresh, endpoints }: Master): Pick<Subsystem, 'answers'> {
   const list = async (db: Database): Promise<Kept[]> =>
     (

@@ -1,21 +1,22 @@
-// Whose login is whose, and who has left: menu, server and HR go by what is found here.
+// Finds out to whom each login belongs, and who has left. Menu, server and HR go by it.
 import type { Database, Value } from '../books/database.ts'
 import { isWorking } from '../hr/rules/boot.ts'
 import { roleOf } from '../hr/rules/roles.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import type { User } from './answers.ts'
 
-/** In place of his user type, whoever has left has this one: nothing is open to it but HR, and there what is his own. */
+/** The user type of everybody who has left, in place of his own. Only HR is open to it, and there what is his own. */
 export const LEFT = -1
 
-/** An employee whom HR has said nothing of works here. */
+/** An employee's status. He works here (1) when HR has said nothing of him. */
 export const statOf = (emp_stat: unknown) => Number(emp_stat || '1')
 
-/** A user, and the employee that he is (0: none). One who was deleted counts for nobody. */
+/** A user, and the employee to whom the login belongs (0: none, or one who was deleted). */
 export interface Login extends User {
   emp_id: number
 }
 
+/** All users, with their roles in HR. `which` is a condition in SQL. */
 export async function loginsOf(db: Database, which = '1 = 1', ...values: Value[]): Promise<Login[]> {
   const found = await db.query<Login & { emp_stat: string; hr_role?: string }>(
     `SELECT u.id, u.user_type, TRIM(CONCAT(u.f_name, ' ', u.l_name)) AS name, COALESCE(e.id, 0) AS emp_id, p.emp_stat,

@@ -13,11 +13,11 @@ import { columns, useOf } from './tables.ts'
 
 const parties = collection('cus_mas', 'cus_name', `cus_cat <> ${student}`)
 
-/** A party's name or GSTIN that another one has. Students may share names. */
+/** True when another party has this name or GSTIN. Students may share names. */
 const taken = async (db: Database, { id, cus_name, gst_num, cus_cat }: Request) =>
   Number(cus_cat) !== student && ((await parties.taken(db, cus_name, id)) || (await parties.taken(db, gst_num, id, 'gst_num')))
 
-/** Answers its id. An opening balance comes along only from those who may enter openings. */
+/** Saves a party and returns its id; without an `id` the party is new. Only managers may send an opening balance along. */
 export async function saveParty(db: Database, { user_type }: User, { id, opening, class_name, ...party }: Request) {
   if ((Number(opening?.debit) || Number(opening?.credit)) && !managers.includes(user_type)) throw new Refusal('Only a manager can enter opening balances')
   if (!String(party.cus_name ?? '').trim()) throw new Refusal('Enter the name of the party')

@@ -1,4 +1,4 @@
-// What a user type's menu opens. Pages go by it themselves; here stands what the books go by, too.
+// What a user type's menu opens. Pages go by it, and so does the server where the books or wages are concerned.
 import type { Database } from '../books/database.ts'
 import type { MenuAccessRow } from '../core/operations.ts'
 import type { WidgetAccessRow } from '../frame/operations.ts'
@@ -11,13 +11,14 @@ import { type HrRight, type ScreenName, screens } from '../toolkit/rules/screens
 import type { User } from './answers.ts'
 import { LEFT } from './logins.ts'
 
-/** These entries and tiles, and none that a later version brings. */
+/** Access to these entries and tiles alone, also when a later version brings more. */
 export const nothingBut = ({ menu, tiles }: Access): Access => ({
   menu: [{ menu_id: EVERYTHING, stat: 0 }, ...menu],
   tiles: [{ widg_id: EVERYTHING, stat: 0 }, ...tiles],
 })
 export const hrAlone = nothingBut({ menu: [{ menu_id: screens.hr.menu!, stat: 1 }], tiles: [] })
 
+/** Adds entries and tiles to what a user type may open. */
 export async function keepAccess(db: Database, user_type: number, { menu, tiles }: Access) {
   for (const row of menu) await db.insert('menu_access', { user_type, ...row })
   for (const row of tiles) await db.insert('widget_access', { user_type, ...row })
@@ -38,7 +39,10 @@ export async function accessOf(db: Database, { user_type }: Pick<User, 'user_typ
   }
 }
 
-/** Whoever doesn't manage the company's users makes no login that opens more of the books than his own; HR itself doesn't count. */
+/**
+ * Returns a test: may a user of the type `own` make logins of another type? Unless he manages the company's users, the new login may open no page but his own
+ * and HR.
+ */
 export async function mayGive(db: Database, own: number) {
   if (managers.includes(own)) return () => true
   const menus = groupsOf(await db.query<MenuAccessRow & { user_type: number }>('SELECT user_type, menu_id, stat FROM menu_access'), typeOf)
@@ -49,7 +53,7 @@ export async function mayGive(db: Database, own: number) {
 }
 const typeOf = ({ user_type }: { user_type: number }) => user_type
 
-/** Whether somebody may open one of these pages. */
+/** True when the user may open one of these pages. */
 export async function opensOne(db: Database, user: User, pages: readonly ScreenName[]) {
   if (managers.includes(user.user_type)) return true
   const open = openPages({ user_type: user.user_type, isHr: holdsRight(user, 'hr') }, await accessOf(db, user))
@@ -63,21 +67,23 @@ async function hasInMenu(db: Database, user: User, pages: readonly ScreenName[])
   return pages.some(page => menuAccess(screens[page].menu!, menu) === 'open')
 }
 
-/** What is kept of people is for those to whom HR has given a right, and for whoever's menu opens a page that shows it. */
+/** True when the user may see what is kept of employees: he has this right in HR, or his menu has one of these pages. */
 export async function seesStaff(db: Database, user: User, right: HrRight, pages: readonly ScreenName[]) {
   return holdsRight(user, right) || hasInMenu(db, user, pages)
 }
 
+/** True when the user may change the employee master. */
 export const keepsStaff = (db: Database, user: User) => seesStaff(db, user, 'hr', ['employeeMas'])
-/** Nobody else sees what people earn, or pays it. */
+/** True when the user may pay wages. */
 export const mayPay = (db: Database, user: User) => seesStaff(db, user, 'hr', ['payroll'])
+/** True when the user may see wages. */
 export const seesWages = (db: Database, user: User) => seesStaff(db, user, 'hr', ['employee', 'payroll'])
 
-/** Pages that show how people are reached. */
+/** Pages that show how employees can be reached. */
 export const staffPages = ['employeeMas', 'payroll', 'advance'] as const satisfies ScreenName[]
 
 const accounts = (Object.keys(screens) as ScreenName[]).filter(page => screens[page].group === 'Accounts' && screens[page].menu !== undefined)
-/** Who reads the whole books reads wages, too. */
+/** True when the user may read the whole books, and with them wages. */
 export const seesBooks = (db: Database, user: User) => seesStaff(db, user, 'hr', accounts)
 
 /** Pages that show goods. */

@@ -9,13 +9,13 @@ import type { Kind } from './tables.ts'
 const kinds = { whole: 'INT DEFAULT 0', money: 'DOUBLE DEFAULT 0', text: "LONGTEXT DEFAULT ('')" }
 
 /**
- * Quotes and `||` mean what they do in SQLite, and what doesn't fit a column is refused, not cut off. One key finds what a bill took sooner than two. What
- * Nivra renumbers, foreign keys of other programs would hold on to.
+ * The settings of each connection. Quotes and `||` mean the same as in SQLite, and what doesn't fit a column is refused, not cut off. Without merged indexes
+ * the goods of a bill are found sooner. Foreign keys of other programs are off: they would keep Nivra from renumbering.
  */
 export const manners = `SET sql_mode = 'ANSI_QUOTES,PIPES_AS_CONCAT,STRICT_TRANS_TABLES,NO_AUTO_VALUE_ON_ZERO,NO_ENGINE_SUBSTITUTION',
   foreign_key_checks = 0, group_concat_max_len = 1000000, optimizer_switch = 'index_merge_intersection=off'`
 
-/** That of all new texts: the database's own, unless that can't hold every letter. */
+/** The collation of all new texts: the database's own, unless that can't hold every letter. */
 async function collationOf(at: PoolOptions): Promise<string> {
   const connection = await createConnection(at)
   const [[database]] = await connection.query<RowDataPacket[]>('SELECT @@collation_database AS collation')
@@ -23,27 +23,27 @@ async function collationOf(at: PoolOptions): Promise<string> {
   return database!.collation.startsWith('utf8mb4') ? database!.collation : 'utf8mb4_unicode_ci'
 }
 
-/** How many queries are kept as they were sent. */
+/** How many queries are kept as they are sent to tables of other programs. */
 const MOST_KEPT = 1000
 
 /** How long a transaction waits for those before it, in seconds. */
 const PATIENCE = 50
 
-/** After how many seconds without a word the server gives up a PC whose turn it is: its power may be gone, and all others wait for it. */
+/** How many seconds a PC may be silent while it has its turn. Then the server ends its connection: its power may be gone, and all others wait. */
 const LONGEST_SILENCE = 20
 
 /** How long a PC may keep its turn while it has more to save, in milliseconds. */
 const LONGEST_TURN_MS = 100
 
 /**
- * A router that restarts, or a PC that sleeps, leaves connections behind that fail when they are next used. What has been idle for so many milliseconds is
- * dropped, and the server told; a new one takes some four. Nothing is, unless fewer than all ten may be idle.
+ * Closes connections that have been idle for five seconds: after a router restarts or a PC sleeps they would fail. A new one takes some four milliseconds. None
+ * is closed if all ten may be idle, so `maxIdle` is nine.
  */
 const idle: PoolOptions = { maxIdle: 9, idleTimeout: 5000, gracefulEnd: true }
 
 /**
- * A server whose power went doesn't say so, and every save would wait for the one that was under way, a quarter of an hour on some systems. Who has heard
- * nothing for so many milliseconds looks whether the server still takes connections, and goes on waiting only then.
+ * After so many milliseconds without an answer the PC looks whether the server still takes connections, and goes on waiting only then. A server whose power
+ * went doesn't say so, and every save would wait, a quarter of an hour on some systems.
  */
 const SILENCE_MS = 5000
 
@@ -63,7 +63,7 @@ function endSilence(pool: Pool, at: PoolOptions) {
   pool.on('release', connection => socketOf(connection).setTimeout(0))
 }
 
-/** The books of one company in a database of its own: MySQL 8, or MariaDB from 10.2 on. */
+/** Opens the books of one company in a database of its own: MySQL 8, or MariaDB from 10.2 on. */
 export async function openDatabase(at: PoolOptions): Promise<Books> {
   const collation = await collationOf(at)
   // Other character sets than this may hide a quote.
@@ -80,7 +80,7 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
     for (const { tab, col } of stored) columnsOf.set(tab, (columnsOf.get(tab) ?? new Set()).add(col))
     return stored
   }
-  /** How tables of other programs are read. */
+  /** The columns of other programs' tables as Nivra reads them, by table. */
   const readings = new Map<string, string>()
   const kindsOf = new Map<string, Record<string, Kind>>()
   const asOwn = new Map<string, string>()
@@ -94,7 +94,10 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
     return known
   }
 
-  /** Values are sent within the query. Bound ones aren't known when it is planned: what a product has in stock then takes twenty times as long. */
+  /**
+   * Reads and writes on a connection. Values are sent within the query: bound ones aren't known when it is planned, and a product's stock then takes twenty
+   * times as long.
+   */
   const on = (connection: Pick<PoolConnection, 'query'>) =>
     records({
       select: async (sql, values) => (await connection.query<RowDataPacket[]>(toAsk(sql), values))[0] as never,
@@ -123,7 +126,7 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
     }
   }
 
-  /** Wholly or not at all. */
+  /** Runs work as one transaction: all of it is saved, or nothing. */
   async function whole<T>(connection: PoolConnection, begin: string | undefined, work: (db: Database) => Promise<T>, end = () => 'COMMIT') {
     try {
       if (begin) await connection.query(begin)
@@ -136,6 +139,7 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
     }
   }
 
+  /** Waits until no other PC is saving, and returns the connection that now may. `patience` is in seconds. */
   async function takeTurn(patience: number) {
     const connection = await pool.getConnection()
     try {
@@ -146,7 +150,7 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
       connection.release()
       throw error
     }
-    // New tables may take longer than that, on other connections.
+    // A sign of life: making new tables, on other connections, may take longer than a PC may be silent.
     const sign = setInterval(() => connection.query('DO 0').catch(() => {}), LONGEST_SILENCE * 250)
     const leave = () => {
       clearInterval(sign)
@@ -161,7 +165,7 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
   let turn: Awaited<ReturnType<typeof takeTurn>> | undefined
   let waiting = 0
   const next = inTurn()
-  /** One at a time, whichever PC asks: a number that one reads to count on from is nobody else's. Those of one PC that wait together share its turn. */
+  /** Runs one transaction at a time, whichever PC asks, so that two never count on from the same number. Those that wait on one PC share its turn. */
   const transaction: Database['transaction'] = work => {
     const since = performance.now()
     waiting++
@@ -180,7 +184,7 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
       } finally {
         waiting--
         if (!goesOn) {
-          void turn?.leave() // who asked needn't wait for that
+          void turn?.leave() // the save needn't wait for that
           turn = undefined
         }
       }
@@ -253,10 +257,10 @@ const isText = (stored: StoredColumn[], table: string, column: string, kind: Kin
   return type ? /text|blob/.test(type) : kind === 'text'
 }
 
-/** 5,000 screws may cost 1,234 rupees: what one costs has parts of a paisa, which other programs have rounded. */
+/** Lets the value of stock have parts of a paisa, which other programs have rounded: 5,000 screws may cost 1,234 rupees. */
 const inParts = ({ col, type }: StoredColumn) => (col === 'stock_amt' && type === 'decimal' ? `MODIFY "${col}" ${kinds.money}` : undefined)
 
-/** Nivra fills the columns that it knows: another one must do without. */
+/** Lets a column of another program stay empty, for Nivra fills only those that it knows. */
 const mayBeLeftOut = ({ col, type, whole_type, usual, nullable, extra }: StoredColumn) =>
   nullable === 'YES' || usual !== null || /auto_increment|generated/i.test(extra)
     ? []

@@ -1,4 +1,4 @@
-// Sticky notes: who wrote them, and who has done what they ask.
+// Sticky notes: who has written them, and which users have done what they ask.
 import type { Database } from '../books/database.ts'
 import type { StickyNote } from '../frame/operations.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
@@ -6,7 +6,7 @@ import { columns } from './tables.ts'
 
 const fullName = "TRIM(u.f_name || ' ' || u.l_name)"
 
-/** Who stays assigned keeps their status. */
+/** Assigns a note to these users alone. Whoever had it before keeps his status. */
 async function assign(db: Database, sticky_id: number, users: unknown) {
   const wanted = new Set((Array.isArray(users) ? users : []).map(Number))
   const rows = await db.query<{ id: number; user_id: number }>('SELECT id, user_id FROM sticky_task WHERE sticky_id = ?', sticky_id)

@@ -1,4 +1,4 @@
-// PCs are updated one by one. What an earlier Nivra asks for by another name is answered all the same.
+// Endpoints that had another name in an earlier Nivra. They are still answered under it, for PCs are updated one by one.
 const withoutEnding = [
   'payrollWageGross',
   'payrollAutoInfo',
@@ -19,4 +19,5 @@ const withoutEnding = [
 ]
 const names = new Map(withoutEnding.map(name => [`${name}_desk`, name]))
 
+/** The present name of an endpoint: "saveEmpType_desk" → "saveEmpType". */
 export const nameNow = (endpoint: string) => names.get(endpoint) ?? endpoint

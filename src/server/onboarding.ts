@@ -1,10 +1,13 @@
-// A new company is asked for its organisation first.
+// The first steps of a new company: it enters its organisation before all else.
 import type { Database } from '../books/database.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
 import { keepSetting, settingOf } from './settings.ts'
 import { columns } from './tables.ts'
 
-/** Without these a shop would open each product of its first days again, to enter its barcode and what lies on the shelves. By business type. */
+/**
+ * Settings that are switched on for a new company, by business type. Without them a shop would open each product of its first days again, to enter its barcode
+ * and opening stock.
+ */
 const switchedOn: Record<string, readonly number[]> = { barcode_enabled: [2], opening_stock_enabled: [1, 2] }
 
 const organisation = async (db: Database) =>

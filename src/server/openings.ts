@@ -1,4 +1,4 @@
-// What companies bring along from before: all of it lies in one collection of openings, whatever screen it is typed on.
+// Opening balances that companies bring along. All of them are stored in one way, whatever screen they are typed on.
 import type { Database } from '../books/database.ts'
 import { CAPITAL } from '../books/documents.ts'
 import { groupFor, heads } from '../books/heads.ts'
@@ -36,7 +36,7 @@ const kindOf = (kind: unknown): OpeningKind => {
   return kind
 }
 
-/** A side of a party, as its form shows it. */
+/** A party's opening balance on one side of trade, as its form shows it. */
 function sideOf(side: PartySide, opening: PartyOpening | undefined) {
   if (!opening) return { exists: false }
   const reason = whyUsed(side, opening)
@@ -55,10 +55,13 @@ const importParties =
     return done()
   }
 
-/** The type under which bank accounts are listed: rows of a workbook say nothing else of them. */
+/** The type of bank accounts in a workbook, whose rows say nothing else of them. */
 const bankType = heads.bank
 
-/** Rows of the plain import name a ledger by its id, and say whether that is a bank account. `side`: on which their balance grows. */
+/**
+ * Makes the answer that imports opening balances of a kind. Each row names a ledger by its id, and says whether it is a bank account. `side`: the one on which
+ * these balances grow.
+ */
 const importLedgers =
   (kind: OpeningKind, side: 'debit' | 'credit', ledger = 'head'): Answer =>
   async ({ entry_date, rows = [] }, { db, user }) => {
@@ -158,7 +161,7 @@ export const openingBooks: Subsystem = {
       return done()
     },
 
-    /** Who buys may sell, and the other way round; students only owe. */
+    /** Returns all parties, with their opening balances as debtors or creditors. Whoever buys may also sell, but students only owe. */
     async get_import_simple_desk({ type }, { db }) {
       const isDebtors = type !== 'creditors'
       const opened = new Map((await partyOpenings(db, isDebtors ? 'sales' : 'purchase')).map(row => [row.cus_id, row]))

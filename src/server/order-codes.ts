@@ -1,4 +1,4 @@
-// The codes that guests order by: one for the company, one for each table. Who scans one has its token, by which the company is found again.
+// The QR codes by which guests order: one for the company, one for each table. Each holds a token, which names the company.
 import { randomBytes } from 'node:crypto'
 import { among, type Database } from '../books/database.ts'
 import { guardians, managers } from '../organisation/rules/lists.ts'
@@ -7,7 +7,7 @@ import { done, type Subsystem } from './answers.ts'
 import { keepSetting, settingOf } from './settings.ts'
 
 const newToken = (code: string) => `${code}-${randomBytes(12).toString('hex')}`
-/** The company that a token belongs to. */
+/** The code of the company to which a token belongs. */
 export const companyOf = (token: string) => token.split('-')[0]!
 
 const name = 'storefront_token'

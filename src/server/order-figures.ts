@@ -1,4 +1,4 @@
-// An order that reaches the server without its figures: they are worked out as the Sales page would.
+// Works out the figures of an order that reaches the server without them, as the Sales page would.
 import { among, type Database } from '../books/database.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { billTotals, lineFigures, lineRate } from '../trade/rules/trade-math.ts'
@@ -12,7 +12,10 @@ interface Ordered {
   disc_amt: number
 }
 
-/** `inclusive`: its prices contain GST; else they are as the company's own. Taxes are today's. */
+/**
+ * Returns the lines and totals of an order, with today's taxes. `inclusive`: its prices contain GST; without it they are as the company's own. `isKnown`: all
+ * products still exist.
+ */
 export async function orderFigures(db: Database, items: readonly Ordered[], inclusive?: true) {
   const { gst_ok: taxed, price_incl } = await companyOf(db)
   const withGst = inclusive ?? price_incl

@@ -29,7 +29,7 @@ const line = {
 
 const kindOf = ({ checktable }: Request): Paper => (Number(checktable) === 2 ? 'feeProforma' : 'proforma')
 
-/** A saved one, whole; null when it is gone. */
+/** A saved document with its customer and lines. Null when it is gone. */
 async function saved(db: Database, kind: Paper, id: unknown) {
   const found = await findPaper(db, kind, id).catch(() => null)
   if (!found) return null
@@ -52,7 +52,7 @@ const listed = (db: Database, kind: Paper, { fromDate, toDate, customerId, check
   )
 }
 
-/** One whose bill was cancelled can be changed and billed again. */
+/** Proformas of fees. If the bill of a proforma was cancelled, it counts as not billed: it can be changed and billed again. */
 async function feeProformas(db: Database, asked: Request) {
   const rows = await listed(db, 'feeProforma', asked)
   const bills = rows.map(({ bill_hardware_id }) => Number(bill_hardware_id) || 0)
@@ -66,7 +66,10 @@ const order_ = `SELECT o.*, o.inv_num AS so_num, o.inv_date AS so_date, o.inv_da
 const orderItems = async (db: Database, id: number) =>
   (await linesOf(db, paperTables.salesOrder, id)).map(item => ({ ...item, discount_prod: item.productDiscount }))
 
-/** A challan with the lines of a purchase; one that isn't saved yet names no party. Goods that are sold loose are bought by the box and leave by the piece. */
+/**
+ * Makes a challan from the lines of a purchase. Without a saved purchase it names no party. Goods that are sold loose are bought by the box and leave by the
+ * piece.
+ */
 export async function challanOf(db: Database, { dup_id, items: sent }: PurchaseChallan) {
   const customerId = dup_id ? (await findBill(db, 'purchase', dup_id)).cus_id : walkIn
   const products = await db.query<{ id: number; pieces: number }>(
@@ -191,7 +194,7 @@ export const orders: Subsystem = {
     async routeSave_desk({ route: { id, locations, ...route } }, { db }) {
       const saved = id ? id : await db.insert('route_mas', route)
       if (id && !(await db.update('route_mas', { id: saved, del_flag: 0 }, route))) return refuse('This route no longer exists')
-      await db.update('route_det', { route_id: saved }, { del_flag: 1 }) // what is gone keeps its name for the orders that go there
+      await db.update('route_det', { route_id: saved }, { del_flag: 1 }) // a deleted place keeps its name for the orders that go there
       for (const [place, { id, ...location }] of locations.entries())
         if (!id || !(await db.update('route_det', { id, route_id: saved }, { ...location, place, del_flag: 0 })))
           await db.insert('route_det', { ...location, place, route_id: saved })

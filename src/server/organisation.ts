@@ -17,7 +17,10 @@ import { columns, hasDocuments, useOf } from './tables.ts'
 const banks = collection('org_bank', 'org_acc_no')
 const godowns = collection('godown_mas', 'godown_name')
 
-/** Changes the listed accounts, adds those without an id, drops the named ones. The first one gets what came and went before it was entered. */
+/**
+ * Changes the given bank accounts, adds those without an id, and deletes the dropped ones. The company's first account also gets the entries from before it was
+ * there.
+ */
 async function keepBanks(db: Database, org_id: number, given: Request[] = [], dropped: number[] = []) {
   for (const id of dropped) await banks.remove(db, id)
   for (const { id, ...bank } of given) await (id ? banks.update(db, id, bank) : banks.add(db, { ...bank, org_id }))
@@ -39,7 +42,10 @@ async function activate(db: Database, id: number) {
   await db.update('fy_mas', { id }, { active: 1 })
 }
 
-/** Earnings are the owners' capital, or reserves of a private limited company: in every year, so the first one is where that is put right. */
+/**
+ * Makes a change to the organisation. It is refused when it would turn the earnings of closed years from the owners' capital into reserves of a private limited
+ * company, or back. Only the first year can put that right.
+ */
 async function keepingEarnings(db: Database, change: () => Promise<unknown>) {
   const [org] = await db.query<{ ownership_type: string }>('SELECT ownership_type FROM org_mas WHERE del_flag = 0 ORDER BY id')
   const before = await isCompany(db)
@@ -181,13 +187,13 @@ export const organisation: Subsystem = {
   },
 }
 
-/** Whose address gets the one-time password. */
+/** The organisation that gets the one-time password by mail. */
 const mailed = async (db: Database) =>
   (await db.query<{ id: number; org_email: string }>('SELECT id, org_email FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1'))[0]
 const guard = async (db: Database) =>
   (await db.query<{ edit_password: string | null }>("SELECT edit_password FROM org_mas WHERE del_flag = 0 AND edit_password <> '' LIMIT 1"))[0]?.edit_password
 
-/** Passwords never leave the server, and no record of the company brings one. */
+/** An organisation without its passwords: they never leave the server, and no record that is sent can set them. */
 export function shown(org: Request | undefined) {
   if (!org) return
   const { edit_password, edit_otp, otp_wrong, ...rest } = org

@@ -10,7 +10,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, done, isSettled, type Request, refuse, type Subsystem } from './answers.ts'
 import { findEntry } from './expenses.ts'
 
-/** Booked by discounts that suppliers give; nobody renames or deletes it. */
+/** The type for discounts that suppliers give. The system posts to it, so nobody renames or deletes it. */
 const DISCOUNT_RECEIVED = 1
 /** The type that says nothing by itself: its entries need a description. */
 const OTHERS = 7
@@ -24,7 +24,7 @@ const typeList = (db: Database) =>
      FROM income_mas t WHERE t.del_flag = 0 ORDER BY t.income_name`,
   )
 
-/** Each with its names and its split as they stand now. */
+/** Other income, each entry with its present names and with how it was paid. */
 async function entriesOf(db: Database, id?: number) {
   const rows = await db.query<Request>(
     `SELECT o.*, t.income_name, c.cus_name FROM other_income o LEFT JOIN income_mas t ON t.id = o.inc_id LEFT JOIN cus_mas c ON c.id = o.cus_id

@@ -1,4 +1,4 @@
-// The ledger heads as their master keeps them.
+// The master of accounts.
 import type { Database } from '../books/database.ts'
 import { postings, spentSign } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
@@ -9,7 +9,7 @@ import { type At, done, type Request, refuse, type Subsystem } from './answers.t
 import { useOf } from './tables.ts'
 
 const own: number[] = Object.values(heads)
-/** Where a head can be used. Old books have balances that no entry explains. */
+/** SQL: where an account can be used. Old books have balances that no entry explains, so these count, too. */
 const uses = [
   'SELECT id FROM exp_mas WHERE per_sub_id = ? AND del_flag = 0',
   "SELECT id FROM jv_det WHERE led_src = 'head' AND led_id = ? AND del_flag = 0",
@@ -22,7 +22,7 @@ async function isUsed(db: Database, id: number) {
   return (await useOf(db, 'per_mas', id)) !== null
 }
 
-/** Whether a locked year has something of it. */
+/** True when a closed year has entries of this account. */
 async function isInClosedYear(db: Database, id: number) {
   const years = await db.query<Year>(
     `SELECT * FROM fy_mas WHERE del_flag = 0 AND id IN (
@@ -41,7 +41,7 @@ interface Head {
   acc_map_id: number
 }
 
-/** A head says on which side its amounts stand, and in which statement. What stands there already would move along. */
+/** Refuses a change that would move figures to another side or statement: that of an account with entries, or one to which the system posts. */
 async function needSameFigures(db: Database, id: number, head: Head) {
   const [before] = await db.query<Head>('SELECT * FROM per_mas WHERE id = ? AND del_flag = 0', id)
   if (!before) throw new Refusal('This ledger no longer exists')
@@ -57,7 +57,7 @@ async function needSameFigures(db: Database, id: number, head: Head) {
     throw keeps('statement', 'A closed year has entries of it, and its profit would change.')
 }
 
-/** What is wrong with a name. */
+/** Says which of the typed names exists already. False: none. */
 async function clashOf(db: Database, { id, p_name, sub_items = [] }: Request) {
   const same = await db.query('SELECT id FROM per_mas WHERE LOWER(p_name) = LOWER(?) AND id <> ? AND del_flag = 0', p_name, Number(id) || 0)
   if (same.length > 0) return 'Main Particular name already exists!'
@@ -83,14 +83,14 @@ export const particularMaster: Subsystem = {
     getParticulars_desk: async (_request, { db }) => done(await db.query('SELECT id, p_name, status FROM per_mas WHERE del_flag = 0 ORDER BY p_name')),
     searchSpecial_desk: async ({ text }, { db }) => done((text ?? '').trim() ? await headsLike(db, text) : []),
     getPerMasForExpense_desk: async (_request, { db }) => done(await headsLike(db, '')),
-    /** An earlier Nivra on a PC asks for the sign, too. */
+    /** Returns an account. `exp_sign` is there for PCs with an earlier Nivra. */
     getPerMasById_desk: async ({ id }, { db }) =>
       done((await db.query(`SELECT p.*, ${spentSign} AS exp_sign FROM per_mas p WHERE id = ? AND del_flag = 0`, id))[0] ?? null),
     async getSingleParticular_desk({ id }, { db }) {
       const [data = null] = await db.query('SELECT id, p_name, status, acc_map_id FROM per_mas WHERE id = ? AND del_flag = 0', id)
       return done(data, { sub: await db.query('SELECT id, per_sub_name FROM per_sub WHERE per_id = ? AND del_flag = 0 ORDER BY id', id) })
     },
-    // What is wrong with a name stands where other answers have their words.
+    // The page expects this text as `message`, also when the request succeeds.
     checkParticularExist_desk: async (request, { db }) => ({ ...done(), message: (await clashOf(db, request)) as string }),
     addParticular_desk: (request, at) => store(request, at),
     updateParticular_desk: (request, at) => store(request, at),
@@ -108,7 +108,7 @@ export const particularMaster: Subsystem = {
 }
 
 async function store(request: Request, { db }: At) {
-  const clash = await clashOf(db, request) // another PC may have taken the name since the page asked
+  const clash = await clashOf(db, request) // another PC may have used the name since the page has checked it
   if (clash) throw new Refusal(clash)
   const { id, p_name, status, acc_map_id, sub_items = [] } = request
   const head = { p_name, status: Number(status), acc_map_id: Number(acc_map_id) }

@@ -1,4 +1,4 @@
-// What a record holds, kind by kind, under the names that people have for it. The list filter asks for it; the audit trail tells changes by it.
+// The particulars of each kind of record, under the names that people have for them. The list filter shows them, and the audit trail tells changes by them.
 
 import { bookingWords } from '../booking/rules/stay.ts'
 import { among, type Database, inOneText, type Value } from '../books/database.ts'
@@ -9,23 +9,23 @@ import { formatDisplayDate } from '../toolkit/rules/calendar.ts'
 import { money } from '../toolkit/rules/inr.ts'
 
 interface Particular extends DetailField {
-  /** In SQL, of the row `r`; several texts are parted by line feeds. */
+  /** SQL for the record `r`. Several texts are separated by line feeds. */
   value: string
 }
 export interface Kind {
   table: string
-  /** What the audit trail calls it. */
+  /** What the audit trail calls such a record. */
   name: string
-  /** In SQL, of the row `r`: by what people know a record. */
+  /** SQL for the record `r`: the number or name by which people know it. */
   title: string
-  /** The column with the day that a record of former years keeps. */
+  /** The column with the day on which a record was made, for those from before there were versions. */
   made: string
   particulars: Particular[]
-  /** What the list filter has columns for already. */
+  /** Particulars that the list itself shows, so that its filter doesn't offer them again. */
   shown?: Particular[]
-  /** In SQL, of the row `d`: what a line is of, its quantity, price and amount. */
+  /** SQL for a line `d`: its goods or account, quantity, price and amount. */
   lines?: { table: string; head: string; of: string; qty?: string; price?: string; amount: string }
-  /** Tables beside it that hold some of its particulars, and the column that names it there. */
+  /** More tables with particulars of a record, and their column with the record's id. */
   beside?: Record<string, string>
 }
 
@@ -43,7 +43,7 @@ const lines = (table: string, head = 'bill_mas_id', more: object = { price: 'd.p
   amount: 'd.tot_price',
   ...more,
 })
-/** The lines of documents that can be about fixed assets, and then name these. */
+/** The lines of documents that may be for fixed assets, which then name these instead of products. */
 const linesOf = (table: string, bills: string, type: string) =>
   lines(table, 'bill_mas_id', {
     price: 'd.price',
@@ -62,9 +62,9 @@ const account = (column: string, label: string): Particular => ({
   type: 'text',
   value: `COALESCE((SELECT b.org_bank_name FROM org_bank b WHERE b.id = r.${column}), 'Cash')`,
 })
-/** Of money that may have been no bank's. */
+/** The bank account. Empty for money that didn't go through a bank. */
 const bank: Particular = { key: 'account', label: 'Account', type: 'text', value: '(SELECT b.org_bank_name FROM org_bank b WHERE b.id = r.org_bank_id)' }
-/** How a voucher was paid at first. */
+/** How a voucher was paid at first, without later payments. */
 const split = (table: string, link: string, ...parts: string[]) =>
   ['Cash', 'Bank', ...parts].map((label): Particular => {
     const column = `in_${label.toLowerCase()}`
@@ -73,7 +73,7 @@ const split = (table: string, link: string, ...parts: string[]) =>
   })
 const head: Particular = { key: 'head', label: 'Head', type: 'text', value: '(SELECT p.p_name FROM per_mas p WHERE p.id = r.per_sub_id)' }
 
-/** `assets`: the column that says that the lines are fixed assets. */
+/** The names of all goods of a record. `assets`: the column that says that its lines are fixed assets. */
 const goods = (table: string, head: string, assets?: string): Particular => ({
   key: 'items',
   label: 'Items',
@@ -387,7 +387,7 @@ export const kinds: Record<string, Kind> = {
 
 export const fieldsOf = ({ particulars }: Kind): DetailField[] => particulars.map(({ value, ...field }) => field)
 
-/** By the record's id. */
+/** The particulars for the list filter, by the records' ids. */
 export async function readParticulars(db: Database, { table, particulars }: Kind, ids: unknown[]) {
   if (ids.length === 0 || particulars.length === 0) return {}
   const found = await db.query<Record<string, Value>>(
@@ -403,12 +403,12 @@ export async function readParticulars(db: Database, { table, particulars }: Kind
 
 export interface Held {
   title: string
-  /** It was deleted. */
+  /** The record was deleted. */
   isGone: boolean
   holds: Particulars
 }
 
-/** All that records hold, lines included, in the words of now. */
+/** All particulars of records, lines included, with the names of now. By the records' ids. */
 export async function readRecords(db: Database, { table, title, shown = [], particulars, lines: own }: Kind, ids: readonly number[]) {
   const found = new Map<number, Held>()
   if (ids.length === 0) return found
@@ -439,14 +439,16 @@ export async function readRecords(db: Database, { table, title, shown = [], part
   return found
 }
 
-/** How a document was paid at first, or what was paid for it later. */
+/** A payment of a document: how it was paid at first, or a later one (`isLater`). */
 export interface HeldMoney extends Held {
   party: string
   amount: number
   isLater: boolean
 }
+/** The tables with payments, and the kind of document that each belongs to. */
 export const moneyTables = new Map(Object.values(documents).flatMap(kind => ('money' in kind ? [[kind.money, kind] as const] : [])))
 
+/** Payments from one of the `moneyTables`, by their ids. */
 export async function readMoney(db: Database, table: string, ids: readonly number[]) {
   const { header, link, party, number = 'NULL', narration = 'NULL', paysFor = 'NULL' } = moneyTables.get(table)!
   const rows = await db.query<Record<string, Value>>(

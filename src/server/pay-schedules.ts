@@ -1,4 +1,4 @@
-// The schedules by which wages fill themselves in: one for everybody, and some people's own.
+// The schedules by which wages fill themselves in: one for everybody, and those that some people have of their own.
 import type { Database } from '../books/database.ts'
 import { type Frequency, nextDue, type Schedule, timeOf } from '../payroll/rules/schedule.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
@@ -17,8 +17,8 @@ export const ownSchedules = (db: Database) => db.find<Own>('payroll_auto_emp', {
 export const scheduleOf = ({ mode, week_day, month_day }: Own): Schedule => ({ frequency: mode as Frequency, week_day, month_day })
 
 /**
- * From which day on wages fill themselves in for somebody: the first that a schedule pays, or that one has paid. So whoever has joined since then, has another schedule
- * now, or wasn't marked when others were filled first, goes on where the one before has ended.
+ * Returns a function that gives the day since which an employee's wages fill themselves in: the first day that a schedule pays, or that such wages have paid.
+ * So whoever joined later, has another schedule now, or wasn't marked when others were filled first, goes on where the schedule before has ended.
  */
 export async function filledSince(db: Database) {
   const [settings, own, filled] = await Promise.all([

@@ -1,11 +1,12 @@
-// Orders that a counter has put aside, for every counter of the company; who has one open; the numbers of the kitchen's tickets.
+// Orders that a counter has put aside, so that every counter of the company can go on with them; who has which order open; and the numbers of the kitchen's
+// tickets.
 import type { Database } from '../books/database.ts'
 import { addDays, storedTime, today } from '../toolkit/rules/calendar.ts'
 import type { Origins } from '../trade/rules/origins.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
 
-/** Orders that sit on a table: held, open at a counter, or a bill that is printed and not paid yet. */
+/** SQL: the orders that occupy a table: held, open at a counter, or with a bill that is printed and not paid yet. */
 export const running = `(SELECT o.* FROM pos_hold_mas o WHERE o.del_flag = 0 AND o.table_id > 0 AND (o.status < 2 OR (o.status = 4
   AND EXISTS (SELECT 1 FROM bill_mas b WHERE b.id = o.bill_id AND b.del_flag = 0)
   AND NOT EXISTS (SELECT 1 FROM acc_mas a WHERE a.inv_id = o.bill_id AND a.del_flag = 0))))`
@@ -29,13 +30,13 @@ const changed = (db: Database, { id }: Held, changes: object) => db.update('pos_
 
 const entryOf = ({ entry }: Held) => (JSON.parse(entry) as { id?: number }).id
 
-/** Why a counter can't go on from the entry that it has opened: another one has come first. */
+/** The refusal when a counter can't go on with an order, because another counter has come first. `from`: the id of the entry that the counter has opened. */
 function whyNot(held: Held, from: unknown) {
   if (held.status === 2 || held.del_flag) return refuse(`This order is already ${held.status === 2 ? 'billed' : 'discarded'}.`, 410)
   if (entryOf(held) !== from) return refuse('This order was changed at another counter.', 412)
 }
 
-/** A key that is done with stays so, also when its order arrives only later. */
+/** Ends an order: billed or discarded. It stays so, even if the order itself arrives only later. */
 async function end(db: Database, hold_key: string, changes: object) {
   const held = await find(db, hold_key)
   if (held) await changed(db, held, changes)

@@ -1,4 +1,4 @@
-// What a printed document needs beyond itself: the company, how the bill was settled, who made it; and the mails that take bills to customers.
+// What a printed document needs beside itself: the company, how the bill was paid, who made it. Also the mails that bring bills to customers.
 
 import { accountsBefore } from '../books/accounts.ts'
 import { among, type Database } from '../books/database.ts'
@@ -16,14 +16,14 @@ const nameOf = async (db: Database, id: unknown) => {
 }
 const fullName = (user: { f_name: string; l_name: string } | undefined) => (user ? `${user.f_name} ${user.l_name}`.trim() : '')
 
-/** When and by whom a record was made, as far as the books tell. */
+/** When and by whom a record was made, as far as it is known. */
 async function made(db: Database, table: string, row: Request | undefined) {
   if (!row) return {}
   const first = (await madeBy(db, table, [row.id])).get(Number(row.id))
   return { created_at: first?.at ?? row.created_at ?? row.create_date, created_by_name: fullName(await nameOf(db, first?.usr_id ?? row.created_usr)) }
 }
 
-/** What was paid for a bill, what reduced it, and what of the money cleared older bills or stays as an advance. */
+/** How a bill was paid, what reduced it, and how much of the money has paid older bills or stays as an advance. */
 async function payment(db: Database, inv_id: number, trade: Trade) {
   const accounts = await accountsBefore(db, trade, inv_id)
   if (accounts.acc_id === null) return // one paid wholly from an advance has zeros
@@ -46,7 +46,7 @@ async function payment(db: Database, inv_id: number, trade: Trade) {
   }
 }
 
-/** The kinds of documents that are looked up by their number or id. */
+/** The table of each kind of document, and the column with its number. */
 const stamped: Record<string, [table: string, number: string]> = {
   SALES: ['bill_mas', 'inv_num'],
   FEES: ['edu_bill_mas', 'inv_num'],
@@ -109,7 +109,7 @@ export const printing: Subsystem = {
         : []
       return done({ ...(await made(db, table!, row)), printed_by_name: fullName(await nameOf(db, user.id)) })
     },
-    /** Only taxes whose name says more than their rate. */
+    /** Returns the names of products' taxes, but only those that say more than the rate. */
     async getProdTaxNames_desk({ prod_ids }, { db }) {
       const rows = await db.query<{ prod_id: number; tax_name: string; tax_val: number }>(
         `SELECT p.id AS prod_id, t.tax_name, t.tax_val FROM prod_mas p JOIN tax_mas t ON t.id = p.tax_id WHERE p.id IN ${among(prod_ids)}`,

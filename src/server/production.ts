@@ -1,4 +1,4 @@
-// Makers of goods that are counted in plates and packed in bags: what was made of a product, and the bags it filled.
+// For makers of goods that are counted in plates and packed in bags: how much was made of a product, and which bags it has filled.
 import type { Database } from '../books/database.ts'
 import type { BagToSave } from '../stock/operations.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
@@ -15,14 +15,14 @@ interface Entry {
   rem_amt: number
 }
 
-/** What fills no bag yet waits on the latest entry. */
+/** The latest entry of a product. Its `rem_amt` are the plates that don't fill a bag yet. */
 const latest = async (db: Database, prod_id: number) =>
   (await db.query<Entry>('SELECT id, rem_amt FROM production_entry WHERE prod_id = ? AND del_flag = 0 ORDER BY id DESC LIMIT 1', prod_id))[0]
 
 const bagsOf = (db: Database, prod_id: number, those: string) =>
   db.query<Bag>(`SELECT id, t_plate, n_bag, t_bag FROM bag_mas WHERE prod_id = ? AND del_flag = 0 AND ${those}`, prod_id)
 
-/** An entry fills bags of one batch: the oldest that has some left. */
+/** Fills bags of the oldest batch that has some left. Returns the plates that are left over. */
 async function fillBags(db: Database, prod_id: number, plates: number) {
   const [bag] = await bagsOf(db, prod_id, 't_bag > 0 ORDER BY id LIMIT 1')
   if (!bag || bag.t_plate <= 0) return plates
@@ -31,7 +31,7 @@ async function fillBags(db: Database, prod_id: number, plates: number) {
   return plates - used * bag.t_plate
 }
 
-/** Bags are emptied until no more plates lie in them than were made; those drawn on last come first. Answers what waits then. */
+/** Empties bags until no more plates are in them than were made, those that were filled last first. Returns the plates that are left over then. */
 async function emptyBags(db: Database, prod_id: number, missing: number) {
   for (const bag of await bagsOf(db, prod_id, 't_bag < n_bag AND t_plate > 0 ORDER BY id DESC')) {
     if (missing <= 0) break

@@ -24,17 +24,18 @@ const table = columns({
   money: 'cgst sgst loose_count',
   text: 'prod_name brand_name category model_name variant prod_img hsn_code uom sales_uom_name create_date',
 })
-/** What a hotel knows of a service that is a room; lists of products don't tell it. */
+/** The columns of a service that is a hotel's room. Lists of products don't have them. */
 const room = columns({ whole: 'floor_ord max_adults room_stat', text: 'room_no room_type floor_name descr' })
 
-/** Products with the fields of their current batch beside their own. */
+/** SQL: the products `p`, each with its current batch `b` and its tax `t`. */
 export const withBatch = `prod_mas p LEFT JOIN prod_batch b ON b.id = (SELECT MAX(id) FROM prod_batch WHERE prod_id = p.id AND del_flag = 0) LEFT JOIN tax_mas t ON t.id = p.tax_id`
 export const ownFields = ['id', 'del_flag', ...Object.keys(table.columns)].map(field => `p.${field}`).join(', ')
+/** SQL: the columns of a listed product, its own and those of its current batch. For queries on `withBatch`. */
 export const listedProduct = `${ownFields}, b.id AS batch_id, ${current}, t.tax_name`
 
 const picked = (record: Request, fields: string[]) => Object.fromEntries(fields.flatMap(field => (record[field] === undefined ? [] : [[field, record[field]]])))
 
-/** Screens name four flags otherwise than the table does. */
+/** A sent product as the table has it: screens call four flags otherwise. */
 const productOf = (sent: Request) => ({
   ...picked(
     sent,
@@ -48,7 +49,7 @@ const productOf = (sent: Request) => ({
   spec_stat: sent.is_income === undefined ? undefined : Number(Boolean(sent.is_income)),
 })
 
-/** The company's series: a prefix of three, then a running number, such as SLT-0000-0041. */
+/** The next barcode of the company's series: a prefix of three, then a running number, such as SLT-0000-0041. */
 async function nextBarcode(db: Database) {
   const [org] = await db.query<{ comp_inv: string }>('SELECT comp_inv FROM org_mas WHERE del_flag = 0')
   const prefix = (org?.comp_inv || 'NVR').toUpperCase().padEnd(3, 'X').slice(0, 3)
@@ -61,7 +62,7 @@ async function nextBarcode(db: Database) {
   return `${prefix}-${number.slice(0, 4)}-${number.slice(4)}`
 }
 
-/** Another product whose current batch has the code. */
+/** Another product whose current batch has this barcode. */
 const holderOf = async (db: Database, barcode: string, prod_id: unknown) =>
   (
     await db.query<{ prod_name: string }>(
@@ -72,7 +73,7 @@ const holderOf = async (db: Database, barcode: string, prod_id: unknown) =>
     )
   )[0]
 
-/** Which of the rows have the barcode of an earlier one, or of a product that is there: all of them, so that the sheet is corrected once. */
+/** Says which rows have the barcode of an earlier row, or of a product that exists. It names all of them, so that the sheet is corrected once. */
 async function sharedBarcodes(db: Database, rows: Request[]) {
   const holders = new Map<string, string>()
   const shared: string[] = []
@@ -104,11 +105,14 @@ async function addBatch(db: Database, sent: Request, prod_id: number) {
   return { batch_id, barcode: batch.barcode ?? '' }
 }
 
-/** What each product begins with, and on which day: one figure, also where it lies in several batches. */
+/** SQL: the opening stock of each product and its day, as one figure for all of its batches. */
 export const openings = `(SELECT prod_id, SUM(qty) AS qty, MAX(stock_amt) AS stock_amt, MIN(${openingDay}) AS day FROM stock_mas WHERE kind = 'opening' AND del_flag = 0 GROUP BY prod_id)`
 
-/** Replaces a product's opening stock, valued at cost for each unit that is sold. It belongs to the first day of the active year. */
-export async function openingStock(db: Database, prod_id: number, qty: unknown) {
+/**
+ * Replaces a product's opening stock, valued at cost for each unit that is sold. It belongs to the first day of the active year. Returns whether it was
+ * 'updated' or 'added'.
+ */
+export async function setOpeningStock(db: Database, prod_id: number, qty: unknown) {
   const [product] = await db.query<{ cost: number; batch_id: number }>(
     `SELECT ${keptCost} AS cost, b.id AS batch_id FROM ${withBatch} WHERE p.id = ? AND p.del_flag = 0`,
     prod_id,
@@ -132,7 +136,7 @@ export async function openingStock(db: Database, prod_id: number, qty: unknown) 
 }
 const isEntered = (qty: unknown) => qty !== undefined && qty !== null && qty !== ''
 
-/** Somebody stays in it, or will. */
+/** Says why a room can't be deleted: it has an open booking. Undefined when it can. */
 export async function whyRoomStays(db: Database, id: unknown) {
   const [open] = await db.query<{ book_no: string }>('SELECT book_no FROM hotel_booking WHERE room_id = ? AND book_stat < 2 ORDER BY check_in', Number(id))
   return open && `This room has an open booking (${open.book_no}) and can't be deleted.`
@@ -178,7 +182,7 @@ export const productMaster: Subsystem = {
       if (!(product.prod_name ?? '').trim()) return refuse('Enter the product name')
       const id = await products.add(db, { ...productOf(product), create_date: storedTime(new Date()) })
       const batch = await addBatch(db, product, id)
-      if (isEntered(product.opening_qty)) await openingStock(db, id, product.opening_qty)
+      if (isEntered(product.opening_qty)) await setOpeningStock(db, id, product.opening_qty)
       return done({ id, ...batch })
     },
     async updateProduct_desk({ product }, { db }) {
@@ -191,7 +195,7 @@ export const productMaster: Subsystem = {
       }
       // Sent with any other change, the same quantity is no new one: it keeps what it cost.
       const isNew = isEntered(product.opening_qty) && Number(product.opening_qty) !== (await opening(db, product.id))?.qty
-      if (isNew) await openingStock(db, Number(product.id), product.opening_qty)
+      if (isNew) await setOpeningStock(db, Number(product.id), product.opening_qty)
       return done()
     },
     addProductBatch_desk: async ({ batch }, { db }) => done(await addBatch(db, batch, batch.prod_id)),
@@ -223,7 +227,7 @@ export const productMaster: Subsystem = {
       }
       return done()
     },
-    /** The dishes of a printed menu. What the company has already stays as it is. */
+    /** Adds the dishes of a printed menu as products. Those that the company has already stay as they are. */
     async bulkCreateMenuProducts_desk({ items }, { db }) {
       const key = (name: unknown) => plainName(String(name ?? '')).toLowerCase()
       const known = new Set((await db.query<{ prod_name: string }>('SELECT prod_name FROM prod_mas WHERE del_flag = 0')).map(row => key(row.prod_name)))
@@ -274,7 +278,7 @@ export const productMaster: Subsystem = {
   },
 }
 
-/** With why it can't be changed any more. */
+/** A product's opening stock. `locked` says why it can't be changed any more. */
 async function opening(db: Database, prod_id: unknown) {
   const [found] = await db.query<{ qty: number; stock_amt: number; day: Day }>(
     `SELECT qty, stock_amt, day FROM ${openings} o WHERE prod_id = ?`,
@@ -283,7 +287,7 @@ async function opening(db: Database, prod_id: unknown) {
   return found && { qty: found.qty, stock_amt: found.stock_amt, locked: await lockOn(db, found.day) }
 }
 
-/** What it began with, or what was entered of it, is a part of a closed year's stock. */
+/** True when the product's opening stock, or stock that was entered later, belongs to a closed year. */
 async function liesInClosedYear(db: Database, prod_id: number) {
   const [first] = await db.query<{ moment: string }>(
     `SELECT moment FROM ${stockMoves} m WHERE prod_id = ? AND kind IN ('opening', 'entry') ORDER BY moment LIMIT 1`,

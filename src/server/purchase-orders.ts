@@ -1,4 +1,4 @@
-// Orders to suppliers: nothing is booked for them. Each may be linked to the purchase that was made of it.
+// Orders to suppliers. They post nothing, and each may be linked to the purchase that was made of it.
 import { among } from '../books/database.ts'
 import { cancelPaper, findPaper, paperNumber, savePaper } from '../books/papers.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'

@@ -1,4 +1,4 @@
-// Purchases: what suppliers billed, and how it was paid.
+// Purchases: the bills of suppliers, and how they were paid.
 import { accountsBefore, accountsOf, findAccounts, saveAccounts, settleBill } from '../books/accounts.ts'
 import { openAdvances } from '../books/advances.ts'
 import { moveHead } from '../books/balances.ts'
@@ -25,7 +25,10 @@ import { columns } from './tables.ts'
 const split = ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }: Request) =>
   ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }) as Split
 
-/** Each product's rate as the page works it out from the saved lines. It sends the stock of what differs; what the goods cost, the purchase itself says. */
+/**
+ * What each product has cost, as the page works it out from the saved lines. The page sends the stock only of products where this differs; what goods really
+ * cost follows from the purchase.
+ */
 async function ratesOf(db: Database, pur_id: number) {
   const lines = await db.query<Parameters<typeof stockRows>[0][number] & { gst_price_mode: number }>(
     `SELECT l.prod_id AS id, l.qty, l.free_qty, l.price AS prod_price, l.productDiscount, l.tot_price AS amount, l.tot_cgst AS "cgstAmount", l.tot_sgst AS "sgstAmount",
@@ -50,7 +53,10 @@ async function savedPurchase(db: Database, invoiceId: unknown) {
   return { ...bill, customer_id: bill.cus_id, customer, items: lines.map(line => ({ ...line, label_batch: labelled.get(line.prod_id!) ?? null })) }
 }
 
-/** Two PCs may enter the same invoice of a supplier at once: it is one purchase. With its date only that financial year counts: suppliers begin again each April. */
+/**
+ * True when another purchase has this supplier's invoice number, for two PCs may enter it at once. With a date only its financial year counts: suppliers begin
+ * again each April.
+ */
 async function isEntered(db: Database, { customerId, invNum, invoiceId, invDate }: Request) {
   const number = String(invNum ?? '').trim()
   const { from, to } = invDate ? financialYear(startYear(String(invDate))) : { from: '0000-01-01', to: '9999-12-31' }
@@ -59,17 +65,17 @@ async function isEntered(db: Database, { customerId, invNum, invoiceId, invDate 
   return number !== '' && (await db.query(others, Number(customerId), number, Number(invoiceId) || 0, from, to)).length > 0
 }
 const boughtAssets = async (db: Database, id: number | null) => (await findBill(db, 'purchase', id ?? -1)).purchase_type === 1
-/** Services leave no stock when they are taken back. */
+/** True when something of this purchase was returned to the supplier. Services have no stock, so their return itself is looked for, too. */
 export const wentBack = async (db: Database, id: unknown) =>
   (await db.query(`SELECT id FROM ${stockMoves} m WHERE kind IN ('purchaseReturn', 'warrantyReturn') AND pur_id = ? LIMIT 1`, Number(id) || -1)).length > 0 ||
   (await db.query('SELECT id FROM purchase_return_mas WHERE inv_id = ? AND del_flag = 0 LIMIT 1', Number(id) || -1)).length > 0
 
 const nextPurchase = (db: Database, day: string) => nextNumber(db, day, { table: 'pur_order_mas', usual: 'PUR/' })
 
-/** Whoever is entered once, on whichever side, can be bought from and sold to. */
+/** SQL: parties that can be bought from. That is every party but students, whether entered as customer or supplier. */
 const canSell = `cus_cat <> ${student} AND del_flag = 0`
 
-/** What can be bought, and from whom. */
+/** The products that can be bought, and the suppliers. `which` adds conditions in SQL: "AND …". */
 const shelf = async (db: Database, which: string) => ({
   products: await db.query(
     `SELECT ${ownFields}, b.id AS batch_id, b.cp, b.prod_price, b.mrp, b.barcode, b.batch_no, b.expire, b.prod_code FROM ${withBatch} WHERE p.del_flag = 0 ${which} ORDER BY p.id DESC`,
@@ -84,7 +90,7 @@ const shelf = async (db: Database, which: string) => ({
   customers: await db.query(`SELECT * FROM cus_mas WHERE ${canSell} ORDER BY cus_name`),
 })
 
-/** The advance that it names is called as it was sent, too. */
+/** Accounts with their advance under both names: as it is stored, and as pages send it. */
 const asSent = <Header extends { adv_id?: unknown }>(header: Header | null | undefined) => header && { ...header, advId: header.adv_id }
 
 export const purchase: Subsystem = {

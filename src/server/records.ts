@@ -1,29 +1,29 @@
-// Records by their fields, on whatever database keeps the books.
+// Finds and writes records by their fields, in any database that keeps the books.
 import { among, type Database, type Row, type Value } from '../books/database.ts'
 import type { Table } from './tables.ts'
 
 /** The books of one company. */
 export interface Books {
   db: Database
-  /** Work that should only read: it waits for nobody. Where it writes after all, it begins anew as a transaction. */
+  /** Runs work that should only read: it waits for nobody. If it writes after all, it begins anew as a transaction. */
   read<T>(work: (db: Database) => Promise<T>): Promise<T>
   tables(): Promise<Set<string>>
-  /** Makes the tables and columns that aren't there yet; answers which tables that were. */
+  /** Makes the tables and columns that are missing. Returns the names of the new tables. */
   createTables(tables: Record<string, Table>, indexes?: Record<string, string[]>): Promise<string[]>
-  /** The next rows of empty tables are the first again, where a database doesn't see to that itself. */
+  /** Lets the ids of emptied tables begin with 1 again, where the database doesn't by itself. */
   beginAgain?(tables: string[]): Promise<void>
   close(): Promise<void>
 }
 
-/** What a connection to a database does in its own way. */
+/** What each kind of database does in its own way. */
 export interface Connection {
   select<R>(sql: string, values: Value[]): Promise<R[]>
-  /** Answers the id of a new row, and how many rows were met. */
+  /** Returns the id of a new row, and how many rows were met. */
   run(sql: string, values: Value[]): Promise<{ id: number; rows: number }>
   columns(table: string): Promise<Set<string>>
 }
 
-/** Requests bring anything: a list would stand for several values, and an object for SQL. */
+/** A value as the database takes it. Anything but a plain value is an error: a list in a request would count as several values, an object as SQL. */
 function bound(value: unknown): Value {
   if (value === undefined || value === null || Number.isNaN(value)) return null
   if (typeof value === 'boolean') return Number(value)
@@ -31,12 +31,13 @@ function bound(value: unknown): Value {
   throw new Error(`${JSON.stringify(value)} is no value for a database`)
 }
 
-/** How many are sent at once. */
+/** How many rows or ids one query has at most. */
 const MOST_ROWS = 100
 const MOST_IDS = 5000
 
+/** Makes what `Database` offers, but for transactions, from a connection's own functions. */
 export function records({ select, run, columns }: Connection): Omit<Database, 'transaction'> {
-  /** Records come with requests: only the name of a column becomes a part of the SQL. */
+  /** Fields as columns and values. Only the name of a known column gets into the SQL: requests bring records with any fields. */
   async function named(table: string, fields: [name: string, value: unknown][]) {
     const known = await columns(table)
     return fields.map(([name, value]) => {
@@ -50,7 +51,7 @@ export function records({ select, run, columns }: Connection): Omit<Database, 't
       table,
       Object.entries(row).filter(([, value]) => value !== undefined),
     )
-  /** An undefined value matches no row: it must never widen a change to the whole table. */
+  /** The condition that finds rows with these values. An undefined value matches no row: it must never widen a change to the whole table. */
   async function matching(table: string, where: object) {
     const fields = await named(table, Object.entries(where))
     const conditions = fields.map(({ name, value }) => (value === null ? `${name} IS NULL` : `${name} = ?`))
@@ -83,7 +84,7 @@ export function records({ select, run, columns }: Connection): Omit<Database, 't
         const values: Value[][] = []
         for (; at < rows.length && values.length < MOST_ROWS; at++) {
           const fields = await given(table, rows[at]!)
-          if (fields.map(({ name }) => name).join() !== names) break // what it leaves out has a value of its own
+          if (fields.map(({ name }) => name).join() !== names) break // columns that a row leaves out get the table's own value
           values.push(fields.map(({ value }) => value))
         }
         await run(`INSERT INTO "${table}" (${names}) VALUES ${values.map(row => `(${row.map(() => '?')})`).join(', ')}`, values.flat())

@@ -1,22 +1,22 @@
-// Lists of saved documents, as reports ask for them.
+// Lists of saved documents for reports.
 import type { Value } from '../books/database.ts'
 import { taxesOf } from '../books/gst.ts'
 import { done, type Subsystem } from './answers.ts'
 
-/** The conditions of the filters that are set; what is missing, empty or "all" doesn't narrow a list. */
+/** The SQL conditions of the filters that are set, with their values. A filter that is missing, empty or "all" doesn't narrow the list. */
 export function narrowedBy(filters: [condition: string, value: unknown][]) {
   const set = filters.filter(([, value]) => value !== undefined && value !== null && value !== '' && value !== 'all')
   return { where: set.map(([condition]) => ` AND ${condition}`).join(''), values: set.map(([, value]) => value as Value) }
 }
 
-/** The tax of bills `b` as their accounts `a` have booked it, wherever their parties `c` are by now. */
+/** SQL: the taxes of bills `b` as they were booked (`a`), even if their parties `c` have moved to another state since. */
 export const bookedTaxes = taxesOf('COALESCE(a.tax_type, c.tax_type)', 'b.tot_cgst', 'b.tot_sgst', '_amt')
 
 export const reports: Subsystem = {
   tables: {},
 
   answers: {
-    /** A line belongs to who made the bill, and counts where that user works. */
+    /** Adds up what each user has sold. A sale counts at the place where this user works. */
     async getDailySalesStaffWise_desk({ fromDate, toDate, locId, prodId }, { db }) {
       const { where, values } = narrowedBy([
         ['b.inv_date >= ?', fromDate],

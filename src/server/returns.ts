@@ -1,4 +1,4 @@
-// Goods that come back from customers, and those that go back to suppliers.
+// Goods that customers return, and goods that go back to suppliers.
 import { partyOf } from '../books/bills.ts'
 import { trades } from '../books/documents.ts'
 import { owed } from '../books/pending.ts'
@@ -9,7 +9,7 @@ import { type Answer, done, type Request, type Subsystem } from './answers.ts'
 import { during } from './settlements.ts'
 import { columns } from './tables.ts'
 
-/** Which bills are meant: a list, one, or all of a party. */
+/** The condition for the bills that a request means: a list, one, or all of a party. */
 const asked = ({ invoiceId, customerId, invoiceIds }: Request) =>
   invoiceIds?.length > 0 || invoiceId ? ofBills(invoiceIds ?? [invoiceId]) : (['b.cus_id = ?', Number(customerId) || 0] as const)
 

@@ -1,4 +1,5 @@
-// Whose each request is: pages hide, the server refuses. Who lets a page ask for something new adds the page to the row of that request.
+// Who may send which request. Pages hide what a user may not do; this is where the server refuses it. When a page begins to send a request, add the page to its
+// row.
 import type { Database } from '../books/database.ts'
 import { isAllowedTile } from '../frame/rules/menu-access.ts'
 import { tiles } from '../frame/rules/tiles.ts'
@@ -13,19 +14,20 @@ import { accessOf, goodsPages, keepsStaff, mayPay, opensOne, seesBooks, seesWage
 
 type Judge = (db: Database, user: User) => Promise<boolean>
 /**
- * The page that asks for it, or several: whoever may open one of them may ask. User types, where it isn't for all who see the page; or what tells of a
- * user whether he may. `everybody`: every page's frame needs it, the login, or Home; what isn't for all of them its answer leaves out.
+ * Who may send a request: whoever may open this page, or one of these; these user types, where not all who see the page may; or the users whom a function
+ * accepts. `everybody`: the frame of every page, the login or Home needs it, and the answer itself leaves out what isn't for all of them.
  */
 type Right = 'everybody' | ScreenName | readonly ScreenName[] | readonly number[] | Judge
 
-// Pages that ask for much of the same. One that is led to by another needn't be named beside it, as Sales beside Sales Order: see `open-pages.ts`.
+// Groups of pages that send much the same requests. A page that leads to another needn't be named beside it, such as Sales Order beside Sales: see
+// `open-pages.ts`.
 const bills = ['billing', 'educationbill'] as const
 const trades = [...bills, 'purchaseorder'] as const
 const returns = ['sales_return', 'purchase_return', 'warranty_return'] as const
 const pending = ['debtors', 'creditors', 'other_receivables', 'fee_collect'] as const
-/** They write e-way bills. */
+/** Pages that write e-way bills. */
 const travelling = [...trades, 'stocktransfer'] as const
-/** They make and take the bills of partners. */
+/** Pages that send bills to partners, or receive theirs. */
 const exchanging = ['community', 'billing', 'purchaseorder'] as const
 const vouchers = [
   'advance',
@@ -48,10 +50,10 @@ const gstr1 = ['gst_reports_main', 'gst_filings_main', 'excel_report'] as const
 const anyPage = (Object.keys(screens) as ScreenName[]).filter(name => screens[name].group && name !== 'hr')
 
 const result = tiles.find(({ id }) => id === 'plcWidget')!
-/** The tile of profit and loss counts with them. */
+/** True when the user sees the statements, or the tile of profit and loss on Home. */
 const forResult: Judge = async (db, user) => isAllowedTile(result.widget, (await accessOf(db, user)).tiles) || opensOne(db, user, statements)
 
-/** HR's own requests have their table in `hr/rules/rights.ts`. */
+/** Who may send each request. HR's have a table of their own, in `hr/rules/rights.ts`. */
 export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   // Every page's frame, the login, and what Home counts by its tiles
   getMenuAccess: 'everybody',
@@ -888,17 +890,17 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
 
 const ofHr = (endpoint: string): endpoint is `${HrRequest}_desk` => Object.hasOwn(askers, endpoint.replace(/_desk$/, ''))
 const rightTo = (endpoint: Endpoint): Right | undefined => (ofHr(endpoint) ? 'everybody' : Object.hasOwn(rights, endpoint) ? rights[endpoint] : undefined)
-/** By its pages, where a right names any. */
+/** True when a right names pages. */
 const isForPages = (right: Right): right is ScreenName | readonly ScreenName[] =>
   right !== 'everybody' && (typeof right === 'string' || (typeof right === 'object' && typeof right[0] === 'string'))
 
-/** The pages of which one is enough to ask for this; nothing where it doesn't go by pages. */
+/** The pages of which one is enough to send this request. Undefined when its right doesn't name pages. */
 export const pagesFor = (endpoint: Endpoint) => {
   const right = rightTo(endpoint)
   return right !== undefined && isForPages(right) ? [right].flat() : undefined
 }
 
-/** What has no row is refused. */
+/** True when the user may send this request. One without a row is refused. */
 export async function mayAsk(db: Database, user: User, endpoint: Endpoint) {
   const right = rightTo(endpoint)
   if (right === undefined || right === 'everybody') return right !== undefined

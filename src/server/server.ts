@@ -1,4 +1,4 @@
-// Answers the requests of companies, each from its own books: who may ask for what, and wholly or not at all.
+// Answers the requests of companies, each from its own books. Checks who may ask for what, and saves a request wholly or not at all.
 import type { Database } from '../books/database.ts'
 import { YearLocked } from '../books/years.ts'
 import { requestForm } from '../core/rules/form.ts'
@@ -18,13 +18,16 @@ import { addTables, columns } from './tables.ts'
 
 type Furnishing = (db: Database, isNew: (table: string) => boolean) => Promise<unknown>
 
-/** The tables that have not got their first rows yet, and what was mended in books that were there already. */
+/** Tables that note how far `furnish` has come: which tables still lack their first rows, and which repairs are done. */
 export const unfilledTables = { table_unfilled: columns({ text: 'name' }), table_mended: columns({ text: 'name' }) }
 
-/** What answers reach beyond the books. */
+/** What an answer can use beside the books: mails, one-time passwords, the server's address. */
 export type Outside = Omit<At, 'db' | 'user' | 'code'>
 
-/** `differently`: what this server answers in another way, by endpoint, made of the usual answer. It gets requests as they come, the usual one in their form. */
+/**
+ * Makes a server of its subsystems. `differently`: answers that only this server gives, by endpoint, each made of the usual one. They get a request as it was
+ * sent, the usual ones in its proper form.
+ */
 export function openServer<More = unknown>(subsystems: Subsystem<More>[], differently: Record<string, (usual: Answer<More>) => Answer<More>> = {}) {
   for (const { tables } of subsystems) addTables(tables)
   const open = joined(...subsystems.map(subsystem => subsystem.open ?? {}))
@@ -44,14 +47,14 @@ export function openServer<More = unknown>(subsystems: Subsystem<More>[], differ
     endpoints: [open, answers].flatMap(table => Object.keys(table)),
 
     /**
-     * Gives a company the tables and columns that it lacks, with the first rows of new tables. Books of an earlier Nivra go on; one that is cut off goes on
-     * with the next start. `before` sees to tables that others have made, `after` puts more into new ones.
+     * Gives a company the tables and columns that it lacks, with the first rows of new tables, and repairs books of an earlier Nivra. If this is cut off, the
+     * next start completes it. `before` prepares tables that other programs have made, `after` puts more into new ones.
      */
     furnish: (books: Books, { before, after }: Partial<Record<'before' | 'after', Furnishing>> = {}) =>
       books.db.transaction(async db => {
         await books.createTables(unfilledTables)
         const there = await books.tables()
-        // Noted at once, for some databases make tables at once, whatever becomes of the transaction.
+        // Noted before the tables are made: some databases make them at once, whatever becomes of the transaction.
         for (const table of subsystems.flatMap(({ tables }) => Object.keys(tables)))
           if (!there.has(table)) await books.db.insert('table_unfilled', { name: table })
         for (const { tables, indexes } of subsystems) await books.createTables(tables, indexes)
@@ -94,7 +97,7 @@ export function openServer<More = unknown>(subsystems: Subsystem<More>[], differ
   }
 }
 
-/** What screens only read. Whatever else is asked may write. */
+/** True for a request that only reads. Any other may write. */
 export const isRead = (endpoint: string) => reads.has(nameNow(endpoint))
 const reads = new Set(
   Object.values<Operation>(operations).flatMap(row => (row.at === 'cloud' && (row.effect === 'read' || row.effect === 'cached') ? row.endpoint : [])),
@@ -106,7 +109,7 @@ class Undone extends Error {
   }
 }
 
-/** A request that is refused leaves nothing behind. */
+/** Runs a request as one transaction. A refusal undoes all of it, but for what is `noted`. */
 async function wholly(db: Database, carryOut: Database['transaction'], work: (db: Database) => Promise<ApiReply>): Promise<ApiReply> {
   try {
     return await carryOut(async db => {

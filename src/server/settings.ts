@@ -1,10 +1,10 @@
-// The company's settings, as the server's subsystems read and keep them: texts by their names. What each means stands in `core/rules/settings.ts`.
+// Reads and saves the company's settings: texts by their names. `core/rules/settings.ts` says what each means.
 import type { Database } from '../books/database.ts'
 
 export const allSettings = async (db: Database): Promise<Record<string, string>> =>
   Object.fromEntries((await db.query<{ name: string; value: string }>('SELECT name, value FROM app_settings')).map(({ name, value }) => [name, value]))
 
-/** Nothing when nobody has set it. */
+/** The value of a setting. Undefined: nobody has set it. */
 export const settingOf = async (db: Database, name: string) => (await db.find('app_settings', { name }))[0]?.value
 
 export async function keepSetting(db: Database, name: string, value: string) {

@@ -11,15 +11,18 @@ import { sumOf } from '../toolkit/rules/inr.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
 
-/** A list up to a day that is over tells what was open then; one of a period, what of its documents is open now. */
+/**
+ * The period of a list of open documents. Up to a past day it shows what was open then; from one day to another, what is open now of the documents of these
+ * days.
+ */
 export const during = ({ fd, td, cus_id, exclude_inv_id }: Request): PendingFor => ({
   ...(td && td < today(new Date()) && (!fd || fd === '1970-01-01') ? { on: td } : { from: fd, to: td }),
   party: Number(cus_id) || undefined,
   without: Number(exclude_inv_id) || undefined,
 })
 
-/** A list of what is open. `as` gives its fields the names that the list has for them. */
-export const open =
+/** Makes the answer that lists the open documents of a kind. `as` gives the fields their names in this list. */
+export const listOpen =
   <D extends Due>(due: D, as: (row: Awaited<ReturnType<typeof pending<D>>>[number]) => object = row => row): Answer =>
   async (request, { db }) => {
     const asked = during(request)
@@ -34,7 +37,7 @@ export const open =
     )
   }
 
-/** How money came or went, and what is told of it. */
+/** How the money of a request was paid, and its date, reference and remarks. */
 const received = ({ mode, amount, in_cash = mode === 'bank' ? 0 : amount, in_bank = mode === 'bank' ? amount : 0, ...sent }: Request, user: number) => ({
   in_cash: Number(in_cash) || 0,
   in_bank: Number(in_bank) || 0,
@@ -46,7 +49,7 @@ const received = ({ mode, amount, in_cash = mode === 'bank' ? 0 : amount, in_ban
   created_usr: user,
 })
 
-/** One payment of one document. The request names the document in its own way, and whose it is. */
+/** Makes the answer that saves a payment for one document. `id` and `whose`: the request's fields with the document and its party. */
 export const payOne =
   (due: Due, id: string, whose: string): Answer =>
   async (request, { db, user }) => {
@@ -56,17 +59,18 @@ export const payOne =
     return done(undefined, { group_id: await settle(db, due, settlement) })
   }
 
+/** Saves a payment for several documents of a party (`whose`). */
 export async function payMany(db: Database, due: Due, user: number, request: Request, whose: unknown) {
   const { payments, discounts } = request
   return done(undefined, { group_id: await settle(db, due, { ...received(request, user), cus_id: Number(whose), payments, discounts }) })
 }
 
-/** Whose a group is, by the name that its kind has for it. */
+/** A saved payment, with its party under the name that this kind of document uses. */
 const named = (due: Due, { cus_id, ...group }: Awaited<ReturnType<typeof groupOf>>) => ({ ...group, [dueKinds[due].whose]: cus_id })
 
 const numberOf = ({ inv_num, income_name, exp_descr }: Awaited<ReturnType<typeof groupOf>>['bills'][number]) => exp_descr ?? inv_num ?? income_name
 
-/** One payment of a group, with what its document would owe without it. */
+/** Makes the answer that reads what a saved payment has paid for one document, and what the document would owe without it. */
 const savedOne =
   (due: Due, id: string): Answer =>
   async (request, { db }) => {
@@ -78,6 +82,7 @@ const savedOne =
     return done({ ...data, other_date: group.entry_date, discount, original_credit, inv_num: numberOf(own) })
   }
 
+/** Makes the answer that reads a saved payment with all documents that it has paid. */
 export const savedMany =
   (due: Due): Answer =>
   async ({ group_id }, { db }) => {
@@ -99,7 +104,10 @@ export const savedMany =
     })
   }
 
-/** What a party owes and is owed, bill by bill; `without` the bill that the page adds itself, and with a saved one, `own`, told apart from the others. */
+/**
+ * What a party owes and is owed, bill by bill. `own`: a saved bill that is told apart from the others. `without`: a bill that is left out, for the page adds it
+ * itself.
+ */
 async function standing(db: Database, side: Trade, party: number, { own, without }: { own?: number; without?: number }) {
   type Open = Awaited<ReturnType<typeof owed>>
   const listed = ({ bills, credits }: Open) => [
@@ -138,12 +146,17 @@ export const settlements: Subsystem = {
   indexes: { payable_det: ['pay_id'] },
   mends: { 'set-offs can be taken back': groupSetOffs },
   answers: {
-    getDebtorsList_desk: open('sale'),
-    getPurchaseCreditorsList_desk: open('purchase'),
-    getCreditorsList_desk: open('expense', ({ acc_id, ...row }) => ({ exp_id: acc_id, ...row })),
-    getProvisionList_desk: open('provision', ({ acc_id, final_credit, ...row }) => ({ exp_id: acc_id, final_provision: final_credit, ...row })),
-    getOtherReceivablesList_desk: open('otherIncome', ({ acc_id, ...row }) => ({ oi_id: acc_id, ...row })),
-    getStatutoryPayables: open('statutory', ({ acc_id, date, name, final_credit }) => ({ id: acc_id, pay_date: shownDay(date), name, amount: final_credit })),
+    getDebtorsList_desk: listOpen('sale'),
+    getPurchaseCreditorsList_desk: listOpen('purchase'),
+    getCreditorsList_desk: listOpen('expense', ({ acc_id, ...row }) => ({ exp_id: acc_id, ...row })),
+    getProvisionList_desk: listOpen('provision', ({ acc_id, final_credit, ...row }) => ({ exp_id: acc_id, final_provision: final_credit, ...row })),
+    getOtherReceivablesList_desk: listOpen('otherIncome', ({ acc_id, ...row }) => ({ oi_id: acc_id, ...row })),
+    getStatutoryPayables: listOpen('statutory', ({ acc_id, date, name, final_credit }) => ({
+      id: acc_id,
+      pay_date: shownDay(date),
+      name,
+      amount: final_credit,
+    })),
     getDebtorCustomers_desk: async ({ q }, { db }) =>
       done(
         await db.query(
@@ -171,7 +184,7 @@ export const settlements: Subsystem = {
       return payMany(db, 'otherIncome', user.id, { ...request, amount, payments }, request.cus_id)
     },
 
-    /** Bills and expenses of later days hadn't used theirs yet. */
+    /** Returns what was left of each advance on a day: what later bills and expenses have used was still there. */
     async getPartyUnusedAdvances_desk({ args }, { db }) {
       const to = args?.to || '9999-12-31'
       const usedLater = (kind: Trade | 'expense') => {

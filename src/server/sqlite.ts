@@ -3,13 +3,13 @@ import type { Database, Row, Value } from '../books/database.ts'
 import { inTurn } from '../toolkit/rules/in-turn.ts'
 import { type Books, records } from './records.ts'
 
-/** Names are found and put in order whatever their case, as MySQL does it. */
+/** How SQLite declares each kind of column. Texts are found and sorted whatever their case, as in MySQL. */
 const kinds = { whole: 'INTEGER DEFAULT 0', money: 'REAL DEFAULT 0', text: "TEXT DEFAULT '' COLLATE NOCASE" }
 
 /** How many queries are kept ready to run again. */
 const MOST_KEPT = 1000
 
-/** By which version of the tables the books in a file are kept. What a power cut left beside the file is written into it first. */
+/** The version of the tables in a file of books. What a power cut left beside the file is written into it first. */
 export function versionOf(file: string) {
   const store = new Sqlite(file)
   const version = store.pragma('user_version', { simple: true }) as number
@@ -19,7 +19,7 @@ export function versionOf(file: string) {
 
 type RowMaker = (row: Value[]) => Row
 const makers = new Map<string, RowMaker>()
-/** Written out for its columns a row is made in a fraction of the time that naming them one by one takes. */
+/** Returns the function that makes a row from its values. It is compiled for its columns: naming them one by one takes several times as long. */
 function rowMaker(names: string[]) {
   const fields = [...new Set(names)].map(name => `${JSON.stringify(name)}: row[${names.lastIndexOf(name)}]`).join()
   let make = makers.get(fields)
@@ -29,7 +29,7 @@ function rowMaker(names: string[]) {
 
 export type SqliteBooks = ReturnType<typeof openBooks>
 
-/** What it was asked stays ready to be asked again. */
+/** A connection to SQLite, with its queries ready to run again. */
 export interface Connection {
   store: Sqlite.Database
   prepared: Map<string, Sqlite.Statement>
@@ -37,7 +37,7 @@ export interface Connection {
   columnsOf: Map<string, Set<string>>
 }
 
-/** To a file, or to a copy in memory. */
+/** Connects to a file, or to a copy of one in memory. */
 export function connect(file: string | Buffer): Connection {
   const store = new Sqlite(file as string)
   store.pragma('journal_mode = WAL')
@@ -45,7 +45,7 @@ export function connect(file: string | Buffer): Connection {
   return { store, prepared: new Map(), selects: new Map(), columnsOf: new Map() }
 }
 
-/** The books of one company in an SQLite file, or in memory. A connection that is lent to them comes back as it was: nothing that they write stays. */
+/** Opens the books of one company in an SQLite file, or in memory. On a connection that is only lent, `close` undoes all that they wrote. */
 export function openBooks(at: string | Buffer | Connection) {
   const isLent = typeof at === 'object' && 'store' in at
   const { store, prepared, selects, columnsOf } = isLent ? at : connect(at)
@@ -64,7 +64,7 @@ export function openBooks(at: string | Buffer | Connection) {
     if (!known) prepared.set(sql, (known = store.prepare(sql)))
     return known
   }
-  /** Rows come as values and are put together here: half the time of having the database build them. */
+  /** The rows of a query. They are put together here from their values, in half the time that the database takes. */
   function select<R = Row>(sql: string, values: Value[]) {
     mustBeOpen()
     let known = selects.get(sql)
@@ -107,7 +107,7 @@ export function openBooks(at: string | Buffer | Connection) {
       }
     },
   }
-  const oneAtATime = inTurn() // there is one connection, which can't tell two apart
+  const oneAtATime = inTurn() // transactions would mix on the one connection
 
   const transaction: Database['transaction'] = work => oneAtATime(() => within.transaction(work))
 

@@ -1,4 +1,4 @@
-// What comes in from the app in which staff record their days.
+// Takes in employees and days from the app in which staff record their days.
 import type { Database } from '../books/database.ts'
 import { addDays, type Day, isDay, monthEnd } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -19,7 +19,7 @@ const records = (node: unknown): Request[] => {
 }
 const text = (value: unknown) => String(value ?? '')
 
-/** They take the place of those of the last time. */
+/** Saves the app's employees in place of those of the last time. */
 export async function takeEmployees(db: Database, employees: unknown) {
   const found = records(employees)
   await db.remove('employee_mas', {})
@@ -34,7 +34,7 @@ export async function takeEmployees(db: Database, employees: unknown) {
       salaryType: Number(salaryType) || 0,
     })
 }
-/** Days that come again take the place of what was there; others stay. */
+/** Saves the app's days. A day that is sent again replaces the old one; others stay. */
 export async function takeAttendance(db: Database, attendance: unknown) {
   for (const record of records(attendance)) {
     const sessions: Session[] = Array.isArray(record.sessions) ? record.sessions : []

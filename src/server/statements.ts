@@ -1,4 +1,4 @@
-// The statements as screens get them: each line with the marks that say which ledger it leads to.
+// The statements as screens get them: each line has marks that say which ledger it opens.
 
 import { bankBalances } from '../books/banks.ts'
 import { findBill } from '../books/bills.ts'
@@ -15,7 +15,7 @@ import { toPaise } from '../toolkit/rules/inr.ts'
 import { bookedKinds } from '../toolkit/rules/records.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
 
-/** Answers for a financial year, or a part of it. */
+/** Makes an answer with figures of a financial year, or of a part of it. */
 const ofPeriod =
   (figures: (db: Database, span: Required<Span>, request: Request) => Promise<unknown>): Answer =>
   async (request, { db }) => {
@@ -35,7 +35,7 @@ const marks: Partial<Record<Ledger['kind'], object>> = {
   surplus: { is_surplus: 1 },
 }
 
-/** Capital and loans come without an id: screens find them by their name. */
+/** A ledger as a line of a statement. Capital and loans have no id: screens find them by their name. */
 function line({ kind, id, name, isDebit, debit, group, sort }: Ledger) {
   const { acc_main_id: acc_mn_id, title: main_title, stat, descr, categary_order } = group
   return {
@@ -54,11 +54,11 @@ function line({ kind, id, name, isDebit, debit, group, sort }: Ledger) {
     ...(kind === 'fund' && { owner_fund_id: id }),
   }
 }
-/** Above 0 on the side on which the ledger's own balance grows, or on that of its group. */
+/** Lines with an amount above 0 when it is on the usual side: of the ledger itself, or of its group. */
 const onOwnSide = (ledger: Ledger) => ({ ...line(ledger), per_amt: ledger.isDebit ? ledger.debit : -ledger.debit })
 const inGroup = (ledger: Ledger) => ({ ...line(ledger), per_amt: onGroupSide(ledger) })
 
-/** Sales and purchases name what came back; their amount is without it. */
+/** Adds to the lines of sales and purchases what was returned. Their amount is without it already. */
 async function withReturns(db: Database, { from, to }: Span, row: ReturnType<typeof inGroup>) {
   const [kind, says] =
     ({ [heads.sales]: ['salesReturn', 'By Sales Return'], [heads.purchases]: ['purchaseReturn', 'To Purchase Return'] } as const)[row.ord_id ?? 0] ?? []
@@ -66,7 +66,7 @@ async function withReturns(db: Database, { from, to }: Span, row: ReturnType<typ
   return back ? { ...row, p_name: `${row.p_name} - ${toPaise(row.per_amt + back)}\n   ${says} - ${back}` } : row
 }
 
-/** The ledger that a request names, by the endpoint's kind. */
+/** Makes the answer with the entries of a ledger. `key` says which ledger a request means. */
 const entriesOfLedger =
   (key: (args: Request) => LedgerKey): Answer =>
   async ({ args }, { db }) => {
@@ -86,17 +86,17 @@ const sidesOf = (categ: unknown): PartySide[] => [['sale'], ['purchase'], ['sale
 const byId =
   (kind: Exclude<LedgerKey['kind'], 'party'>) =>
   ({ per_id }: Request): LedgerKey => ({ kind, id: Number(per_id) || 0 })
-/** The parties with entries up to a day, and on which sides. */
+/** SQL: the parties with entries up to a day, and on which sides of trade. */
 const withParties = `SELECT c.id, c.cus_name, c.cus_cat, MAX(sales) AS sales, MAX(purchases) AS purchases FROM (
     SELECT party, 1 AS sales, 0 AS purchases, day FROM ${entriesOf.sale} s UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.feeBill} f UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.salesReturn} k UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.advanceReceived} r
     UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.otherIncome} o UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.purchase} b UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.purchaseReturn} g UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.advancePaid} p
     UNION ALL SELECT party, head IN (${partySides.sale.heads}), head IN (${partySides.purchase.heads}), day FROM ${postingsOf.journal} j
   ) e JOIN cus_mas c ON c.id = e.party WHERE e.day <= ? GROUP BY c.id, c.cus_name, c.cus_cat ORDER BY c.cus_name`
 
-/** No screen asks for these lists of a year. */
+/** Lists of a year that are always empty: no screen asks for them. */
 const yearlyLists = ['Sales', 'capitalpurchase', 'capitalsales', 'AdvanceCustomer', 'Advancesupllier', 'Advanceemployee', 'Advanceexpense']
 
-/** What each fee brought. What bills come to beyond their lines, a concession on the whole or the round-off, stands below. */
+/** What each fee has brought. The last row has what bills come to beyond their lines: a concession on the whole, or the round-off. */
 async function feesByItem(db: Database, { from, to }: Required<Span>) {
   const items = await db.query<{ p_name: string; per_amt: number }>(
     `SELECT p.prod_name AS p_name, ROUND(SUM(l.tot_price), 2) AS per_amt FROM edu_bill_det l JOIN edu_acc_mas h ON h.inv_id = l.bill_mas_id AND h.del_flag = 0 AND h.sales_type = 0
@@ -193,7 +193,7 @@ export const statements: Subsystem = {
       ])
     },
 
-    // What is withheld from wages for nobody in particular has no number of its own.
+    // Without an id this is the ledger of what was withheld from wages for nobody in particular.
     getParticularTransactionsl_desk: entriesOfLedger(args => byId(Number(args.per_id) ? 'head' : 'withheld')(args)),
     getParticularTransactionslnewcus_desk: entriesOfLedger(({ per_id, categ }) => ({ kind: 'party', id: Number(per_id), sides: sidesOf(categ) })),
     getParticularTransactionslother_desk: entriesOfLedger(byId('income')),
@@ -227,7 +227,7 @@ export const statements: Subsystem = {
       }
       return done(null)
     },
-    /** The payment with its group. Ledgers name the bill; what is pending is known by the accounts of that bill. */
+    /** Finds the payment behind an entry of a ledger. The ledger names the bill, but the payment opens by the accounts of that bill. */
     async resolveLedgerSettlement_desk({ kind, group_id }, { db }) {
       const paid = kinds.find(name => bookedKinds[name].later?.settles === kind)
       if (!paid || !group_id) return done(null)
@@ -239,7 +239,7 @@ export const statements: Subsystem = {
 
     async getDayBook_desk(_request, { db }) {
       const rows = await db.query<{ group_id: number; full_set?: number }>(`SELECT * FROM ${dayBook} b ORDER BY date DESC, doc DESC, entry DESC`)
-      /** What was paid together; a single payment is opened as such. */
+      /** How many entries each payment has. A payment of several documents opens as a whole. */
       const parts = new Map<number, number>()
       for (const { group_id } of rows) if (group_id > 0) parts.set(group_id, (parts.get(group_id) ?? 0) + 1)
       for (const row of rows) row.full_set = Number((parts.get(row.group_id) ?? 0) > 1)

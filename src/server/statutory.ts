@@ -1,11 +1,11 @@
-// What is owed to the state, as its screen enters it.
+// What is owed to the state, such as GST and PF, as its screen enters it.
 import { heads } from '../books/heads.ts'
 import { administration, employersShare, findDue, isPaid, lateFee, reverseCharge, saveDue } from '../books/statutory.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
 
 const [first, second] = [1, 2]
-/** The heads with their lines; of GST each in its section. */
+/** What can be owed, with the account and the lines of each. Lines of GST are in one of two sections. */
 const kinds: [id: number, descr: string, per_id: number, natures: [descr: string, stat: number][]][] = [
   [
     1,

@@ -1,4 +1,4 @@
-// What is in stock, where, and what it is worth: each figure a filter or a sum over the movements.
+// Reports on what is in stock, where, and what it is worth. Each figure is a sum over the movements.
 import type { Database } from '../books/database.ts'
 import { endOf, keptUnit, movedAt, movesGoods, stockMoves } from '../books/stock.ts'
 import { openings, productMoves, stockRegisterLines } from '../books/stock-register.ts'
@@ -13,11 +13,11 @@ const dayOf = (day: unknown) => (day ? String(day) : today(new Date()))
 const nothing = { closing_qty: 0, closing_amt: 0, overflow_qty: 0, overflow_amt: 0, kept_amt: 0 }
 type Worth = typeof nothing
 
-/** What never moved isn't among them. */
+/** What is in stock at the end of a day, by product. Products that never moved are missing. */
 const leftById = async (db: Database, { to, loc }: Request, where: Where = {}) =>
   new Map((await stockLeft(db, dayOf(to), { place: placeOf(loc), ...where })).map(({ id, ...rest }) => [id, rest]))
 
-/** What is available, and what that is worth less than all that lies there: orders keep the rest. */
+/** What is available at the end of a day, without what orders keep back. `kept_amt`: the worth of what they keep. */
 async function availableById(db: Database, asked: Request, { by, of }: Pick<Where, 'by' | 'of'> = {}): Promise<Map<number, Worth>> {
   const held = await db.query<{ prod_id: number }>(
     `SELECT prod_id FROM ${stockMoves} m WHERE NOT (${movesGoods}) AND ${movedAt(placeOf(asked.loc))} AND moment < ? GROUP BY prod_id HAVING SUM(qty) <> 0`,
@@ -31,7 +31,10 @@ async function availableById(db: Database, asked: Request, { by, of }: Pick<Wher
 const total = (rows: readonly Worth[], figure: (row: Worth) => number) => rows.reduce((sum, row) => sum + figure(row), 0)
 const amountOf = ({ closing_amt, overflow_amt }: Worth) => closing_amt + overflow_amt
 
-/** The batches of a product as parts of it. The oldest goods leave it first, whichever batch is sold: where that doesn't add up, each piece has the average. */
+/**
+ * Values the batches of a product so that they add up to the product's worth. The oldest goods are used up first, whichever batch is sold: where that doesn't
+ * add up, each piece is worth the average.
+ */
 function partsOf(product: Worth, batches: readonly Worth[]): readonly Worth[] {
   const kept = total(batches, ({ kept_amt }) => kept_amt)
   if (compareMoney(total(batches, amountOf), amountOf(product)) === 0 && compareMoney(kept, product.kept_amt) === 0) return batches
@@ -44,10 +47,10 @@ function partsOf(product: Worth, batches: readonly Worth[]): readonly Worth[] {
   }))
 }
 
-/** Of so many products a query names each. */
+/** How many products a query names at most. Beyond that it reads all. */
 const MOST_NAMED = 1000
 
-/** What is available of each batch: together they are worth what their product is. */
+/** What is available of each batch. All batches of a product are worth what the product is. */
 async function batchesById(db: Database, asked: Request, batches: readonly { prod_id: number; batch_id: number }[]) {
   const left = await availableById(db, asked, { by: 'batch_id' })
   const moved = groupsOf(

@@ -1,4 +1,4 @@
-// Stock: what comes in without a purchase, what is used up, what moves between places, and what runs out.
+// Stock: what comes in without a purchase, what the business uses up, what moves between places, and what runs low.
 import { type Database, inOneText } from '../books/database.ts'
 import { bookStock, correctStock, endOf, keptCost, keptUnit, placeOf, stockMoves, stockOf, stockOn, transferStock, unbookStock } from '../books/stock.ts'
 import { lockOn } from '../books/years.ts'
@@ -6,12 +6,12 @@ import { type Day, storedTime, today } from '../toolkit/rules/calendar.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
 import { onTheWay } from './eway.ts'
 import { goodsPages, opensOne } from './menus.ts'
-import { openingStock, openings, withBatch } from './products.ts'
+import { openings, setOpeningStock, withBatch } from './products.ts'
 import { settingOf } from './settings.ts'
 import { stockReports } from './stock-reports.ts'
 import { columns } from './tables.ts'
 
-/** Products that lie on a shelf; services don't. */
+/** SQL: products that have stock, unlike services. */
 const goods = 'p.del_flag = 0 AND p.ledg_stat = 0'
 
 const usedOn = 'prod_id = ? AND place = ? AND moment >= ? AND moment < ?'
@@ -57,12 +57,12 @@ export const stock: Subsystem = {
     stk_transfer_det: ['prod_id'],
     low_stock_mas: ['prod_id'],
   },
-  // What orders kept back was taken off the value, and opening stock stood a day earlier.
+  // The value lacked what orders keep back, and opening stock counted a day too early.
   mends: { 'stock is worth what lies there': db => db.remove('stock_worth', {}) },
   answers: {
     ...stockReports,
 
-    // Whoever names no place asks for his own: from there his goods leave.
+    // Without a place the request means the user's own: his goods leave from there.
     getTotalPlateByProduct_desk: async ({ prod_id, inv_date, godown_id, exclude_so_id }, { db, user }) =>
       done(undefined, {
         total_plate: await stockOf(db, prod_id, inv_date || today(new Date()), {
@@ -102,7 +102,7 @@ export const stock: Subsystem = {
       return done(undefined, { insertId: await bookStock(db, 'entry', move) })
     },
 
-    // What the business uses up itself: one figure for each product, day and place.
+    // What the business itself uses up: one figure for each product, day and place.
     getUseByDate_desk: async ({ date }, { db, user }) =>
       done(
         await db.query(
@@ -130,7 +130,7 @@ export const stock: Subsystem = {
       return done()
     },
 
-    /** Every page asks; it is told to whoever may see goods. */
+    /** Returns what runs low, to users who may see goods. Every page asks for it. */
     async getLowStockStatus_desk(_request, { db, user }) {
       if (!(await opensOne(db, user, goodsPages))) return done(undefined, { enabled: false, limits: {}, alerts: [] })
       const limits = await db.query<{ prod_id: number; min_qty: number }>('SELECT prod_id, min_qty FROM low_stock_mas WHERE del_flag = 0')
@@ -207,7 +207,7 @@ export const stock: Subsystem = {
       const counts = { added: 0, updated: 0 }
       for (const { prod_id, qty } of rows) {
         if (!(qty >= 0)) return refuse('An opening quantity is 0 or more')
-        counts[await openingStock(db, prod_id, qty)]++
+        counts[await setOpeningStock(db, prod_id, qty)]++
       }
       return done(counts)
     },

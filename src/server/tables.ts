@@ -1,10 +1,9 @@
-// The tables of the practice cloud. What must be known of a table elsewhere stands with its columns: which records its rows keep from being deleted,
-// and whether people enter them.
+// The tables of a server. With its columns each says which records its rows keep from being deleted, and whether people enter the rows.
 import type { Database } from '../books/database.ts'
 import { trades } from '../books/documents.ts'
 import { paperTables } from '../books/papers.ts'
 
-/** Columns that name a record of a master, and the master's table. */
+/** The master's table, by the columns that name one of its records. */
 const masters = {
   cus_id: 'cus_mas',
   prod_id: 'prod_mas',
@@ -25,13 +24,13 @@ export type Kind = 'whole' | 'money' | 'text'
 export interface Table {
   /** What each column holds; without a value it is 0 or empty. Beside them each table has `id` and `del_flag`. */
   columns: Record<string, Kind>
-  /** Columns whose record stays as long as a row names it, and what to call such rows: "It is used in sales". */
+  /** What to call the rows ("It is used in sales"), by the columns whose records can't be deleted while a row names them. */
   keeps: Partial<Record<Naming, string>>
-  /** People enter its rows; they go when all data is deleted. */
+  /** People enter the rows, which go when all data is deleted. */
   entered: boolean
 }
 
-/** Columns by what they hold; those that keep a record of a master are whole numbers too. */
+/** Makes a table from the names of its columns, by what they hold. Columns in `keeps` are whole numbers and needn't be named again. */
 export function columns({
   whole = '',
   money = '',
@@ -45,7 +44,7 @@ export function columns({
 }
 
 const known: Record<string, Table> = {}
-/** Several may name columns of one table. */
+/** Registers tables. Several subsystems may add columns to one. */
 export function addTables(tables: Record<string, Table>) {
   for (const [name, { columns, keeps, entered }] of Object.entries(tables)) {
     const other = known[name]
@@ -55,7 +54,7 @@ export function addTables(tables: Record<string, Table>) {
 export const columnsOf = (table: string) => Object.keys(known[table]?.columns ?? {})
 export const enteredTables = () => Object.keys(known).filter(name => known[name]!.entered)
 
-/** The columns that name records of a master, and what to call their rows. */
+/** The columns that name records of a master, each with its table and what to call the rows. */
 export const keepersOf = (master: string) =>
   Object.entries(known).flatMap(([table, { keeps }]) =>
     Object.entries(keeps).flatMap(([column, rows]) => (masters[column as Naming] === master ? { table, column, rows } : [])),
@@ -64,13 +63,13 @@ export const keepersOf = (master: string) =>
 /** What openings call the masters whose ledgers they open. */
 const opened: Record<string, string> = { per_mas: 'head', org_bank: 'bank', block_mas: 'block', owner_fund_mas: 'fund' }
 
-/** Whether anything was entered that can name a party: a bill, an order, a voucher. */
+/** True when the company has anything that can name a party: a bill, an order, a voucher. */
 export async function hasDocuments(db: Database) {
   for (const { table } of keepersOf('cus_mas')) if ((await db.query(`SELECT id FROM ${table} WHERE del_flag = 0 LIMIT 1`)).length > 0) return true
   return false
 }
 
-/** Leaves out lines of fixed assets, whose ids are none of products. */
+/** The SQL condition that leaves out a table's lines of fixed assets, whose ids aren't ids of products. */
 function ofGoods(table: string) {
   const of = [...Object.values(trades), ...Object.values(paperTables)].find(({ lines, type }) => type && lines === table)
   return of ? `AND bill_mas_id NOT IN (SELECT id FROM ${of.bill} WHERE ${of.type} = 1)` : ''

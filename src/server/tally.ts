@@ -1,4 +1,4 @@
-// What Tally's file and the accountants' registers are made of.
+// The documents for Tally's file and for the accountants' registers.
 import type { Database } from '../books/database.ts'
 import { type TaxedDocument, taxedByRate, taxedPurchases, taxedReturns, taxedSales } from '../books/gst.ts'
 import { registerLines, salesRegister } from '../books/registers.ts'
@@ -7,7 +7,7 @@ import type { TallyDocument, TallyDocuments, TallyParty } from '../gst/rules/tal
 import type { RegisterOrg } from '../reports/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 
-/** By which bills, returns and purchases of a period a request asks for. */
+/** The sales, returns and purchases of a period that a request asks for. */
 export async function tallyDocuments(db: Database, { fromDate, toDate, sales, returns, purchases, customerId }: Request): Promise<Required<TallyDocuments>> {
   const span = { from: String(fromDate ?? ''), to: String(toDate ?? '') }
   const rows = await db.query<TallyParty & { id: number }>(
@@ -43,7 +43,7 @@ export const tally: Subsystem = {
       const span = { from: fromDate, to: toDate }
       return done({ org: await head(db), fromDate, toDate, rows: await salesRegister(db, span) })
     },
-    /** Of the active year, unless days are asked for. */
+    /** Returns a register of the active year, or of the days that were asked for. */
     async getAuditorReport_desk({ reportType, fromDate, toDate }, { db }) {
       const year = await activeYear(db)
       const span = { from: fromDate || year.from_dt, to: toDate || year.to_dt }

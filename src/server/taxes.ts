@@ -1,4 +1,4 @@
-// Tax rates. Each is a whole percentage under a name; what uses a rate keeps it as it was.
+// Tax rates. Each is a whole percentage under a name. A rate that is in use keeps its percentage.
 import type { Database } from '../books/database.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
@@ -22,7 +22,7 @@ const rates = (db: Database) =>
   )
 
 export const firstRates = [0, 3, 5, 12, 18, 28, 40]
-/** Hardly anything is at these since 22 September 2025: who enters older bills switches them on. */
+/** Rates that are switched off at first: hardly anything is taxed so since 22 September 2025. Whoever enters older bills switches them on. */
 export const formerRates = [12, 28]
 
 export const taxes: Subsystem = {

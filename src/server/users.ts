@@ -1,4 +1,4 @@
-// The company's people: users, their types, and what each type sees.
+// The company's users, their types, and what each type sees.
 import type { Database } from '../books/database.ts'
 import { hashed } from '../core/host/password.ts'
 import type { MenuAccessRow } from '../core/operations.ts'
@@ -27,7 +27,9 @@ const picked = ({ f_name, l_name, mobile, email_id, username, new_user_type }: R
   email_id: String(email_id).toLowerCase(),
 })
 
-/** Nobody is made a Super Admin from here, and Super Admins aren't changed from here. */
+/**
+ * Says why a user can't get this type, or be changed: nobody becomes a Super Admin here, and only a Super Admin himself changes his login. Null when he can.
+ */
 async function typeFault(db: Database, user_type: number) {
   return user_type === superAdmin || !(await types.find(db, user_type)) ? 'Select a user type' : null
 }
@@ -38,12 +40,13 @@ async function userFault(db: Database, id: number, me: number) {
 const emailFault = async (db: Database, email: string, id = 0) =>
   (await users.taken(db, email, id, 'email_id')) ? `${email} is already used by another user` : null
 
-/** Whoever knew the old one is logged out; who changes his own works on. */
+/** The columns of a new password. Whoever is logged in with the old one is logged out, unless the user changes his own. */
 const newPassword = (password: string, isOwn: boolean) => ({ password: hashed(password), desk_otp: null, ...(!isOwn && { desk_auth_key: null }) })
 
-/** Organisation always stays in the opener's own menu, so that nobody locks himself out. */
+/** This entry can't be taken from one's own user type, so that nobody locks himself out. */
 const organisationMenu = screens.organisation.menu
 
+/** What a user type may open, for the page that changes it. `target`: the type (0: the first that can be changed), `own`: that of the user who asks. */
 export async function permissions(db: Database, target: unknown, own: number) {
   const all = await types.list(db, 'id')
   const editable = (id: number) => id !== superAdmin || own === superAdmin
@@ -68,6 +71,7 @@ export async function permissions(db: Database, target: unknown, own: number) {
   }
 }
 
+/** Saves what a user type may open, and replies with `permissions`. */
 export async function keepPermissions(db: Database, { target_type, menus, widgets }: Request, own: number) {
   const type = Number(target_type)
   if (type === superAdmin && own !== superAdmin) return refuse("You can't change this user type")
@@ -138,7 +142,7 @@ export const people: Subsystem = {
       const user_type_name = (type_name ?? '').trim()
       if (!user_type_name) return refuse('Enter a user type name')
       const id = await types.add(db, { user_type_name })
-      // What is ticked can be done: a new type begins with little, as Sales Person. Other programs may have said nothing of that one.
+      // A new type begins with what Sales Person may open, which is little. Other programs may have saved nothing for that type.
       const [now, first] = [await accessOf(db, { user_type: salesPerson }), firstAccess(salesPerson)]
       const begins = { menu: now.menu.length > 0 ? now.menu : first.menu, tiles: now.tiles.length > 0 ? now.tiles : first.tiles }
       await keepAccess(db, id, nothingBut(begins))
@@ -161,5 +165,5 @@ export const people: Subsystem = {
   },
 }
 
-/** Whether auditors are kept from opening this company. */
+/** True when auditors may not open this company. */
 export const isAuditorLocked = async (db: Database) => (await types.find(db, auditor))?.locked === 1

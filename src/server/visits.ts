@@ -19,7 +19,7 @@ import { orderFigures } from './order-figures.ts'
 import { listedProduct, withBatch } from './products.ts'
 import { columns } from './tables.ts'
 
-/** A pause that nobody renews ends by itself. */
+/** How long guests can't order while their bill is made, if the counter doesn't renew the pause. */
 const PAUSE_MS = 15_000
 
 export interface Visit {
@@ -33,7 +33,7 @@ export interface Visit {
   created_usr: number
 }
 
-/** A visit whose order was billed or cancelled is over, whoever did it. */
+/** The visits that aren't over, with the totals of their orders. Whoever bills or cancels a visit's order ends it. */
 export const openVisits = (db: Database) =>
   db.query<Visit & { total: number }>(
     `SELECT v.*, COALESCE(o.grand_tot_amt, 0) AS total FROM table_visit_mas v LEFT JOIN so_mas o ON o.id = v.so_mas_id
@@ -46,7 +46,7 @@ export interface Ordered {
   price: number
   disc_percentage: number
 }
-/** What sales orders of visits have so far, by their ids: a row for each product. */
+/** Returns a function that gives the goods of one of these sales orders so far, by its id: a row for each product. */
 export async function orderedIn(db: Database, orders: readonly number[]) {
   const lines = await db.query<Ordered & { bill_mas_id: number }>(
     `SELECT bill_mas_id, prod_id, qty, price, disc_percentage FROM so_det WHERE bill_mas_id IN ${among(orders)} AND del_flag = 0 ORDER BY id`,
@@ -62,6 +62,7 @@ export async function orderedIn(db: Database, orders: readonly number[]) {
     return [...byProduct.values()]
   }
 }
+/** What the guests of a visit have ordered so far. */
 export const orderedOn = async (db: Database, { so_mas_id }: Pick<Visit, 'so_mas_id'>) => (await orderedIn(db, [so_mas_id]))(so_mas_id)
 
 /** What dishes cost, by product; `extra` is what everything costs more there. */
@@ -72,7 +73,7 @@ export async function dishPrices(db: Database, ids: readonly number[], extra = 0
   return new Map(products.map(product => [product.id, dishPrice(product, extra, pricing)]))
 }
 
-/** Adds to what is ordered already: that keeps its price, for the guests have seen it. */
+/** An order with more dishes. Those ordered before keep their price, for the guests have seen it. */
 async function withMore(db: Database, ordered: readonly Ordered[], wanted: readonly Pick<Ordered, 'prod_id' | 'qty'>[], extra?: number) {
   const all = ordered.map(row => ({ ...row }))
   const prices = await dishPrices(
@@ -91,7 +92,7 @@ async function withMore(db: Database, ordered: readonly Ordered[], wanted: reado
   return all
 }
 
-/** As a sales order at prices with GST, a new one or the one named. Answers its id and its number. */
+/** Saves a sales order at prices with GST and returns its id and number. Without an `id` it is a new one. */
 async function keep(db: Database, ordered: readonly Ordered[], id: number | null, created_usr: number, spec_note?: string) {
   const items = ordered.map(({ price: rate, disc_percentage: disc_per, ...item }) => {
     const disc_amt = toPaise(toPaise((rate * disc_per) / 100) * item.qty)
@@ -101,7 +102,7 @@ async function keep(db: Database, ordered: readonly Ordered[], id: number | null
   return saveOrder(db, id, rowsOf({ customerId: walkIn, invDate: today(new Date()), totals: { ...totals, spec_note }, ...figures }), created_usr)
 }
 
-/** The guests of a table send an order from a phone, at the prices of their area. Answers the visit that it went to. */
+/** Adds the dishes that guests have sent from a phone to their table's order, at the prices of their area. Returns their visit. */
 export async function orderAtTable(db: Database, { table_id, pin }: Pick<Visit, 'table_id' | 'pin'>, wanted: readonly Pick<Ordered, 'prod_id' | 'qty'>[]) {
   const visit = (await openVisits(db)).find(visit => visit.table_id === table_id && visit.pin === pin.trim())
   if (!visit) throw new Refusal('This PIN is not right, or no longer works. Ask your waiter.')
@@ -114,7 +115,7 @@ export async function orderAtTable(db: Database, { table_id, pin }: Pick<Visit, 
   return { ...visit, so_mas_id: id }
 }
 
-/** A customer of the company's website orders from home. */
+/** Saves the order of a customer of the company's website. `who` is named in its note. Returns its id and number. */
 export const orderOnline = async (db: Database, who: string, wanted: readonly Pick<Ordered, 'prod_id' | 'qty'>[]) =>
   keep(db, await withMore(db, [], wanted), null, 1, `Ordered online by ${who}`)
 
@@ -140,7 +141,7 @@ export const visits: Subsystem = {
       const row = { table_id, party_no: party, pin, created_usr: user.id, created_at: storedTime(new Date()) }
       return done({ visit_id: await db.insert('table_visit_mas', row), pin, party_no: party })
     },
-    /** Of the party's visit as it is now, which may be another one than the counter knows. */
+    /** Returns the order of the party's open visit, which may be another visit than the counter knows. */
     async readQrVisitOrder_desk({ visit_id }, { db }) {
       const asked = await visitOf(db, visit_id)
       const now = (await openVisits(db)).find(visit => visit.table_id === asked?.table_id && visit.party_no === asked.party_no)

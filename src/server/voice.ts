@@ -1,4 +1,4 @@
-// What talking to the Sales page has cost, as each page reports it; Nivra's support team reads the sums.
+// Adds up what billing by voice has cost, as each page reports it. Nivra's support team reads the sums.
 import { today } from '../toolkit/rules/calendar.ts'
 import { done, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'

@@ -1,4 +1,4 @@
-// Ledger heads with their yearly balances, advances and expenses.
+// The tables of accounts with their yearly balances, and of advances, expenses and other income. Also the accounts and groups of a new company.
 import { moveHead } from '../books/balances.ts'
 import { type GroupRole, groupFor, groupRoles, heads } from '../books/heads.ts'
 import { done, type Subsystem } from './answers.ts'
@@ -84,7 +84,7 @@ export const vouchers: Subsystem = {
   },
 }
 
-/** Groups: in which statement, on which side (1: assets, or income), and the category in lists. */
+/** The groups of accounts: the statement, the side (1: assets, or income), and the place in lists. */
 export const chart: Record<GroupRole, [statement: number, stat: number, descr: string, category: number]> = {
   liabilities: [1, 0, 'Current Liabilities', 3],
   assets: [1, 1, 'Current Assets', 6],
@@ -100,7 +100,7 @@ export const chart: Record<GroupRole, [statement: number, stat: number, descr: s
 
 const [credit, debit] = [0, 1]
 
-/** `status` is the side on which a head's balance grows; the last mark offers it for unmapped expenses. */
+/** The accounts of a new company. `status`: the side on which the balance grows. `offered`: 1 when expenses in suspense can be moved there. */
 export const ledgerHeads: [id: number, name: string, status: number, group: GroupRole, offered?: number][] = [
   [heads.cash, 'Cash In Hand', debit, 'assets'],
   [heads.bank, 'Cash At Bank', debit, 'assets'],

@@ -1,4 +1,4 @@
-// Goods that go back to their supplier under warranty.
+// Goods that are returned to their supplier under warranty.
 import { ofBills } from '../books/returns.ts'
 import { billsIn, cancelWarrantyReturn, saveWarrantyReturn, underWarranty, warrantyReturns } from '../books/warranty.ts'
 import { done, type Subsystem } from './answers.ts'
