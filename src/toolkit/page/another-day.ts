@@ -5,7 +5,7 @@ import { screenAt } from '../rules/screens.ts'
 import { ask, watchSaves } from './ask.ts'
 import { framedWindows } from './framed.ts'
 import { renewed } from './lifetime.ts'
-import { knownNow } from './told.ts'
+import { latestNotice } from './notices.ts'
 import { isBusy, message } from './ui.ts'
 
 /** The days that take entries. */
@@ -26,7 +26,7 @@ export const inYear = (day: Day, { year }: Times) => (year ? nearest(day, year.f
 export const entryDay = (times: Times) => inYear(times.day, times)
 
 /** Today, whatever this PC's clock says. */
-export const rightDay = () => today(new Date(Date.now() + (knownNow('clockLate') ?? 0)))
+export const rightDay = () => today(new Date(Date.now() + (latestNotice('clockLate') ?? 0)))
 
 let now: Times = { day: rightDay() }
 const followers: ((now: Times, before?: Times) => unknown)[] = []

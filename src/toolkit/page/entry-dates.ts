@@ -9,9 +9,9 @@ import { signBeside } from './date-sign.ts'
 import { isByUser, write } from './dom.ts'
 import { isInUse } from './in-use.ts'
 import { renewed } from './lifetime.ts'
+import { latestNotice } from './notices.ts'
 import { openRecord } from './open-record.ts'
 import { inStrip } from './strip.ts'
-import { knownNow } from './told.ts'
 import { ui } from './ui.ts'
 
 /** A page that was just being opened at midnight has filled its boxes by then. */
@@ -62,7 +62,7 @@ export function installEntryDates() {
   }
   /** Screens begin with the day of this PC's clock, which may be wrong. */
   function correct() {
-    if (!knownNow('clockLate')) return
+    if (!latestNotice('clockLate')) return
     const pc = { ...now, day: today(new Date()) }
     for (const box of boxesOf([...dates, ...days])) {
       const isPcs = box.value !== usual(box) && [pc.day, usual(box, pc)].includes(box.value)
