@@ -1,11 +1,12 @@
-// Which saved record is open on the page. Masters and vouchers say so; bills and orders tell it in their address.
+// Knows which saved record is open on the page. Masters and vouchers say it here; bills and orders have it in their address.
 import { recordKinds } from '../rules/records.ts'
 
 let told: { key: string | undefined } | undefined
 
-/** "party:12", or nothing while the form is for a new one. */
+/** Notes which record is open: "party:12", or undefined while the form is for a new one. */
 export const tellOpenRecord = (key: string | undefined) => void (told = { key })
 
+/** The open record, such as "party:12"; undefined while the page enters a new one. */
 export function openRecord() {
   if (told) return told.key
   const id = new URLSearchParams(location.search).get('edit') ?? ''
