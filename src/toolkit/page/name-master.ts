@@ -34,6 +34,7 @@ const usual = {
   notSaved: 'Could not save',
 }
 
+/** What a list of names says about itself. */
 export interface NameMaster<Row extends Named, Rows = { types: Row[] }> {
   /** "income type", "income types". */
   words: readonly [one: string, many: string]
