@@ -1,6 +1,5 @@
 // Shows a page of Nivra's inside another one. It has all that belongs to a page: its question about unsaved entries, its list filter, its keys. What belongs
 // to a window stays with the page around it, which also asks the inner one before it is left.
-// to a window stays with the page around it, which also asks for it before it is left.
 import { html, type Markup } from '../rules/html.ts'
 import { type ScreenName, screens } from '../rules/screens.ts'
 import { the } from './dom.ts'

@@ -1,6 +1,6 @@
-// Which boxes of a screen hold a phone number, a PIN code, a GSTIN, a PAN or an amount, told by how they are named.
+// Recognises boxes for phone numbers, PIN codes, GSTINs, PANs and amounts by their names.
 
-/** A box, as its markup tells of it. */
+/** A box with its attributes. */
 export interface Named {
   getAttribute(name: string): string | null
 }
@@ -43,7 +43,7 @@ export function isPinBox(box: Named) {
   )
 }
 
-/** The PIN of a party, the organisation, a godown or a branch: the server refuses a bad one too. */
+/** True for the PIN of a party, the organisation, a godown or a branch: the server refuses wrong ones, too. */
 export const isMasterPinBox = (box: Named) => /(cus|org|cm|sup|supplier|branch)_pin|godown[_-]pin/i.test(pinKey(box))
 
 export function isGstinBox(box: Named) {
@@ -62,5 +62,5 @@ export function isGstinBox(box: Named) {
 
 export const panBoxes = '#org_pan, #cus_pan, #q_cus_pan, #modal_cus_pan, #cm_pan, input[data-pan-guard]'
 
-/** Not the cells of a bill, which ignore what is no amount. */
+/** The selector for amount boxes, without the cells of a bill: those ignore what is no amount. */
 export const amountBoxes = 'input.amount[inputmode=decimal]'
