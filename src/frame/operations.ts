@@ -185,7 +185,10 @@ export const frame = {
   }),
   updateStickyNote: write<NoteSaved, NoteRecord & { id: number }>('updateStickyNote_desk', { ...note, send: data => ({ data }) }),
   /** Ticked off in the middle of a bill, which isn't saved by it. */
-  updateStickyTaskStatus: aside<NoteSaved, { sticky_id: number; task_status: number }>('updateStickyTaskStatus_desk', { ...note, ends: ['getStickyNotes'] }),
+  updateStickyTaskStatus: aside<NoteSaved, { sticky_id: number; task_status: number }>('updateStickyTaskStatus_desk', {
+    ...note,
+    invalidates: ['getStickyNotes'],
+  }),
   deleteStickyNote: write<NoteSaved, number>('deleteStickyNote_desk', { ...note, send: id => ({ id }) }),
 
   'delete-data-for-demo': write<ApiReply>('deleteDemoData', { answer: reply => reply, otherwise: (message, reply) => ({ ...reply, success: false, message }) }),

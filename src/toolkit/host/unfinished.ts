@@ -164,7 +164,7 @@ function openRecord<Own>(folder: string, name: string, kept: Kept<Own>, { reserv
      * How the latest request with this mark has ended. Without an answer, what the server holds `now` tells it; undefined when another PC has changed that
      * since.
      */
-    told(mark: string, now: string | number) {
+    judge(mark: string, now: string | number) {
       const place = kept.notes.findLastIndex(note => note.mark === mark)
       const note = kept.notes[place]
       if (note?.fate !== 'sent') return note?.fate

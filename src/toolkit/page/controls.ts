@@ -74,4 +74,4 @@ export function use(control: HTMLElement) {
 }
 
 /** The control or action that a target stands for now; undefined when the screen has none. */
-export const found = (target: Target) => (typeof target === 'string' || Array.isArray(target) ? firstUsable(target) : target)
+export const targetNow = (target: Target) => (typeof target === 'string' || Array.isArray(target) ? firstUsable(target) : target)

@@ -1,7 +1,7 @@
 // When and by whom saved records were made, which lists show below their rows. The server is asked once for each record, as long as the page is open.
 import { createdText } from '../rules/calendar.ts'
 import { ask } from './ask.ts'
-import { missingOf, recordsIn } from './record-details.ts'
+import { idsIn, missingOf } from './record-details.ts'
 
 /** The server takes at most so many ids in a request. */
 const atOnce = 20_000
@@ -24,7 +24,7 @@ export async function readCreated(rks: readonly string[]) {
 
 /** ["Created: 12 Nov 2026, 03:35 PM", "Asha"]; undefined until `readCreated` has read it. */
 export function createdParts(rk: string): Created | undefined {
-  const { module, ids } = recordsIn(rk) ?? { module: '', ids: [] }
+  const { module, ids } = idsIn(rk) ?? { module: '', ids: [] }
   const known = ids.map(id => lines.get(`${module}:${id}`))
   return known.find(created => created?.[0]) ?? (known.includes(undefined) ? undefined : ['', ''])
 }

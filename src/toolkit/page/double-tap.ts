@@ -1,7 +1,7 @@
 // Stops presses that would hit something else than they were meant for.
 //
-//   turned()                // call it when a view takes the place of another one: the second of two quick taps then counts for nothing
-//   comes(dock, showDock)   // shows what opens by itself: a press that was on its way still goes to what was there before
+//   viewChanged()                  // call it when a view takes the place of another one: the second of two quick taps then counts for nothing
+//   opensUnasked(dock, showDock)   // shows what opens by itself: a press that was on its way still goes to what was there before
 import { consume } from './keys.ts'
 
 const TWICE_MS = 500
@@ -9,14 +9,14 @@ const SAME_PX = 24
 
 let turnedAt = Number.NEGATIVE_INFINITY
 /** Notes that another view has just taken the place of the last one. */
-export const turned = () => void (turnedAt = performance.now())
+export const viewChanged = () => void (turnedAt = performance.now())
 
 let hand = { x: 0, y: 0 }
 document.addEventListener('pointermove', ({ clientX: x, clientY: y }) => void (hand = { x, y }), { capture: true, passive: true })
 /** The element that opened last, where the mouse was then, and the button that it was on. */
 let newcomer: { what: Element; at: number; x: number; y: number; button?: HTMLElement | null } | undefined
 /** Runs `show`, which opens `what` without the user's doing. */
-export function comes(what: Element, show: () => void) {
+export function opensUnasked(what: Element, show: () => void) {
   const button = document.elementFromPoint(hand.x, hand.y)?.closest('button')
   show()
   newcomer = { what, at: performance.now(), ...hand, button }

@@ -10,7 +10,7 @@ import { isByUser, write } from './dom.ts'
 import { isInUse } from './in-use.ts'
 import { renewed } from './lifetime.ts'
 import { latestNotice } from './notices.ts'
-import { openRecord } from './open-record.ts'
+import { keyOfOpenRecord } from './open-record.ts'
 import { inStrip } from './strip.ts'
 import { ui } from './ui.ts'
 
@@ -24,7 +24,7 @@ export function installEntryDates() {
   const { dates = [], days = [] } = screenAt(document.body.dataset.screen ?? '') ?? {}
   if (dates.length + days.length === 0) return
   const boxesOf = (ids: string[]) => ids.map(id => document.getElementById(id)).filter(box => box instanceof HTMLInputElement)
-  const isSaved = (box: HTMLInputElement) => isEditing() || box.disabled || 'saved' in box.dataset || openRecord() !== undefined
+  const isSaved = (box: HTMLInputElement) => isEditing() || box.disabled || 'saved' in box.dataset || keyOfOpenRecord() !== undefined
   let now!: Times
   const yearText = ({ fy, from, to }: NonNullable<Times['year']>) => `${fy} (${slashedDay(from)} – ${slashedDay(to)})`
 

@@ -9,7 +9,7 @@
 //
 // The key list (Alt+K) and the shortcut rail show the same rows. `frame/page/standard-keys.ts` has Alt+S, N, L, F … for every screen; a screen adds a row
 // only where it has a better word or another action. Title bar tools add their Alt+Shift keys in the layer `frame`.
-import { found, leaveBox, type Target, use } from './controls.ts'
+import { leaveBox, type Target, targetNow, use } from './controls.ts'
 import { keyName } from './key-name.ts'
 import { atEnd } from './lifetime.ts'
 import { topModal } from './modals.ts'
@@ -79,7 +79,7 @@ export const whenKeysChange = (tell: () => void) => void told.add(tell)
 function actsOn({ layer = 'screen', when, act }: KeyRow) {
   if (when ? !when() : layer === 'screen' && typeof act === 'function' && topModal()) return
   const target = typeof act === 'object' && 'seek' in act ? act.seek() : act
-  return target && found(target as Target)
+  return target && targetNow(target as Target)
 }
 
 /** True when a pop-up or message keeps the key from this row now. */

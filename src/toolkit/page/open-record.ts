@@ -7,7 +7,7 @@ let told: { key: string | undefined } | undefined
 export const tellOpenRecord = (key: string | undefined) => void (told = { key })
 
 /** The open record, such as "party:12"; undefined while the page enters a new one. */
-export function openRecord() {
+export function keyOfOpenRecord() {
   if (told) return told.key
   const id = new URLSearchParams(location.search).get('edit') ?? ''
   const kind = Object.values(recordKinds).find(({ screen, rk, opensWith }) => rk && !opensWith && screen === document.body.dataset.screen)

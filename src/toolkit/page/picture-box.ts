@@ -16,7 +16,7 @@ export async function readPicture(file: Blob): Promise<ImageBitmap> {
 }
 
 /** Draws a picture at this size on a canvas. `ground`: the colour behind it, for a JPEG has no transparency, and black would show. */
-export function drawn(picture: ImageBitmap, size: { width: number; height: number }, ground = '') {
+export function drawnAt(picture: ImageBitmap, size: { width: number; height: number }, ground = '') {
   const canvas = Object.assign(document.createElement('canvas'), size)
   const brush = canvas.getContext('2d')!
   brush.imageSmoothingQuality = 'high' // small print of a large photograph stays legible
@@ -32,7 +32,7 @@ function reducedPicture(file: File, asJpeg: boolean): Promise<string | undefined
     .busy('Reading the picture…', async () => {
       const picture = await readPicture(file)
       const type = !asJpeg && ['image/png', 'image/webp'].includes(file.type) ? file.type : 'image/jpeg'
-      return drawn(picture, fitted(picture.width, picture.height, LONGEST_SIDE), type === 'image/jpeg' ? '#fff' : '').toDataURL(type, QUALITY)
+      return drawnAt(picture, fitted(picture.width, picture.height, LONGEST_SIDE), type === 'image/jpeg' ? '#fff' : '').toDataURL(type, QUALITY)
     })
     .catch(async (error: Error) => {
       await ui.alert('Error', error.message, 'error')

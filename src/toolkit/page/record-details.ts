@@ -12,7 +12,7 @@ const fields = new Map<string, DetailField[]>()
 const kept = new Map<string, Details>()
 
 /** The kind and the ids in a row's key: "sales:12", or "sales-return:12,13" for a row of several records. Undefined for kinds without details. */
-export function recordsIn(rk: string) {
+export function idsIn(rk: string) {
   const [module = '', ids = ''] = rk.split(':')
   return modules.has(module) ? { module, ids: ids.split(',').filter(id => /^\d+$/.test(id)) } : undefined
 }
@@ -40,7 +40,7 @@ export async function readFields(module: string) {
 export function missingOf(rks: readonly string[], isKnown: (record: string) => boolean, atOnce: number) {
   const missing = new Map<string, string[]>()
   for (const rk of rks) {
-    const { module, ids } = recordsIn(rk) ?? { module: '', ids: [] }
+    const { module, ids } = idsIn(rk) ?? { module: '', ids: [] }
     for (const id of ids) {
       if (isKnown(`${module}:${id}`)) continue
       if (!missing.has(module)) missing.set(module, [])
@@ -61,7 +61,7 @@ export async function readDetails(rks: readonly string[]) {
 
 /** The details of a row. Where it stands for several records, lists are joined, numbers added up, and equal texts shown once. */
 export function detailsOf(rk: string): Details {
-  const { module, ids } = recordsIn(rk) ?? { module: '', ids: [] }
+  const { module, ids } = idsIn(rk) ?? { module: '', ids: [] }
   const all = ids.map(id => kept.get(`${module}:${id}`)).filter(details => details !== undefined)
   if (all.length < 2) return all[0] ?? {}
   const merged: Details = {}

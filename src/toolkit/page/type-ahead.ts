@@ -107,7 +107,7 @@ const pace = 80
  * True while a scanner may be in the middle of a code, which a change of the page would cut in two. Twice the usual time, because a busy page gets its keys
  * late.
  */
-export const isTyping = () => performance.now() - last.at < 2 * pace
+export const mayBeScanning = () => performance.now() - last.at < 2 * pace
 const isCharacter = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => key.length === 1 && !ctrlKey && !altKey && !metaKey
 
 let isPressing = false

@@ -11,7 +11,7 @@ import { watchSaves } from './ask.ts'
 import { framedIn, framedWindows } from './framed.ts'
 import { atEnd } from './lifetime.ts'
 import { publish } from './publish.ts'
-import { isBusy, type Question, settled, ui } from './ui.ts'
+import { isBusy, type Question, ui, workEnded } from './ui.ts'
 
 /** The boxes that the user has changed, each with the number of its latest change. */
 const marks = new Map<Element, number>()
@@ -95,7 +95,7 @@ async function mayLeave(closing = false): Promise<boolean> {
   const how = closing ? 'close' : 'leave'
   try {
     if (isBusy()) {
-      await settled()
+      await workEnded()
       if (!isHeld() && !isDirty()) return true
     }
     if (isHeld() || !isDirty()) {

@@ -30,7 +30,7 @@ export const recordsOf = <Row>(entries: readonly Entry<Row>[]) =>
   entries.some(isLine) ? entries.filter((entry): entry is Row => !isLine(entry)) : (entries as readonly Row[])
 
 /** Puts records into groups with heads, which fold unless `folds` is false. Groups are in the order of their first records. */
-export function grouped<Row>(
+export function inGroups<Row>(
   rows: readonly Row[],
   keyOf: (row: Row) => string,
   head: (key: string, rows: readonly Row[]) => Pick<Line<Row>, 'text' | 'cells'>,

@@ -7,7 +7,7 @@ export interface Received {
 }
 
 /** The part of the money that makes up `amount`: first from the cash, then from the bank. */
-export function take({ in_cash, in_bank }: Received, amount: number): Received {
+export function cashFirst({ in_cash, in_bank }: Received, amount: number): Received {
   const cash = Math.min(in_cash, amount)
   return { in_cash: toPaise(cash), in_bank: toPaise(Math.min(in_bank, amount - cash)) }
 }
