@@ -38,7 +38,7 @@ test.each<[string, Partial<Wanted<Bill>>, shown: string, sum: number]>([
   expect(view.sums).toEqual({ amount: sum })
 })
 
-test('records that were changed in their places are summed anew when they are shown again, and one more letter that leaves the same rows changes nothing', () => {
+test('records that were changed in place are summed again when they are shown again; one more typed letter that leaves the same rows changes nothing', () => {
   const view = listView<Bill>({})
   const rows = bills.map(bill => ({ ...bill }))
   const first = view({ entries: rows, columns, query: 'r' })
