@@ -162,6 +162,7 @@ function sendBare({ target, formData }: FormDataEvent) {
   }
 }
 
+/** Makes all amount boxes of the page show commas, also those that appear later. */
 export function installAmountBoxes() {
   publish({ __inrBoxes: true })
   document.addEventListener('input', typed, true)

@@ -50,6 +50,7 @@ async function readYear() {
   if (fy !== now.year?.fy || from !== now.year.from || to !== now.year.to) learn({ year: { fy, from, to } })
 }
 
+/** Looks from now on for a new day, and for another active financial year. */
 export function installAnotherDay() {
   const readsYear = screenAt(document.body.dataset.screen ?? '')?.dates !== undefined
   const look = () => {

@@ -100,6 +100,7 @@ const place = () => opened && putBeside(opened.box, opened.button, { side: 'righ
 const fieldAt = (element: Element | null) =>
   element?.matches(selectors) ? element : document.getElementById((element as HTMLElement | null)?.dataset.for ?? '')
 
+/** Puts the "+" for a bank reference beside every bank selector, also those that appear later. */
 export function installBankRef() {
   watch(selectors, selects => selects.forEach(attach))
   watchAttribute('data-bank-ref', selects => selects.forEach(refresh))

@@ -22,12 +22,12 @@ export async function readCreated(rks: readonly string[]) {
   }
 }
 
-/** ["Created: 12 Nov 2026, 03:35 PM", "Asha"]; undefined until `readCreated` has read it. */
+/** When and by whom a record was made: ["Created: 12 Nov 2026, 03:35 PM", "Asha"]. Undefined until `readCreated` has read it. */
 export function createdParts(rk: string): Created | undefined {
   const { module, ids } = idsIn(rk) ?? { module: '', ids: [] }
   const known = ids.map(id => lines.get(`${module}:${id}`))
   return known.find(created => created?.[0]) ?? (known.includes(undefined) ? undefined : ['', ''])
 }
 
-/** "Created: 12 Nov 2026, 03:35 PM by Asha" */
+/** The same in one text: "Created: 12 Nov 2026, 03:35 PM by Asha". */
 export const createdLine = (rk: string) => createdParts(rk)?.filter(Boolean).join(' by ')

@@ -94,6 +94,7 @@ const forPairs = (act: (box: HTMLInputElement, pair: Pair) => void) => (event: E
   if (pair) act(event.target as HTMLInputElement, pair)
 }
 
+/** Keeps the From date of every pair of date boxes from being after its To date. */
 export function installDateRange() {
   const leave = forPairs(keepOrder)
   const enter = forPairs((box, pair) => {

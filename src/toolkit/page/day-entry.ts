@@ -23,7 +23,7 @@ interface DayEntry<Stored> {
   back: (key: string) => unknown
 }
 
-/** Reads, shows and saves the entry of the chosen day. */
+/** Returns the handlers that read, show and save the entry of the chosen day. */
 export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: DayEntry<Stored>) {
   /** The key of the entry that the page shows; undefined while another is read. */
   let shown: string | undefined

@@ -20,6 +20,7 @@ const OPENS_MS = 5000
 /** True when the page's address opens a saved entry. */
 export const isEditing = () => /[?&](edit|editReturn)=./.test(location.search)
 
+/** Keeps the dates of the page's entries right, from now on. */
 export function installEntryDates() {
   const { dates = [], days = [] } = screenAt(document.body.dataset.screen ?? '') ?? {}
   if (dates.length + days.length === 0) return

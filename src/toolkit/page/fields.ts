@@ -158,6 +158,7 @@ function emptyBadGstins(title: string) {
   bad[0]?.focus()
 }
 
+/** Checks phone, PIN, GSTIN, PAN and amount boxes as they are typed into, and stops saves with wrong values. */
 export function installFields() {
   watch(panBoxes, boxes => {
     for (const box of boxes) prepare(box as Box, kindOf(box)!)

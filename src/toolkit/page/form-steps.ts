@@ -16,6 +16,7 @@ export interface FormStep {
   body: Markup
 }
 
+/** The markup of a form in steps: the header, and a panel for each step. */
 export const steppedMarkup = (steps: FormStep[]) => html`<ol class="q-stepper">${steps.map(
   ({ title }, index) => html`<li class="q-stepper-step"><button type="button" tabindex="-1"><b>${index + 1}</b> ${title}</button></li>`,
 )}</ol>

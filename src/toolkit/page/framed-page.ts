@@ -15,7 +15,7 @@ interface Framed {
   note?: Markup
 }
 
-/** Fills the element with the page. A link in it that leads elsewhere opens its first view again. */
+/** Shows a page of Nivra's inside an element of this one. A link in it that leads elsewhere opens its first view again. */
 export function framedPage(into: HTMLElement, { page, query = {}, title = screens[page].title, note }: Framed) {
   const fields = new URLSearchParams(Object.entries(query).map(([field, value]) => [field, String(value)])).toString()
   const start = `/${page}${fields && `?${fields}`}`

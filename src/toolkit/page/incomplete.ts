@@ -49,6 +49,7 @@ export function mark(box: Box, words = wordsFor(box), leads = true) {
   if (leads) focusQuietly(shown)
 }
 
+/** Replaces the browser's bubbles about missing or wrong boxes by the page's own messages. */
 export function installIncomplete() {
   let isTold = false // a form tells of all its boxes at once: the first is named
   function tell(box: Box) {

@@ -4,7 +4,7 @@ import { leaveBox } from './controls.ts'
 import { addKeys } from './keys.ts'
 import { topModal } from './modals.ts'
 
-/** Adds these keys, and returns what removes them again. `boxes`: the selector of the boxes. `toRows` runs after Enter. A search box has keys of its own. */
+/** Adds the keys that lead from these boxes to the list, and returns what removes them. `toRows` runs after Enter. A search box has keys of its own. */
 export function leaveBoxes(boxes: string, toRows: () => unknown = () => {}) {
   const isIn = (other = '') => document.activeElement?.matches(boxes + other) ?? false
   const leave = () => leaveBox(document.activeElement)

@@ -50,7 +50,7 @@ export interface ListBoxesOptions<Row, Name extends string> {
   changed?: (row: Row) => unknown
 }
 
-/** Keeps what users type into the columns of a list. */
+/** Returns the boxes for columns of a list, and keeps what users type into them. */
 export function listBoxes<Row, Name extends string>({ record, columns, last, ways, follow, changed }: ListBoxesOptions<Row, Name>) {
   type Texts = Record<Name, string>
   const names = Object.keys(columns) as Name[]

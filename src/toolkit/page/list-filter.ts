@@ -276,6 +276,7 @@ const rows: KeyRow[] = [
   { key: 'Ctrl+Shift+F', says: 'Remove all filters', when: () => isFree() && filtered().length > 0, act: clearAll },
 ]
 
+/** Adds the filter, with its keys and its bar, to every list of the page that has a title. */
 export function installListFilter() {
   whenListed(list => {
     if (lists.length === 0) requestIdleCallback(dialogs)

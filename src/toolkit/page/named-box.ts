@@ -12,7 +12,7 @@ export interface NamedBoxOptions<Row> extends Omit<Suggestions<Row>, 'rows' | 'f
 
 export type NamedBox = ReturnType<typeof namedBox>
 
-/** Makes a text box such a search box. */
+/** Makes a text box a search box for records that also takes any other text. */
 export function namedBox<Row>(box: HTMLInputElement, { rows, isOffer = () => false, unknown, pick, ...of }: NamedBoxOptions<Row>) {
   /** True while nobody has checked yet which record the typed name stands for. */
   let isOpen = false

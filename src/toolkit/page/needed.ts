@@ -10,7 +10,7 @@ async function triesAgain(title: string, { message, isUnknown }: Error & Partial
   return ui.ask({ title, text: message, yes: 'Try again', no, icon: 'warning' })
 }
 
-/** Returns the answers. If they can't be read, the user is asked to try again or go Home, and the screen's script ends here. */
+/** Returns answers that the screen can't do without. If they can't be read, the user is asked to try again or go Home, and the screen's script ends here. */
 export async function needed<T>(answers: Promise<T>): Promise<T> {
   try {
     return await answers

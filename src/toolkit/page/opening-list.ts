@@ -86,7 +86,7 @@ export interface OpeningList<Row, Name extends string, Item, Line extends SheetL
 /** The buttons that are disabled while nobody can type. The template can be saved at any time. */
 const enters = ['#btnUpload', '#btnSave']
 
-/** Shows such a list as the page. `load` then reads its rows. */
+/** Shows a page on which a company types its opening stock or balances. `load` then reads the rows. */
 export function openingList<Row, Name extends string, Item, Line extends SheetLine = SheetLine>(options: OpeningList<Row, Name, Item, Line>) {
   const { title, record, texts, hasOpening, looksOnly = false, off = () => false } = options
   const sheet = looksOnly ? undefined : options.sheet

@@ -49,7 +49,7 @@ const outcome = (answer: Outcome | Accepted): Outcome =>
 let opened = 0
 focusFlow('.record-popup form', [{ at: 'input:not([type=checkbox]), select', Enter: along(formStops) }])
 
-/** Opens the form, and returns the saved record, 'removed' after a deletion, or undefined when the user gave up. */
+/** Opens a record's form in a pop-up. Returns the saved record, 'removed' after a deletion, or undefined when the user gave up. */
 export async function popupForm<R extends object>(options: PopupForm<R>): Promise<R | 'removed' | undefined> {
   const { title, icon, size, fields, values = {}, checks, about, note, agree = 'Save', remove } = options
   const prefix = `pf${++opened}-`

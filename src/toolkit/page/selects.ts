@@ -204,6 +204,7 @@ function enhanceSearchableSelects(root?: ParentNode) {
   enhanceAll([...(within instanceof HTMLSelectElement ? [within] : []), ...within.querySelectorAll('select')])
 }
 
+/** Makes all selects of the page searchable, also those that appear later. */
 export function installSelects() {
   watch('select', enhanceAll)
   // A form is emptied once its listeners are done.

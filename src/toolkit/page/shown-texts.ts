@@ -91,6 +91,7 @@ function show(text: Text) {
   Reflect.set(Text.prototype, 'data', shown, text)
 }
 
+/** Shows the page's amounts and stored days the Indian way, also those that are written later. */
 export function installShownTexts() {
   publish({ INRFormat: { format: shownText, group: groupDigits }, __inrCommaFormat: true })
   watchTexts(texts => texts.forEach(show))

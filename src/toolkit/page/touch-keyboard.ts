@@ -103,6 +103,7 @@ function typed({ isTrusted }: KeyboardEvent) {
   document.activeElement?.classList.remove('caretless')
 }
 
+/** Lets a touch open the system's keyboard only for the box that was tapped. */
 export function installTouchKeyboard() {
   addEventListener('pointerdown', pressed, true)
   addEventListener('keydown', typed, true)

@@ -357,7 +357,7 @@ export function unbroken<T>(work: Promise<T>): Promise<T> {
 }
 /** True while such work is running. */
 export const isBusy = () => underWay.size > 0
-/** Resolves when all such work has ended, and the page has done what follows at once. */
+/** Resolves when no work is running that must not be interrupted, and the page has done what follows at once. */
 export async function workEnded() {
   await Promise.allSettled(underWay)
   await new Promise(done => setTimeout(done))

@@ -19,7 +19,7 @@ const rules = new Set<() => boolean | 'ask'>()
 let changes = 0
 let asking = false
 
-/** Adds a rule that keeps the user on the page, as described above. */
+/** Keeps the user on the page while `open` is true; while it is "ask", he may give up what isn't saved. */
 export function saveFirst(open: () => boolean | 'ask') {
   rules.add(open)
   atEnd(() => rules.delete(open))
@@ -148,6 +148,7 @@ async function navigates(event: NavigateEvent) {
   else location.assign(destination.url)
 }
 
+/** Asks the user on every way out of the page before something unsaved is lost. */
 export function installUnsaved() {
   const isFramed = framedIn() !== undefined
   if (window.top !== window && !isFramed) return

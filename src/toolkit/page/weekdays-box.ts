@@ -8,7 +8,7 @@ export const weekdaysBox = (marks: Markup) =>
 
 const ticks = (box: Element) => [...box.closest('.weekdays')!.querySelectorAll<HTMLInputElement>('[type=checkbox]')]
 
-/** Ticks these days. */
+/** Ticks these days of the week in the box: "0,6" is Sunday and Saturday. */
 export function showWeekdays(box: HTMLElement & { value: string }, days: string) {
   const ticked = days.split(',').map(day => day.trim())
   box.value = days

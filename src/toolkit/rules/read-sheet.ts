@@ -74,7 +74,7 @@ function sharedStrings(file: Uint8Array | undefined) {
 /** As what a cell shows its number; undefined: as a number. */
 type Shown = 'day' | 'percent' | undefined
 
-/** As what a number is shown in this format of a spreadsheet program, such as "dd-mm-yyyy" or "0%". */
+/** How a cell with this format shows its number: as a day or a percentage, or undefined for the number itself. `format`: "dd-mm-yyyy", "0%". */
 export function shownBy(format: string): Shown {
   const signs = format.replace(/"[^"]*"|\\.|\[[^\]]*\]/g, '')
   return /[ymdhs]/i.test(signs) ? 'day' : signs.includes('%') ? 'percent' : undefined

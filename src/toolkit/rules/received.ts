@@ -11,7 +11,7 @@ export function cashFirst({ in_cash, in_bank }: Received, amount: number): Recei
   const cash = Math.min(in_cash, amount)
   return { in_cash: toPaise(cash), in_bank: toPaise(Math.min(in_bank, amount - cash)) }
 }
-/** What is left of the first after taking off the second, in cash and in bank. */
+/** The first money less the second, in cash and in bank. */
 export const less = (one: Received, other: Received): Received => ({
   in_cash: toPaise(one.in_cash - other.in_cash),
   in_bank: toPaise(one.in_bank - other.in_bank),

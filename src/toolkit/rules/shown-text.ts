@@ -22,7 +22,7 @@ function withAmounts(text: string) {
   return text.replace(amount, (_, before: string, whole: string) => before + groupDigits(whole.replaceAll(',', '')))
 }
 
-/** The text as it is shown; null when nothing in it changes. */
+/** A page's text with its amounts and days written the Indian way; null when nothing in it changes. */
 export function shownText(text: string | null | undefined) {
   if (!text || text.length > 400 || !/\d{3}/.test(text)) return null
   const dated = text.includes('-') ? withDays(text) : text

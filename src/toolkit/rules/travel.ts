@@ -89,10 +89,10 @@ function each(answer: unknown, change: (value: unknown) => unknown) {
   return Object.fromEntries(Object.entries(answer).map(([field, value]) => [field, change(value)]))
 }
 
-/** The text that is sent to the page. */
+/** An outcome as the text that is sent to the page. */
 export const packed = (outcome: Outcome) => JSON.stringify({ ...outcome, answer: each(outcome.answer, value => columnsOf(value) ?? value) })
 
-/** The outcome in such a text. */
+/** Reads an outcome from the text that the host has sent. */
 export function unpacked(text: string): Outcome {
   const outcome: Outcome = JSON.parse(text)
   const isPacked = (value: unknown): value is Columns => typeof value === 'object' && value !== null && '[columns]' in value
@@ -104,7 +104,7 @@ declare const TextEncoder: new () => { encode(text: string): Uint8Array<ArrayBuf
 declare const TextDecoder: new () => { decode(bytes: Uint8Array): string }
 const LINE_BREAK = 10
 
-/** The arguments as a page sends them. */
+/** An operation's arguments as a page sends them. */
 export function argsOut(args: unknown): string | Uint8Array<ArrayBuffer> {
   const given = args as { bytes?: unknown } | null | undefined
   if (!(given?.bytes instanceof Uint8Array)) return JSON.stringify(args ?? null)
@@ -116,7 +116,7 @@ export function argsOut(args: unknown): string | Uint8Array<ArrayBuffer> {
   return whole
 }
 
-/** The arguments as the host reads them. */
+/** Reads an operation's arguments from what a page has sent. */
 export function argsIn(body: Uint8Array): unknown {
   const end = body.indexOf(LINE_BREAK)
   const args = JSON.parse(new TextDecoder().decode(end < 0 ? body : body.subarray(0, end)) || 'null') ?? undefined
