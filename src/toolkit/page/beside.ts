@@ -11,7 +11,7 @@ interface Place {
   above?: boolean
 }
 
-/** Moves a floating box to an element: below it, or above where there is more room. */
+/** Moves a floating box to an element: below it, or above where there is no room. */
 export function putBeside(box: HTMLElement, element: Element, { gap = 6, edge = 8, top = edge, side = 'left', above = false }: Place = {}) {
   const at = element.getBoundingClientRect()
   const { offsetWidth: width, offsetHeight: height } = box
