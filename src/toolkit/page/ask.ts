@@ -52,7 +52,7 @@ export class Unanswered extends Error {
   isRefused = false
   /** The server doesn't know the operation: trying again is no use. */
   isUnknown = false
-  /** The server has said no. Else it couldn't answer now. */
+  /** The server refuses this for good. If false, it gave no answer, or can't do it now. */
   saysNo = false
 }
 
