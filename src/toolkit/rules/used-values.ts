@@ -4,6 +4,7 @@ export type Identity = (typeof identity)[number]
 export type Described = { [field in Identity]?: string | null }
 
 const bare = (value: string | null | undefined) => (value ?? '').trim()
+/** A text for comparing: in lower case, without blanks around it. */
 export const comparable = (value: string | null | undefined) => bare(value).toLowerCase()
 
 /**
