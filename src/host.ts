@@ -23,8 +23,8 @@ import { ewayWork } from './eway/host/work.ts'
 import { feesWork } from './fees/host/work.ts'
 import { fees } from './fees/operations.ts'
 import { filingWork } from './filing/host/work.ts'
+import { openNotices } from './frame/host/notices.ts'
 import { openThemes } from './frame/host/themes.ts'
-import { openTold } from './frame/host/told.ts'
 import { openUpdates } from './frame/host/updates.ts'
 import { frameWork } from './frame/host/work.ts'
 import { openGreetings } from './greetings/host/work.ts'
@@ -96,7 +96,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
   installTimes(Date)
   const session = openSession(around.folder)
   const address = typeof server === 'string' ? server : server.base
-  const { told, tell, dress } = openTold(around.windows, address ? [] : lackedWith(process.env))
+  const { notices, tell, dress } = openNotices(around.windows, address ? [] : lackedWith(process.env))
   const config = openConfig(around, shopPlace)
   const standing = openStanding({ session, tell }, address, config)
   const cloud = openCloud(server, session, typeof server === 'string' ? standing.ways : undefined)
@@ -137,7 +137,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
     {
       ...toolkitWork(host, unfinished, (...asked) => ask(...asked)),
       ...coreWork(host, consoles),
-      ...frameWork(host, told),
+      ...frameWork(host, notices),
       ...openThemes(host, pictures),
       ...updates.work,
       ...organisationWork(host),

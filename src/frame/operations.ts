@@ -1,7 +1,7 @@
 // What the title bar and Home ask for.
 import type { Day } from '../toolkit/rules/calendar.ts'
+import type { Notices, Tones } from '../toolkit/rules/notices.ts'
 import { type ApiReply, aside, both, cached, local, read, whyUnsaved, write } from '../toolkit/rules/operations.ts'
-import type { Told, Tones } from '../toolkit/rules/told.ts'
 
 /** A widget may have several rows; one with `stat` 1 is enough to show it. */
 export interface WidgetAccessRow {
@@ -144,8 +144,8 @@ export const updates = {
 }
 
 export const frame = {
-  /** What the host has to say to every page, for `toolkit/page/told.ts`. */
-  getTold: local<Partial<Told>>('read', {}),
+  /** The notices of the host, for `toolkit/page/notices.ts`. */
+  getTold: local<Partial<Notices>>('read', {}),
   /** Was this the installation's Settings password? The host compares; a PC without one refuses every word. */
   checkSettingsPassword: local<boolean, string>('read', false),
   /** Can the internet be reached? */
@@ -185,7 +185,10 @@ export const frame = {
   }),
   updateStickyNote: write<NoteSaved, NoteRecord & { id: number }>('updateStickyNote_desk', { ...note, send: data => ({ data }) }),
   /** Ticked off in the middle of a bill, which isn't saved by it. */
-  updateStickyTaskStatus: aside<NoteSaved, { sticky_id: number; task_status: number }>('updateStickyTaskStatus_desk', { ...note, ends: ['getStickyNotes'] }),
+  updateStickyTaskStatus: aside<NoteSaved, { sticky_id: number; task_status: number }>('updateStickyTaskStatus_desk', {
+    ...note,
+    invalidates: ['getStickyNotes'],
+  }),
   deleteStickyNote: write<NoteSaved, number>('deleteStickyNote_desk', { ...note, send: id => ({ id }) }),
 
   'delete-data-for-demo': write<ApiReply>('deleteDemoData', { answer: reply => reply, otherwise: (message, reply) => ({ ...reply, success: false, message }) }),

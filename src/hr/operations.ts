@@ -271,7 +271,7 @@ export const hr = {
   /** Kept until something is written, or `hrAnew`. */
   harloBoot: cached<Boot | null>('harloBoot_desk', { done: both, untilSaved: true, otherwise: null }),
   /** What is kept is asked for anew. */
-  hrAnew: { ...local<boolean>('aside', false), ends: ['harloBoot'] } as Local<void, boolean>,
+  hrAnew: { ...local<boolean>('aside', false), invalidates: ['harloBoot'] } as Local<void, boolean>,
 
   harloNotifList: read<Notification[]>('harloNotifList_desk', list),
   harloNotifRead: aside<Accepted, { all: 1 } | { id: number }>('harloNotifRead_desk', answer),

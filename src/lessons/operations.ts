@@ -80,7 +80,7 @@ export interface ToSave {
 }
 
 const KEPT_MS = 5 * 60_000
-const ends = ['tutorialsCustomerList']
+const invalidates = ['tutorialsCustomerList']
 
 export const lessons = {
   tutorialsCustomerList: { ...local<Lessons>('cached', (message: string): Lessons => ({ success: false, message, data: [] })), keeps: KEPT_MS },
@@ -100,7 +100,7 @@ export const lessons = {
   // For the support team.
   tutorialList: read<Lessons, void, Catalogued>('tutorial_list', wholeReply('support')),
   tutorialLinkInfo: read<Reply<LinkInfo>, string, { data: LinkInfo }>('tutorial_linkInfo', { ...wholeReply('support'), send: url => ({ url }) }),
-  tutorialSave: write<Reply<Lesson>, ToSave>('tutorial_save', { ...wholeReply('support'), ends }),
-  tutorialReorder: write<Reply, { module_key: string; ids: number[] }>('tutorial_reorder', { ...wholeReply('support'), ends }),
-  tutorialDelete: write<Reply, number>('tutorial_delete', { ...wholeReply('support'), send: id => ({ id }), ends }),
+  tutorialSave: write<Reply<Lesson>, ToSave>('tutorial_save', { ...wholeReply('support'), invalidates }),
+  tutorialReorder: write<Reply, { module_key: string; ids: number[] }>('tutorial_reorder', { ...wholeReply('support'), invalidates }),
+  tutorialDelete: write<Reply, number>('tutorial_delete', { ...wholeReply('support'), send: id => ({ id }), invalidates }),
 }

@@ -270,7 +270,7 @@ export const organisation = {
   }),
   saveGstPortalCreds: write<Accepted & { data: LoginRow[] }, { org_id: number } & LoginChanges, ToldLogins>('saveGstPortalCreds_desk', {
     direct: true,
-    ends: ['getGstPortalCreds'],
+    invalidates: ['getGstPortalCreds'],
     done: ({ success }) => success === true,
     answer: reply => ({ success: true, message: reply.message, data: loginsIn(reply) }),
     otherwise: message => ({ success: false, message, data: [] }),

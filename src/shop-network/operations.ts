@@ -1,6 +1,6 @@
 // Asks the host about the shop's network: its Shop Server, the PCs that work through it, and bills that this PC keeps while the Shop Server is away.
+import type { ShopServer } from '../toolkit/rules/notices.ts'
 import { type Accepted, type ApiReply, both, local, read, refused } from '../toolkit/rules/operations.ts'
-import type { ShopServer } from '../toolkit/rules/told.ts'
 import type { KeptBill, OfflineOrder } from './rules/offline-order.ts'
 import type { OfflineCode, SetupProgress, Standing } from './rules/standing.ts'
 

@@ -1,5 +1,5 @@
 // Makes photographs of papers ready to be sent, no larger than needed to read them.
-import { drawn, readPicture } from '../../toolkit/page/picture-box.ts'
+import { drawnAt, readPicture } from '../../toolkit/page/picture-box.ts'
 import { fitted } from '../../toolkit/rules/pictures.ts'
 import type { Paper } from '../operations.ts'
 
@@ -12,7 +12,7 @@ export async function photographOf(file: Blob, longest: number, keepsSmall = fal
   const picture = await readPicture(file).catch(() => undefined)
   const isSmall = picture && Math.max(picture.width, picture.height) <= longest
   if (!picture || (keepsSmall && isSmall && /^image\/(jpe?g|png|webp)$/.test(file.type))) return { bytes: await bytesOf(file), type: file.type } // the page can't read it, the service may
-  const small = drawn(picture, fitted(picture.width, picture.height, longest), '#fff')
+  const small = drawnAt(picture, fitted(picture.width, picture.height, longest), '#fff')
   picture.close() // frees its memory, four bytes for each dot
   const type = 'image/jpeg'
   return { bytes: await bytesOf(await new Promise<Blob>(done => small.toBlob(blob => done(blob!), type, QUALITY))), type }

@@ -1,7 +1,7 @@
 // Photos of a visit, such as a shelf or a damaged box. They are made smaller on this PC before they are sent.
 import { ask } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
-import { drawn, readPicture } from '../../toolkit/page/picture-box.ts'
+import { drawnAt, readPicture } from '../../toolkit/page/picture-box.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { fitted } from '../../toolkit/rules/pictures.ts'
@@ -15,7 +15,7 @@ const QUALITY = 0.82
 async function smallPhoto(file: File) {
   if (file.size > LARGEST) throw new Error('Photo is too large (max 25 MB).')
   const picture = await readPicture(file).catch(() => Promise.reject(new Error('That file is not a photo.')))
-  return drawn(picture, fitted(picture.width, picture.height, LONGEST_SIDE), '#fff').toDataURL('image/jpeg', QUALITY)
+  return drawnAt(picture, fitted(picture.width, picture.height, LONGEST_SIDE), '#fff').toDataURL('image/jpeg', QUALITY)
 }
 
 /** Returns the ways to take and to show a photo of a visit. */

@@ -6,7 +6,7 @@ import { isService } from '../../masters/rules/product.ts'
 import { must, type Unanswered } from '../../toolkit/page/ask.ts'
 import { use } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
-import { comes } from '../../toolkit/page/double-tap.ts'
+import { opensUnasked } from '../../toolkit/page/double-tap.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -143,7 +143,7 @@ export function installHistory(bill: Bill) {
     if (!(await load(party))) return
     if (shown) return draw()
     if (bill.now.savedId !== null || dismissed === party.id || !isWide.matches) return
-    if (failed ? !failed.saysNo : kept?.history.products.length) comes(dock, () => open(party, true))
+    if (failed ? !failed.saysNo : kept?.history.products.length) opensUnasked(dock, () => open(party, true))
   }
 
   async function toggle() {

@@ -75,7 +75,7 @@ export const madeBill: Made<SaleToSave> = {
 /** Whether an earlier try that got no answer has changed the bill. Where another PC has changed it since, only the stock can tell. */
 export async function tellBill(record: SaveRecord<SaleKept>, now: string) {
   const sent = record.last('bill')
-  if (record.told('bill', now) || sent?.fate !== 'sent') return
-  record.told('bill', sent.is!)
+  if (record.judge('bill', now) || sent?.fate !== 'sent') return
+  record.judge('bill', sent.is!)
   await doubtStock(record, sent)
 }

@@ -11,7 +11,7 @@ export async function moveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, {
   const read = () => cloud.must(billing.getInvoiceById, { invoiceId: inv_id })
   const [bill, old] = await Promise.all([read(), cloud.must(billing.getOldInvoiceDetails, inv_id)])
   const [was, is] = [bill, bill && { ...bill, customer_id: new_cus_id }].map(contentOfSaved)
-  record.told('bill', was!)
+  record.judge('bill', was!)
   record.change({ own: { found: was, known: record.now.own.known ?? moneyOf(old) } })
   if (was === is) return { success: true } // an earlier try got no answer
 
@@ -21,7 +21,7 @@ export async function moveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, {
   const reply = await cloud.userApi('reassignWalkinInvoice_desk', { inv_id, new_cus_id }, undefined, false, key)
   if (reply.status === undefined) {
     await cloud.lostAnswers([key]) // from now on it doesn't come any more
-    record.told('bill', contentOfSaved(await read()))
+    record.judge('bill', contentOfSaved(await read()))
   } else record.ended(place, both(reply) ? 'stands' : 'refused')
   return record.last('bill')?.fate === 'stands' ? { success: true } : refused(reply.message ?? '')
 }

@@ -102,7 +102,7 @@ export function dispatcher(
     if (row.effect === 'read' && !isShared) return run()
     if (row.effect !== 'cached' && !isShared) {
       const isWrite = row.effect === 'write'
-      const forgetChanged = () => forget(({ name }) => row.ends?.includes(name) || (isWrite && table[name]!.keeps === undefined))
+      const forgetChanged = () => forget(({ name }) => row.invalidates?.includes(name) || (isWrite && table[name]!.keeps === undefined))
       forgetChanged()
       const outcome = await run().finally(forgetChanged)
       return isWrite ? { ...outcome, saved: outcome.failed === undefined && looksSaved(outcome.answer) } : outcome

@@ -4,7 +4,7 @@ import type { Desktop } from '../../shell/desktop/desktop.ts'
 import type { Printers } from '../../shell/desktop/printers.ts'
 import type { Hidden } from '../../shell/hidden.ts'
 import type { Windows } from '../../shell/windows.ts'
-import type { Told } from '../../toolkit/rules/told.ts'
+import type { Notices } from '../../toolkit/rules/notices.ts'
 import type { Cloud } from './cloud.ts'
 import type { Session } from './session.ts'
 
@@ -19,7 +19,7 @@ export interface Host {
   /** Reads files that others made, in a thread of its own, so that a large one doesn't hold the host up. */
   apart: Apart
   desktop: Desktop
-  /** Gives a notice to every page, the open one and those to come. */
-  tell<Name extends keyof Told>(name: Name, fact: Told[Name]): void
+  /** Gives a notice to every page: to the open one, and to those that open later. */
+  tell<Name extends keyof Notices>(name: Name, notice: Notices[Name]): void
   printers: Printers
 }

@@ -11,7 +11,7 @@ const table = {
   saveBill: write('save', { otherwise: refused }),
   forget: local<boolean>('write', false),
   findPlaces: cached<string[], string>('places', { keeps: 60_000, otherwise: [] }),
-  markPlace: aside('mark', { ends: ['findPlaces'], otherwise: refused }),
+  markPlace: aside('mark', { invalidates: ['findPlaces'], otherwise: refused }),
 }
 
 /** A host whose cloud answers what it is told to, in the order of asking. */

@@ -37,7 +37,7 @@ async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked:
   const onBlocks = old?.acc_id && before?.salesType === 1 ? await cloud.must(billing.getOldBlocksalesAmountsForAccounting, invoiceId!) : []
   const sold = Object.fromEntries(onBlocks.map(({ block_id, old_blk_amt }) => [block_id, old_blk_amt]))
   const was = contentOfSaved(before)
-  record.told('bill', was)
+  record.judge('bill', was)
   const fixed = adjusted ? settledWords('Debit note adjusted. Not able to Update. Contact admin.', adjusted) : whyStays(old, bill.customerId)
   if (fixed) return { success: false, title: invoiceId ? 'Cannot Update' : 'Not Saved', message: fixed }
 

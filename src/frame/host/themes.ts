@@ -4,8 +4,8 @@ import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import { jsonFile } from '../../core/host/json-file.ts'
 import type { Pictures } from '../../toolkit/host/pictures.ts'
+import type { Tones } from '../../toolkit/rules/notices.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
-import type { Tones } from '../../toolkit/rules/told.ts'
 import type { HomeThemes, themes } from '../operations.ts'
 
 interface Kept {

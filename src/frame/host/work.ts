@@ -1,15 +1,15 @@
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import { isPassword } from '../../core/host/password.ts'
-import type { Told } from '../../toolkit/rules/told.ts'
+import type { Notices } from '../../toolkit/rules/notices.ts'
 import type { frame } from '../operations.ts'
 
 /**
  * Two settings of the installation: NIVRA_SETTINGS_PASSWORD holds the salted hash of the password that opens Settings,
  * NIVRA_PROBE an address that answers every request; without it the cloud is asked whether it can be reached.
  */
-export const frameWork = ({ cloud }: Host, told: Partial<Told>): WorkOf<typeof frame> => ({
-  getTold: () => told,
+export const frameWork = ({ cloud }: Host, notices: Partial<Notices>): WorkOf<typeof frame> => ({
+  getTold: () => notices,
 
   checkSettingsPassword(password) {
     const kept = process.env.NIVRA_SETTINGS_PASSWORD

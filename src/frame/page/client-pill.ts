@@ -2,8 +2,8 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { followNotice } from '../../toolkit/page/notices.ts'
 import { once } from '../../toolkit/page/once.ts'
-import { whenTold } from '../../toolkit/page/told.ts'
 import type { ConsoleKind, OpenClient } from '../../toolkit/rules/consoles.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
@@ -40,7 +40,7 @@ function remove() {
 export function installClientPill() {
   if (window.parent !== window || window.opener) return
   let freeKey = () => {}
-  whenTold('client', client => {
+  followNotice('client', client => {
     remove()
     freeKey()
     if (!client) return

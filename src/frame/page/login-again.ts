@@ -4,8 +4,8 @@ import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys, toFocus } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
+import { followNotice } from '../../toolkit/page/notices.ts'
 import { forgetReturn } from '../../toolkit/page/return-trip.ts'
-import { whenTold } from '../../toolkit/page/told.ts'
 import { atRest, isBusy, takeBack, ui } from '../../toolkit/page/ui.ts'
 import { giveUp, isUnsaved } from '../../toolkit/page/unsaved.ts'
 import type { OpenClient } from '../../toolkit/rules/consoles.ts'
@@ -91,6 +91,6 @@ export function installLoginAgain() {
     readAgain()
   }
 
-  whenTold('client', now => (client = now))
-  whenTold('loginEnded', words => void (words ? open(words) : goOn()))
+  followNotice('client', now => (client = now))
+  followNotice('loginEnded', words => void (words ? open(words) : goOn()))
 }

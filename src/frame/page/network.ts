@@ -2,7 +2,7 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { hasCloud } from '../../toolkit/page/lacks.ts'
-import { knownNow, whenTold } from '../../toolkit/page/told.ts'
+import { followNotice, latestNotice } from '../../toolkit/page/notices.ts'
 import { ui, warn } from '../../toolkit/page/ui.ts'
 import { connection, type Estimate } from '../rules/network.ts'
 
@@ -38,11 +38,11 @@ export function readAgain() {
   for (const read of followers) void read()
 }
 
-const shopWorks = () => knownNow('shopNetwork')?.works === true
+const shopWorks = () => latestNotice('shopNetwork')?.works === true
 /** In a shop that opens without internet the first page is there before the Shop Server. */
 function readWithShopServer() {
   let worked = shopWorks()
-  whenTold('shopNetwork', () => {
+  followNotice('shopNetwork', () => {
     const works = shopWorks()
     if (works && !worked) readAgain()
     worked = works

@@ -1,11 +1,11 @@
-import { whenTold } from '../../toolkit/page/told.ts'
+import { followNotice } from '../../toolkit/page/notices.ts'
 import { themeOn } from '../rules/theme.ts'
 import './theme.css'
 
 /** A page leaves the host with its theme; here it follows a change. */
 export function installTheme() {
   const root = document.documentElement
-  whenTold('theme', theme => {
+  followNotice('theme', theme => {
     const { classes, style } = themeOn(document.body.dataset.screen!, theme)
     for (const [name, on] of Object.entries(classes)) root.classList.toggle(name, on)
     for (const [name, value] of Object.entries(style)) root.style.setProperty(name, value)

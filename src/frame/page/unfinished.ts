@@ -1,7 +1,7 @@
 // Saves that were cut off: a sign in the title bar leads to their list, which opens by itself when there is one that the user hasn't seen.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { whenTold } from '../../toolkit/page/told.ts'
+import { followNotice } from '../../toolkit/page/notices.ts'
 import { myPages } from './my-pages.ts'
 import { addTitleIcon, setBadge } from './title-bar.ts'
 import { openTool } from './tools.ts'
@@ -23,7 +23,7 @@ export function installUnfinished() {
   })
 
   let sign: HTMLButtonElement | undefined
-  whenTold('unfinished', async count => {
+  followNotice('unfinished', async count => {
     if (!count && !sign) return
     const left = count ? await leftOver() : []
     sign ??= addTitleIcon({ id: 'unfinishedBtn', icon: 'bi-exclamation-triangle', title: 'Not finished yet', badge: 'unfinishedCount', press: open })

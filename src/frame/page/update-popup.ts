@@ -2,7 +2,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { isInUse } from '../../toolkit/page/in-use.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import type { Update } from '../../toolkit/rules/told.ts'
+import type { Update } from '../../toolkit/rules/notices.ts'
 import { toolPopup } from './tool-popup.ts'
 
 const { popup, open, close } = toolPopup({

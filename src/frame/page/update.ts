@@ -1,7 +1,7 @@
 // An installed Nivra's next version: an icon for one that was skipped, a pop-up for one that is offered, and a word when it is there.
 import { ask } from '../../toolkit/page/ask.ts'
-import { whenTold } from '../../toolkit/page/told.ts'
-import type { Update } from '../../toolkit/rules/told.ts'
+import { followNotice } from '../../toolkit/page/notices.ts'
+import type { Update } from '../../toolkit/rules/notices.ts'
 import { addTitleIcon } from './title-bar.ts'
 
 const VISIBLE_MS = 600
@@ -26,7 +26,7 @@ export function installUpdate() {
   let icon: HTMLElement | undefined
   let popup: Promise<typeof import('./update-popup.ts')> | undefined
   let said = false
-  whenTold('update', (update: Update | undefined) => {
+  followNotice('update', (update: Update | undefined) => {
     if (!update) return
     icon ??= begin()
     icon.hidden = !update.pending

@@ -1,5 +1,5 @@
 // The user's own picture behind Home, or behind every screen, and the tones that go with it.
-import type { Theme, Tones } from '../../toolkit/rules/told.ts'
+import type { Theme, Tones } from '../../toolkit/rules/notices.ts'
 
 const within = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
 

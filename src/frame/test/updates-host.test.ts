@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { practiceCloud } from '../../../practice-cloud/cloud.ts'
 import { recordedDesktop } from '../../shell/desktop/recorded.ts'
-import type { Told, Update } from '../../toolkit/rules/told.ts'
+import type { Notices, Update } from '../../toolkit/rules/notices.ts'
 import { openUpdates } from '../host/updates.ts'
 
 const limits = { first: 5, every: 40, focus: 0, drawn: 0, shown: 5, patience: 150, largest: 10_000 }
@@ -19,7 +19,7 @@ async function installed() {
   const begin = (version: string) => {
     writeFileSync(release, JSON.stringify({ version, feed: cloud.base, key: publicKey.export({ type: 'spki', format: 'pem' }) }))
     const told: Update[] = []
-    const tell = (_name: keyof Told, fact: unknown) => void told.push(fact as Update)
+    const tell = (_name: keyof Notices, fact: unknown) => void told.push(fact as Update)
     const windows = { mayLeave: vi.fn(async () => true), close: vi.fn(async () => {}), warn: vi.fn(async () => {}) }
     const desktop = recordedDesktop(folder)
     const updates = openUpdates({ folder, tell, windows, desktop } as unknown as Parameters<typeof openUpdates>[0], release, limits)

@@ -1,6 +1,6 @@
 // Somebody's own day: who, when, and the one press that it needs.
 import { ask } from '../../toolkit/page/ask.ts'
-import { turned } from '../../toolkit/page/double-tap.ts'
+import { viewChanged } from '../../toolkit/page/double-tap.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { longDay, timeText, today } from '../../toolkit/rules/calendar.ts'
@@ -50,7 +50,7 @@ export function bindClock(within: HTMLElement, changed: () => unknown) {
     if (!success) return ui.alert('Not done', message || 'Please try again.', 'error')
     ui.toast(action === 'in' ? 'Clocked in. Have a great day!' : 'Clocked out. See you tomorrow!')
     await changed()
-    turned() // Clock Out now stands where Clock In was
+    viewChanged() // Clock Out now stands where Clock In was
   })
   const button = within.querySelector<HTMLElement>('[data-clock]')
   button?.addEventListener('click', () => void punch(button.dataset.clock as 'in' | 'out'))

@@ -1,6 +1,6 @@
 // What the model and variant boxes of a new product offer: the batches of the products that are described alike, each with its prices.
 import { html } from '../../toolkit/rules/html.ts'
-import { type Described, identity, same } from '../../toolkit/rules/used-values.ts'
+import { comparable, type Described, identity } from '../../toolkit/rules/used-values.ts'
 import type { Batch, Product } from '../operations.ts'
 import { isService } from './product.ts'
 
@@ -16,9 +16,9 @@ const mostRows = 250
 
 /** The products that have what is filled in above the field; none until all of that is filled in. */
 function alike(products: readonly Product[], field: BatchField, filled: Described) {
-  const above = identity.slice(0, identity.indexOf(field)).map(name => [name, same(filled[name])] as const)
+  const above = identity.slice(0, identity.indexOf(field)).map(name => [name, comparable(filled[name])] as const)
   if (above.some(([, wanted]) => wanted === '')) return []
-  return products.filter(product => above.every(([name, wanted]) => same(product[name]) === wanted) && !isService(product))
+  return products.filter(product => above.every(([name, wanted]) => comparable(product[name]) === wanted) && !isService(product))
 }
 
 /** `waiting` are the products whose batches aren't known yet. */
@@ -29,11 +29,11 @@ export function batchRows(
   products: readonly Product[],
   batchesOf: (product: number) => readonly Batch[] | undefined,
 ) {
-  const byValue = new Map<string, Product[]>(values.map(value => [same(value), []]))
-  for (const product of alike(products, field, filled)) byValue.get(same(product[field]))?.push(product)
+  const byValue = new Map<string, Product[]>(values.map(value => [comparable(value), []]))
+  for (const product of alike(products, field, filled)) byValue.get(comparable(product[field]))?.push(product)
   const waiting: number[] = []
   const rows = values.flatMap((value): BatchRow[] => {
-    const found = byValue.get(same(value))!.flatMap(product => {
+    const found = byValue.get(comparable(value))!.flatMap(product => {
       const batches = batchesOf(product.id)
       if (!batches) waiting.push(product.id)
       return (batches ?? []).map(batch => ({ value, of: { product, batch } }))

@@ -2,7 +2,7 @@
 import { grouped } from '../../toolkit/rules/inr.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import { headsIn, type Sheet, type SheetCell, type SheetLine, type SheetRecord, templateOf, textIn } from '../../toolkit/rules/sheet-import.ts'
-import { same } from '../../toolkit/rules/used-values.ts'
+import { comparable } from '../../toolkit/rules/used-values.ts'
 import type { ProductRow, ProductTemplate, Tax, Uom } from '../operations.ts'
 
 type Name = 'name' | 'hsn' | 'uom' | 'price' | 'cost' | 'tax' | 'barcode'
@@ -73,7 +73,7 @@ const price = (text: string) => (/^(\d+\.?\d*|\.\d+)$/.test(text) ? Number(text)
 
 /** Which of the names stand in a sheet: of a large shop's products few do. */
 export const writtenIn = (cells: readonly SheetCell[][], names: ReadonlySet<string>) => [
-  ...new Set(cells.flatMap(row => row.map(cell => same(String(cell))).filter(text => names.has(text)))),
+  ...new Set(cells.flatMap(row => row.map(cell => comparable(String(cell))).filter(text => names.has(text)))),
 ]
 
 /** The number that the first row goes by at the server. */
@@ -84,18 +84,18 @@ export function productLines(
   { gst, manufacturer, bought }: ProductSheetFacts,
   known: { inUse: readonly string[]; uoms: readonly Uom[]; taxes: readonly Tax[] },
 ): ProductLine[] {
-  const inUse = new Set(known.inUse.map(same))
-  const uoms = new Map(known.uoms.map(uom => [same(uom.uom_name), uom]))
-  const taxes = new Map(known.taxes.map(tax => [same(tax.tax_name), tax]))
+  const inUse = new Set(known.inUse.map(comparable))
+  const uoms = new Map(known.uoms.map(uom => [comparable(uom.uom_name), uom]))
+  const taxes = new Map(known.taxes.map(tax => [comparable(tax.tax_name), tax]))
   const earlier = new Set<string>()
   return records
     .filter(({ cells }) => Object.values(cells).some(textIn))
     .map(({ cells }, place) => {
       const prod_name = textIn(cells.name)
-      const name = same(prod_name)
+      const name = comparable(prod_name)
       const prod_price = price(textIn(cells.price))
-      const uom = uoms.get(same(textIn(cells.uom)))
-      const tax = gst ? taxes.get(same(textIn(cells.tax))) : undefined
+      const uom = uoms.get(comparable(textIn(cells.uom)))
+      const tax = gst ? taxes.get(comparable(textIn(cells.tax))) : undefined
       const faults = [
         !prod_name && 'Product Name required',
         earlier.has(name) && 'Duplicate Product Name in Excel',

@@ -1,7 +1,7 @@
 // What the tax form tells while a rate is typed. The server holds the rules; this only warns.
 import { counted } from '../../toolkit/rules/counted.ts'
 import type { Hint } from '../../toolkit/rules/name-master.ts'
-import { same } from '../../toolkit/rules/used-values.ts'
+import { comparable } from '../../toolkit/rules/used-values.ts'
 import type { TaxName, TaxRow } from '../operations.ts'
 
 /** A rate without a name of its own is called by its value. */
@@ -15,7 +15,7 @@ export function taxHint(digits: string, typedName: string, taxes: readonly TaxRo
   const value = Number(digits)
   if (value > 100) return { text: 'Tax value must be 100 or less.', warns: true }
   const name = typedName.trim() || usualName(digits)
-  const namesakes = taxes.filter(({ tax_name }) => same(tax_name) === same(name))
+  const namesakes = taxes.filter(({ tax_name }) => comparable(tax_name) === comparable(name))
   const active = namesakes.find(({ active }) => active)
   if (active) return { text: `A tax named "${active.tax_name}" already exists — give this one another name.`, warns: true }
   const inactive = namesakes.find(({ tax_val }) => tax_val === value) ?? namesakes[0]

@@ -4,7 +4,7 @@ import { tonesOf } from '../../frame/rules/theme.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { once } from '../../toolkit/page/once.ts'
-import { drawn, readPicture } from '../../toolkit/page/picture-box.ts'
+import { drawnAt, readPicture } from '../../toolkit/page/picture-box.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { fitted } from '../../toolkit/rules/pictures.ts'
@@ -37,8 +37,8 @@ async function prepared(file: File) {
   const picture = await readPicture(file).catch(() => undefined)
   if (!picture) return
   const small = { width: SAMPLE, height: Math.max(Math.round((picture.height * SAMPLE) / picture.width), 1) }
-  const { data } = drawn(picture, small).getContext('2d')!.getImageData(0, 0, small.width, small.height)
-  return { tones: tonesOf(data), picture: drawn(picture, fitted(picture.width, picture.height, LONGEST_SIDE), '#fff').toDataURL('image/jpeg', QUALITY) }
+  const { data } = drawnAt(picture, small).getContext('2d')!.getImageData(0, 0, small.width, small.height)
+  return { tones: tonesOf(data), picture: drawnAt(picture, fitted(picture.width, picture.height, LONGEST_SIDE), '#fff').toDataURL('image/jpeg', QUALITY) }
 }
 
 function placed(part: HTMLElement, known: HomeThemes) {

@@ -2,7 +2,7 @@
 import type { Seat } from '../../billing/rules/sales-invoice.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { turned } from '../../toolkit/page/double-tap.ts'
+import { viewChanged } from '../../toolkit/page/double-tap.ts'
 import type { KeptRow } from '../../toolkit/page/kept-rows.ts'
 import { keyName } from '../../toolkit/page/key-name.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -310,7 +310,7 @@ export const floor = {
       box().value = typed
       document.body.classList.add('floor-on')
       document.body.classList.remove('floor-soon')
-      turned()
+      viewChanged()
       floor.attach()
     }
     over?.()
@@ -324,7 +324,7 @@ export const floor = {
     over?.()
     clearTimeout(timer)
     document.body.classList.remove('floor-on')
-    turned()
+    viewChanged()
     element!.remove()
     does.closed()
   },
@@ -344,12 +344,12 @@ export const floor = {
     const [head, grid] = [the('.page-head', element), the('.areas', element)]
     head.hidden = grid.hidden = true
     element!.append(panel)
-    turned()
+    viewChanged()
     over = () => {
       over = undefined
       head.hidden = grid.hidden = false
       panel.remove()
-      turned()
+      viewChanged()
       grid.scrollTop = scrolled
       end()
     }

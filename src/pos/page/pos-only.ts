@@ -1,15 +1,15 @@
 // A PC that is nothing but a counter: it opens with the Sales page, without Home and menus. The switch stands in the title bar.
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { latestNotice } from '../../toolkit/page/notices.ts'
 import { publish } from '../../toolkit/page/publish.ts'
-import { knownNow } from '../../toolkit/page/told.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import './pos-only.css'
 
 const KEY = 'nivra_pos_only_mode'
 /** Over a client that a console has opened, the PC is no counter. */
-export const posOnly = { on: () => localStorage.getItem(KEY) === '1' && !knownNow('client') }
+export const posOnly = { on: () => localStorage.getItem(KEY) === '1' && !latestNotice('client') }
 publish({ PosOnly: posOnly })
 
 const home = document.body.dataset.screen === 'home'
@@ -39,7 +39,7 @@ function flip(button: HTMLButtonElement) {
 
 /** On the Sales page it stands only while it is on, to be turned off there. */
 export function offerPosOnly() {
-  if (knownNow('client') || (!home && !posOnly.on())) return
+  if (latestNotice('client') || (!home && !posOnly.on())) return
   the('#netStatusBtn').insertAdjacentHTML('beforebegin', html`<button type="button" class="pos-only" id="posOnlyBtn"><i></i>POS Only</button>`.text)
   const button = the<HTMLButtonElement>('#posOnlyBtn')
   button.addEventListener('click', () => flip(button))

@@ -5,7 +5,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
-import type { FailedTicket } from '../../toolkit/rules/told.ts'
+import type { FailedTicket } from '../../toolkit/rules/notices.ts'
 import { unprinted } from '../rules/ticket.ts'
 
 const LAST_PRINTER = 'nivra_kot_printer_name'

@@ -1,7 +1,7 @@
 // Adds the buttons and keys that export a list as a workbook, as a PDF, or as a file for a chat. Under a filter they export what it leaves.
 import { createdLine, readCreated } from '../../toolkit/page/created-lines.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { arranged, filtered, filterText, isFree, settled, shownLists } from '../../toolkit/page/list-filter.ts'
+import { arranged, filtered, filterReady, filterText, isFree, shownLists } from '../../toolkit/page/list-filter.ts'
 import { type AnyList, whenListed } from '../../toolkit/page/list-table.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -21,7 +21,7 @@ const isHr = () => screenAt(document.body.dataset.screen!)?.hr !== undefined
 
 /** Exports the list as it is shown, with all its pages. */
 async function exportList(list: AnyList, way: Way) {
-  await settled(list)
+  await filterReady(list)
   const about = filterText(list)
   const found = list.found()
   const count = list.count()
@@ -51,7 +51,7 @@ async function exportList(list: AnyList, way: Way) {
 
 /** Saves the workbook of a master's list: the records that its search leaves, in columns of their own. */
 async function exportOwn(list: AnyList) {
-  await settled(list)
+  await filterReady(list)
   const rows = recordsOf(list.found())
   const searched = list.searched()
   if (rows.length === 0) return ui.alert('Nothing to export', searched ? 'No records match the search.' : 'The list is empty.', 'info')

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { Host } from '../../core/host/host.ts'
-import type { FailedTicket } from '../../toolkit/rules/told.ts'
+import type { FailedTicket } from '../../toolkit/rules/notices.ts'
 import { openKitchen } from '../host/kitchen.ts'
 
 test('a ticket that was not printed is shown with its dishes, also after a new start, and can be sent again as it was', async () => {

@@ -83,7 +83,7 @@ async function savePurchase(
   const onBlocks = old?.acc_id && before?.purchase_type === 1 ? await cloud.must(purchase.getOldBlockAmountsForAccounting, invoiceId!) : []
   const held = Object.fromEntries(onBlocks.map(({ block_id, old_blk_amt }) => [block_id, old_blk_amt]))
   const found = contentOfSaved(before, bill.autoInvNum)
-  record.told('bill', found)
+  record.judge('bill', found)
   const ofGoods = before?.purchase_type === 1 ? [] : rows
   const stood = stockBefore(
     record.now,

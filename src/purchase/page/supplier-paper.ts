@@ -1,7 +1,7 @@
 // The supplier's own invoice, as it was uploaded with a purchase, saved as a file.
 import { download } from '../../print/page/report-files.ts'
 import { must } from '../../toolkit/page/ask.ts'
-import { drawn, readPicture } from '../../toolkit/page/picture-box.ts'
+import { drawnAt, readPicture } from '../../toolkit/page/picture-box.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { supplierPaperName } from '../rules/supplier-paper.ts'
 
@@ -10,7 +10,7 @@ async function common(file: Blob) {
   const picture = file.type === 'image/webp' && (await readPicture(file).catch(() => undefined))
   if (!picture) return file
   const { width, height } = picture
-  return new Promise<Blob>(done => drawn(picture, { width, height }, '#fff').toBlob(jpeg => done(jpeg ?? file), 'image/jpeg', 0.92))
+  return new Promise<Blob>(done => drawnAt(picture, { width, height }, '#fff').toBlob(jpeg => done(jpeg ?? file), 'image/jpeg', 0.92))
 }
 
 export async function downloadSupplierPaper(invoiceId: number) {

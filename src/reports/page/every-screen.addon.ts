@@ -2,13 +2,13 @@
 import { mayOpen } from '../../frame/page/menu.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { openRecord } from '../../toolkit/page/open-record.ts'
+import { keyOfOpenRecord } from '../../toolkit/page/open-record.ts'
 import { hasEditLog } from '../rules/audit.ts'
 
 /** True in a window with Nivra's menu: only there can the edit log open. */
 const isHere = document.querySelector('#sidebarMenu') !== null
 const own = () => {
-  const record = openRecord()
+  const record = keyOfOpenRecord()
   return record && hasEditLog(record) && mayOpen('audit_trail') ? record : undefined
 }
 if (isHere)

@@ -144,7 +144,7 @@ export function savedReturn(name: keyof typeof kinds) {
     const tooMuch = isByBills && (await whyTooMuch(cloud, asked, before))
     if (tooMuch) return refused(tooMuch)
     const found = contentOfSaved(before)
-    record.told('return', found)
+    record.judge('return', found)
     const short = kind.inStock && (await shortOf(goods, { wanted: asked.items, taken: before?.sub ?? [] }, inStock(cloud, kind.inStock)))
     if (short) return { success: false, isShort: true, message: `${short.name} available stock is only ${plainNumber(short.available)}` }
     const [header] = before?.mas ?? []
@@ -198,7 +198,7 @@ export function savedReturn(name: keyof typeof kinds) {
     async complete(cloud, record) {
       const saved = await readStanding(cloud, record.now.id)
       const now = contentOfSaved(saved)
-      record.told('return', now)
+      record.judge('return', now)
       const sent = record.last('return')
       const { asked, found, goods = [], isByBills, refund: split } = record.now.own
       const isWritten = sent?.fate === 'stands' && sent.was !== sent.is // what it says beside its goods can't be told: it is sent again

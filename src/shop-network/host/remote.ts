@@ -1,7 +1,7 @@
 // Asks the cloud about the company's Shop Server. While that is offline the cloud takes no entries.
 import type { Host } from '../../core/host/host.ts'
+import type { ShopServer } from '../../toolkit/rules/notices.ts'
 import { answerOf } from '../../toolkit/rules/operations.ts'
-import type { ShopServer } from '../../toolkit/rules/told.ts'
 import { shopNetwork } from '../operations.ts'
 
 const SOON_MS = 20_000

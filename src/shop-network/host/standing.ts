@@ -2,7 +2,7 @@
 // health checks and the cloud's answers change it.
 import type { Ways } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
-import type { ShopServer } from '../../toolkit/rules/told.ts'
+import type { ShopServer } from '../../toolkit/rules/notices.ts'
 import { type Near, type Place, route, routeBack } from '../rules/route.ts'
 import { type Standing, standingView } from '../rules/standing.ts'
 import type { ShopConfig } from './config.ts'

@@ -2,9 +2,9 @@
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { salesPage } from '../../billing/page/sales-page.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
+import { followNotice, latestNotice } from '../../toolkit/page/notices.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { inStrip } from '../../toolkit/page/strip.ts'
-import { knownNow, whenTold } from '../../toolkit/page/told.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { addBillAction } from '../../trade/page/bill-actions.ts'
@@ -43,7 +43,7 @@ salesPage.on(({ bill, payment }) => {
   let wantsNormal = false
   bill.wanted.on(async isWanted => {
     wantsNormal = false
-    if (!isWanted || !isAway(knownNow('shopServer')) || !canBeKept(bill)) return isWanted
+    if (!isWanted || !isAway(latestNotice('shopServer')) || !canBeKept(bill)) return isWanted
     wantsNormal = (await keepOrder(bill)) === 'normal'
     return wantsNormal
   })
@@ -60,8 +60,8 @@ salesPage.on(({ bill, payment }) => {
   let wasAway = false
   function draw() {
     const order = converting.get(bill)
-    const isOffline = isAway(knownNow('shopServer'))
-    const waiting = knownNow('offlineOrders') ?? 0
+    const isOffline = isAway(latestNotice('shopServer'))
+    const waiting = latestNotice('offlineOrders') ?? 0
     const [tone, text] =
       order && bill.now.savedId === null
         ? ['info', `Converting ${order.so_no} — generate the invoice as usual`]
@@ -77,8 +77,8 @@ salesPage.on(({ bill, payment }) => {
     wasAway = isOffline
   }
   bill.whenChanged(draw)
-  whenTold('shopServer', draw)
-  whenTold('offlineOrders', draw)
+  followNotice('shopServer', draw)
+  followNotice('offlineOrders', draw)
 
   // Shows what was received beside the boxes for the payment.
   payment.whenChanged((_now, place) => {

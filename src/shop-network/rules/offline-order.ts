@@ -4,7 +4,7 @@ import { noTransport, type SaleState, type Seat, type Transport } from '../../bi
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { type Day, isDay, startYear, yearLabel } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
-import type { ShopServer } from '../../toolkit/rules/told.ts'
+import type { ShopServer } from '../../toolkit/rules/notices.ts'
 import type { Catalogue, SavedBill } from '../../trade/operations.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'

@@ -1,6 +1,6 @@
 // Describes this PC's part in its shop's network: the record behind chip, window and router, and the texts that users read.
 import type { Day } from '../../toolkit/rules/calendar.ts'
-import type { ShopServer } from '../../toolkit/rules/told.ts'
+import type { ShopServer } from '../../toolkit/rules/notices.ts'
 
 /** A change that could not be sent between Shop Server and cloud. */
 export interface Failure {

@@ -12,7 +12,7 @@ import { circle } from '../../toolkit/rules/columns.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
-import { grouped } from '../../toolkit/rules/list-lines.ts'
+import { inGroups } from '../../toolkit/rules/list-lines.ts'
 import type { ClassFee } from '../operations.ts'
 import { frequencyName } from '../rules/frequencies.ts'
 import { choiceBoxes, fillChoice, idOf, selectOf, textOf } from './class-choices.ts'
@@ -194,7 +194,7 @@ const cursor = listCursor(list, { search: the<HTMLInputElement>('#assignedSearch
 const load = () =>
   list.read(
     must('getClassFeeMappings').then(rows =>
-      grouped(
+      inGroups(
         rows,
         ({ class_id, batch_id }) => `${class_id} ${batch_id}`,
         (_key, own) => {

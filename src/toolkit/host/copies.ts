@@ -1,4 +1,4 @@
-// Copies of heavy answers, which pages show at once, kept as they are sent. Each company has its own.
+// Copies of large answers, kept on this PC for each company. Pages show them at once, while the server's answer is still on its way.
 import { existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Host } from '../../core/host/host.ts'
@@ -6,11 +6,12 @@ import { fileName, writeWhole } from '../../core/host/json-file.ts'
 import { tidy, whenFree } from '../../shell/files.ts'
 import { Refusal } from '../rules/operations.ts'
 
-/** Catalogues are there for the next shift, too. These copies end with the login that read them. */
+/** Answers whose copies are deleted when another login follows. All others, such as catalogues, stay for the next shift. */
 const ofOneLogin = ['getDayBook']
 
 const filesIn = (folder: string) => (existsSync(folder) ? readdirSync(folder).map(name => join(folder, name)) : [])
 
+/** Returns a function that finds the copy under a key, to read, write or delete it. */
 export function openCopies({ folder, session }: Pick<Host, 'folder' | 'session'>) {
   const [ofCompanies, ofLogins] = [join(folder, 'read-cache'), join(folder, 'login-cache')]
   const login = () => join(ofLogins, fileName(JSON.stringify([session.getSecureCode(), session.getUserDetails()])))
@@ -20,7 +21,7 @@ export function openCopies({ folder, session }: Pick<Host, 'folder' | 'session'>
     return ofOneLogin.includes(key) ? `${login()}-${fileName(key)}.gz` : join(ofCompanies, fileName(company), `${fileName(key)}.gz`)
   }
 
-  /** The session also tells when the same login was only looked at again. */
+  /** Deletes the copies of other logins. The session also reports a change when the same login was only checked again. */
   const endOthers = () => {
     for (const file of filesIn(ofLogins)) if (!file.startsWith(login())) void tidy(file)
   }
@@ -29,7 +30,7 @@ export function openCopies({ folder, session }: Pick<Host, 'folder' | 'session'>
   // Earlier versions kept them among the others.
   for (const company of filesIn(ofCompanies)) for (const key of ofOneLogin) void tidy(join(company, `${fileName(key)}.gz`))
 
-  /** The copy of the company and the login that ask, whoever is logged in when their answer comes. */
+  /** The copy belongs to the company and the login that ask now, also when another user is logged in before their answer comes. */
   return (key: string) => {
     const file = place(key)
     const endsWithLogin = ofOneLogin.includes(key)
@@ -38,10 +39,10 @@ export function openCopies({ folder, session }: Pick<Host, 'folder' | 'session'>
       write(bytes: Uint8Array) {
         if (!endsWithLogin || file === place(key)) writeWhole(file, bytes)
       },
-      /** When it was kept. */
+      /** When the copy was written, as milliseconds; undefined without a copy. */
       since: () => (existsSync(file) ? statSync(file).mtimeMs : undefined),
       end: () => whenFree(() => rmSync(file, { force: true })),
-      /** Whoever may not read it any more doesn't keep it either. */
+      /** Deletes a copy of this login alone, after the server has refused its user the answer. */
       refused() {
         if (endsWithLogin) void tidy(file)
       },

@@ -1,4 +1,5 @@
-// Outcomes as they travel to a page. The browser's pipe is slow for large texts, and breaks at some 100 MB: those are squeezed, and the page unpacks them.
+// Packs what the host answers for its way to a page. The browser's pipe is slow for large texts, and breaks at some 100 MB: those are compressed, and the
+// page unpacks them.
 import { promisify } from 'node:util'
 import { gzip, type ZlibOptions } from 'node:zlib'
 import type { Outcome } from '../rules/operations.ts'
@@ -6,16 +7,17 @@ import { packed } from '../rules/travel.ts'
 
 const LARGE = 20_000
 const squeeze = promisify<string, ZlibOptions, Buffer>(gzip)
-/** In large pieces: each waits for its turn at the host. */
+/** Compressed in large pieces, for each piece waits for its turn at the host. */
 const squeezed = (text: string) => squeeze(text, { level: 1, chunkSize: 131_072 })
 
-/** An answer whose whole outcome is ready to be sent, or to be kept. */
+/** An answer that is packed already, to be sent or kept as it is. */
 export class Parcel {
   constructor(readonly bytes: Buffer) {}
 }
 
 export const parcelOf = async (answer: unknown) => new Parcel(await squeezed(packed({ answer })))
 
+/** Packs an outcome: small ones as text, large ones compressed. */
 export async function parcel(outcome: Outcome): Promise<string | Buffer> {
   if (outcome.answer instanceof Parcel) return outcome.answer.bytes
   const text = packed(outcome)

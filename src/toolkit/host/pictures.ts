@@ -1,5 +1,5 @@
-// Pictures of the user's own: files of the user-data folder, each at an address that pages show it from. What an address shows never changes, so a
-// page keeps it; another picture has another address.
+// Pictures of the user's own: files in the user-data folder, each with an address for pages. Another picture gets another address, so that browsers may keep
+// what they have.
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
@@ -9,10 +9,10 @@ import { writeWhole } from '../../core/host/json-file.ts'
 import type { Served } from '../../shell/browser.ts'
 import { moveWhole, tidy } from '../../shell/files.ts'
 
-/** Twice as large as a tile shows it, for sharp screens. */
+/** The side in pixels: twice what a tile shows, for sharp screens. */
 const SMALL = 160
 
-/** Runs in a page. The shorter side gets this length, for tiles cut off what is beyond. */
+/** Runs in a page, and makes a picture smaller. The shorter side gets the length `side`, for tiles cut off what is beyond. */
 const reduce = `async (picture, side) => {
   const image = new Image()
   image.src = picture
@@ -28,10 +28,11 @@ const reduce = `async (picture, side) => {
 
 export type Pictures = ReturnType<typeof openPictures>
 
+/** Keeps pictures by kind, makes small copies of large ones, and serves them to pages. */
 export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>) {
   const shelves = new Map<string, (name: string) => Promise<Buffer | undefined> | Buffer | undefined>()
 
-  /** Pictures under a name of their own, a folder for each kind. */
+  /** Opens the folder of a kind of pictures, each under a name that the caller chooses. */
   function shelf(kind: string) {
     const pathOf = (name: string) => join(folder, kind, basename(name))
     const has = (name: string) => existsSync(pathOf(name))
@@ -44,7 +45,7 @@ export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>
     }
   }
 
-  /** Large ones that pages show small. They are made small when one first asks for them. */
+  /** Opens the folder of large pictures that pages show small. Each is reduced when a page first asks for it. */
   function smallShelf(kind: string) {
     const small = shelf(kind)
     const whole = (name: string) => join(folder, kind, `${basename(name, '.jpg')}.whole`)
@@ -68,7 +69,7 @@ export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>
       await moveWhole(`${whole(name)}.new`, whole(name))
     }
     return {
-      /** Answers the address of a picture that came as a data URL. */
+      /** Keeps a picture, given as a data URL, and returns its address. */
       take(picture: string) {
         const name = `${createHash('sha1').update(picture).digest('hex')}.jpg`
         if (!coming.has(name) && !small.has(name) && !existsSync(whole(name)))
@@ -83,7 +84,7 @@ export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>
     }
   }
 
-  /** Small copies of pictures that stay where they are, each made when a page first asks for it. */
+  /** Makes small copies of pictures that are kept elsewhere, each when a page first asks for it. `whole` reads the original. */
   function copies(kind: string, whole: (name: string) => Promise<Buffer | undefined>) {
     const small = shelf(kind)
     const read = shelves.get(kind)!
@@ -100,7 +101,7 @@ export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>
 
   const waiting: { picture: string; done: (made: Buffer) => void; fail: (error: unknown) => void }[] = []
   let isWorking = false
-  /** All that a page asks for at once are made in one go. */
+  /** Reduces all pictures that wait, one after the other in one hidden page. */
   async function work() {
     isWorking = true
     try {
@@ -127,9 +128,9 @@ export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>
     shelf,
     smallShelf,
     copies,
-    /** Pictures that lie somewhere of their own. */
+    /** Serves a kind of pictures that is kept elsewhere: `read` finds them. */
     serve: (kind: string, read: (name: string) => Promise<Buffer | undefined>) => void shelves.set(kind, read),
-    /** The picture at a path, where there is one. */
+    /** The picture at an address, or 404 when it is missing; undefined when the address is none of a picture. */
     at(path: string): Promise<Served | number> | undefined {
       const [, kind = '', name = '', ...more] = path.split('/')
       const read = shelves.get(kind)

@@ -1,17 +1,18 @@
-// A thread of its own (`shell/apart.ts`): it reads a workbook, which comes as base64.
+// Reads a workbook, which comes as base64, in a thread of its own (`shell/apart.ts`).
 import { parentPort } from 'node:worker_threads'
 import { type CellObject, type ParsingOptions, read, utils } from '@e965/xlsx'
 import { cellsOf, growingRows, most, percent, shownBy, TooLarge } from '../rules/read-sheet.ts'
 import type { SheetCell } from '../rules/sheet-import.ts'
 
+/** The cells of the first sheet, row by row, or why the file can't be read. */
 export type Read = { cells: SheetCell[][] } | { refused: string }
 
 const begins = (file: Uint8Array, ...bytes: number[]) => bytes.every((byte, place) => file[place] === byte)
 const isZip = (file: Uint8Array) => begins(file, 0x50, 0x4b)
-/** Workbooks of old, and those with a password. */
+/** True for workbooks in the old format (.xls), and for those with a password. */
 const isOld = (file: Uint8Array) => begins(file, 0xd0, 0xcf, 0x11, 0xe0) || begins(file, 0x09, 0x08)
 
-/** Files for every program are texts, whatever they are called: values between commas or tabs, or a page with a table. */
+/** The text of a file, whatever its encoding. Many files called workbooks are texts: values between commas or tabs, or a web page with a table. */
 function textIn(file: Uint8Array) {
   const decode = (code: string, fatal = false) => new TextDecoder(code, { fatal }).decode(file)
   if (begins(file, 0xff, 0xfe)) return decode('utf-16le')
@@ -22,7 +23,7 @@ function textIn(file: Uint8Array) {
     return decode('windows-1252')
   }
 }
-/** Some programs write ="0012" between the commas, so that a spreadsheet leaves it as it is. */
+/** Turns ="0012" between commas, which some programs write so that a spreadsheet leaves it as it is, into "0012". */
 const plainly = (text: string) => text.replace(/(?<=^|[,;\t|\n])(?:="([^"\n]*)"|"=""([^"\n]*)""")(?=[,;\t|\r\n]|$)/g, '"$1$2"')
 const isText = (text: string) => !text.includes('\0') && (/<table/i.test(text) || /[,;\t|]/.test(text))
 
@@ -34,7 +35,7 @@ function shown({ t, v = '', z }: CellObject): SheetCell {
   return kind === 'day' ? new Date(Math.round((v - 25_569) * 86_400_000)).toISOString().slice(0, 10) : v
 }
 
-/** What the first sheet holds. `raw`: as it stands there, or 05/04/2026 becomes 4 May and references lose their zeros. */
+/** The cells of the first sheet. `raw` keeps texts as they are: else 05/04/2026 becomes 4 May, and references lose their zeros. */
 function cellsIn(file: Buffer | string, options: ParsingOptions) {
   const { SheetNames, Sheets } = read(file, { ...options, dense: true })
   const { '!ref': range, '!data': held = [] } = Sheets[SheetNames[0]!] ?? {}

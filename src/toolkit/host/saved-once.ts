@@ -1,4 +1,5 @@
-// Entries that one request saves. Screens ask for the operation as for any other; when its answer gets lost, the next try finds what has arrived.
+// Documents that one request saves. Pages ask for the operation as for any other; when its answer gets lost, the next try finds what has arrived and doesn't
+// enter it twice.
 
 import { newKey, type UserCloud } from '../../core/host/cloud.ts'
 import type { Page } from '../../shell/windows.ts'
@@ -8,23 +9,27 @@ import { type AnyKept, CORRECTION, heldBy, isSameEntry, type Made, staysText } f
 import type { SaveRecord, Unfinished } from './unfinished.ts'
 import { isDone as isTaken, Unsure } from './write-steps.ts'
 
+/** What a kind of such documents says about itself. */
 export interface OnceKind<Asked> extends Omit<Made<Asked>, 'mark'> {
   screen: ScreenName
-  /** Of one that is corrected. */
+  /** The id of the document, when the request corrects a saved one. */
   id?(asked: Asked): number | null
-  /** For the question whether it is the same one. */
+  /** The customer's or supplier's name, for the question whether it is the same document. */
   party?(asked: Asked): string
-  /** What tells later whether it has arrived, and whose it is. */
+  /** Reads, before the document is entered, what later shows whether it has arrived (`found`), and whose it is. */
   before?(cloud: UserCloud, asked: Asked): Promise<{ found: unknown; party: string } | undefined>
   amount(asked: Asked): number
-  /** Tells entries apart that one page has open side by side. */
+  /** Tells documents apart that one page has open side by side. */
   form?(asked: Asked): unknown
-  /** Takes back the one that has arrived, where nothing changes it: what the user corrects is entered in its place. */
+  /** Deletes the document that has arrived, for kinds that can't be changed: the corrected one is then entered in its place. */
   takeBack?(cloud: UserCloud, id: number, asked: Asked): Promise<ApiReply>
-  /** What it may be made of: asked before it is entered, and closed once it stands. A second time that must change nothing. */
+  /**
+   * The order or offer that the document may be made from: checked before the document is entered, and closed afterwards. Closing twice must change nothing.
+   */
   origin?: {
+    /** Why the document can't be made from it now; undefined when it can. */
     whyNot(cloud: UserCloud, asked: Asked, record: SaveRecord<object>): Promise<string | undefined>
-    /** Answers what is still open; `id` is 0 where the server doesn't tell it. */
+    /** Closes it, and returns what could not be closed. `id`: the new document's, 0 where the server doesn't tell it. */
     close(cloud: UserCloud, asked: Asked, id: number): Promise<string[]>
   }
 }
@@ -32,15 +37,16 @@ type Save<Asked, Answer> = Forwarded<Asked, Answer>
 
 const mark = 'entry'
 
-/** The entry itself is refused, and not for a login, a right or a lock. */
+/** The status of a reply that refuses the document itself, and not the login, a right or a locked year. */
 const REFUSED = 400
 
-/** As most answers name a new one. */
+/** The id of a new document where most replies have it; 0 without one. */
 const newId = ({ insertId, data }: ApiReply) => Number(insertId ?? (data as { id?: number } | null)?.id) || 0
 
 /**
- * `name` is the kind's in `records`. `save` is the operation that enters one; `change` says how the one that has arrived is asked to be as it should.
- * Without it one that differs takes its place (`takeBack`), or the user is told what stands (`stays`).
+ * Returns the handler that saves a document of this kind; a second try doesn't enter it twice. `name`: the kind's key in `records`. `save` enters a new
+ * document, `change` corrects one that an earlier try has entered. Without `change` a different document takes its place (`takeBack`), or the user is told
+ * why the first one stays (`stays`).
  */
 export function savedOnce<Asked, Answer, Change = Asked>(
   unfinished: Unfinished,
@@ -48,12 +54,12 @@ export function savedOnce<Asked, Answer, Change = Asked>(
   kind: OnceKind<Asked>,
   save: Save<Asked, Answer>,
   change?: { row: Save<Change, Answer>; with: (asked: Asked, id: number) => Change },
-  /** What the page is told of one that an earlier try has entered, where the answer to a change doesn't say it. */
+  /** Reads the answer for a document that an earlier try has entered, where the reply to a change doesn't hold it. */
   found?: (cloud: UserCloud, id: number) => Promise<Answer>,
 ) {
   const { word, screen, party, amount, contentOf, origin, idIn = newId } = kind
   interface Own extends AnyKept<Asked> {
-    /** A correction was refused: it stays as it was. */
+    /** The last correction was refused: the document is as it was before. */
     isRefused?: boolean
   }
 
@@ -62,7 +68,7 @@ export function savedOnce<Asked, Answer, Change = Asked>(
     return answer(reply)
   }
 
-  /** How it stands before it is corrected. Nothing where only long lists tell, or the user may not read it: then nobody is asked later. */
+  /** What the document holds before it is corrected; empty where only long lists tell that, or this user may not read it. Then nobody is asked later. */
   async function heldNow(cloud: UserCloud, id: number, asked: Asked) {
     if (kind.isTimed && !kind.read) return ''
     return heldBy(kind, cloud, id, asked).catch(error => {
@@ -71,7 +77,7 @@ export function savedOnce<Asked, Answer, Change = Asked>(
     })
   }
 
-  /** It is set, not added: sent again, it does no harm. */
+  /** Corrects the saved document. The request sets values and adds nothing: sent again, it does no harm. */
   async function correct(cloud: UserCloud, record: SaveRecord<Own>, asked: Asked, id: number) {
     const before = record.now.own
     const found = await heldNow(cloud, id, asked)
@@ -94,8 +100,8 @@ export function savedOnce<Asked, Answer, Change = Asked>(
   }
 
   /**
-   * Whether what is to be saved must be entered in the place of the one that has arrived. That one goes first, for it may keep back what the new one
-   * needs; an earlier try may have taken it back already.
+   * Deletes the document that has arrived, so that the corrected one can be entered in its place; false when they are the same. It goes first, for it may
+   * hold what the new one needs. An earlier try may have deleted it already.
    */
   async function makesWay(cloud: UserCloud, record: SaveRecord<Own>, asked: Asked) {
     const { id, own } = record.now
@@ -111,7 +117,10 @@ export function savedOnce<Asked, Answer, Change = Asked>(
     return true
   }
 
-  /** It stands. What it is made of is closed with it, or waits for the next try: then the answer says so. */
+  /**
+   * Ends the save of a document that was entered: closes what it was made from. What can't be closed now waits for the next try, and the answer lists it as
+   * `left`.
+   */
   async function end(cloud: UserCloud, record: SaveRecord<Own>, asked: Asked, answer: Answer) {
     const left = (await origin?.close(cloud, asked, record.now.id ?? 0)) ?? []
     if (left.length === 0) {

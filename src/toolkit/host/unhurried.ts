@@ -1,9 +1,9 @@
 import { setImmediate } from 'node:timers/promises'
 
-/** How long the host may be held at a stretch, in milliseconds. */
+/** The longest time that the host may be busy without a pause, in milliseconds. */
 const stretch = 5
 
-/** Long work, bit by bit: the counter never waits for it. `for await (const row of unhurried(rows)) …` */
+/** Gives the items one by one, with pauses in which the host serves others: the counter never waits. `for await (const row of unhurried(rows)) …` */
 export async function* unhurried<T>(all: Iterable<T>) {
   let began = performance.now()
   for (const one of all) {

@@ -7,7 +7,7 @@ import { Parcel, parcelOf } from './parcel.ts'
 import type { Unfinished } from './unfinished.ts'
 import { expectSheet, readSheet } from './workbooks.ts'
 
-/** `ask` is the dispatcher's, for operations that carry out another one. */
+/** The host's work for `toolkit/operations.ts`. `ask`: the dispatcher's, for operations that carry out another one. */
 export const toolkitWork = (host: Host, unfinished: Unfinished, ask: ReturnType<typeof dispatcher>['ask']): WorkOf<typeof toolkit> => {
   const copyOf = openCopies(host)
 

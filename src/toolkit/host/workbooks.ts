@@ -1,4 +1,4 @@
-// Workbooks of spreadsheet programs. Long ones are written bit by bit, so that the counter never waits for them.
+// Writes and reads workbooks of spreadsheet programs. Long ones are written bit by bit, so that the counter never waits for them.
 import { createWriteStream } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import exceljs, { type Borders, type Style, type Worksheet } from 'exceljs'
@@ -9,61 +9,63 @@ import type { Read } from './read-sheet.ts'
 import { unhurried } from './unhurried.ts'
 
 type Side = 'top' | 'left' | 'bottom' | 'right'
+/** The lines around a cell. */
 export type Rules = Partial<Record<Side, 'thin' | 'medium'>>
 
 export interface CellStyle {
   size?: number
   bold?: boolean
   italic?: boolean
-  /** "404040" */
+  /** As in "404040". */
   colour?: string
   fill?: string
   align?: 'left' | 'right' | 'center'
   vertical?: 'top' | 'middle'
   wrap?: boolean
-  /** In steps. */
+  /** How far the text is moved in, in steps. */
   indent?: number
-  /** Of numbers: "#,##0.00". */
+  /** How numbers are shown: "#,##0.00". */
   format?: string
   rules?: Rules
 }
 
 export interface WorkbookCell {
   value?: string | number
-  /** Cells of one look share one object. */
+  /** Cells that look alike share one object. */
   style?: CellStyle
+  /** How many columns the cell covers. */
   span?: number
-  /** Rows that it covers; those follow at once. */
+  /** How many rows the cell covers; those must follow at once. */
   down?: number
 }
 export interface WorkbookRow {
   /** In points. */
   height?: number
-  /** From the first column on; nothing where a cell from above still stands. */
+  /** The cells from the first column on; undefined where one from above covers the place. */
   cells: (WorkbookCell | undefined)[]
 }
 
 export interface WorkbookSheet {
-  /** Spreadsheet programs refuse some names: it is changed until they don't. */
+  /** Use `sheetName`: spreadsheet programs refuse some names. */
   name: string
-  /** In characters. */
+  /** The width of each column, in characters. */
   widths: number[]
-  /** Which columns keep what is typed there as it is. */
+  /** True for columns that hold codes: what is typed there stays as it is. */
   codes?: boolean[]
-  /** The rows that stay in view, and those of them with the column heads, which every printed page has. */
+  /** How many rows at the top stay in view. The last of them, `heads`, are the column headings, which every printed page repeats. */
   frozen: number
   heads?: number
   landscape?: boolean
-  /** At the left and right, in inches. */
+  /** The margin at the left and right, in inches. */
   margin?: number
-  /** On every printed page. */
+  /** Printed at the foot of every page, in the codes of spreadsheet programs. */
   footer?: string
   rows: Iterable<WorkbookRow>
-  /** Lies over the rows, in pixels from the left and rows from the top. */
+  /** A picture over the cells. `left` is in pixels, `row` counts from the top. */
   picture?: { png: string; left: number; row: number; width: number; height: number }
 }
 
-/** At most 31 characters, without [ ] : * ? / \, no apostrophe at an end, and not "History". */
+/** Makes a name that spreadsheet programs accept: at most 31 characters, without [ ] : * ? / \, no apostrophe at an end, and not "History". */
 export function sheetName(wanted: string, otherwise: string) {
   const name = wanted
     .replace(/[\\/?*[\]:]/g, '-')
@@ -94,7 +96,7 @@ function styleOf(style: CellStyle): Partial<Style> {
 
 async function writeRows(sheet: Worksheet, rows: Iterable<WorkbookRow>) {
   let number = 0
-  /** The last row that a merged cell reaches into: those up to it go together. */
+  /** The last row that a merged cell reaches: the rows up to it are written together. */
   let open = 0
   for await (const { height, cells } of unhurried(rows)) {
     const row = sheet.getRow(++number)
@@ -135,7 +137,7 @@ function addSheet(workbook: exceljs.Workbook | exceljs.stream.xlsx.WorkbookWrite
   return added
 }
 
-/** One sheet, or one after the other. */
+/** Writes a new workbook with these sheets. Fails when the file is there already. */
 export async function writeWorkbook(file: string, ...sheets: WorkbookSheet[]) {
   const about = { creator: 'Nivra', created: new Date() }
   if (sheets.some(({ picture }) => picture)) {
@@ -162,7 +164,7 @@ export async function writeWorkbook(file: string, ...sheets: WorkbookSheet[]) {
   await Promise.race([write(), failed])
 }
 
-/** A pixel to the seventh part of a character. */
+/** How many pixels one character of a column's width has. */
 const PIXELS = 7
 
 function place(sheet: Worksheet, image: number, widths: number[], { left, row, width, height }: NonNullable<WorkbookSheet['picture']>) {
@@ -173,10 +175,10 @@ function place(sheet: Worksheet, image: number, widths: number[], { left, row, w
   sheet.addImage(image, { tl, ext: { width, height }, editAs: 'absolute' })
 }
 
-/** A workbook is about to come. */
+/** Starts the thread that reads workbooks, because one is about to come. */
 export const expectSheet = (apart: Apart) => apart.expect('read-sheet')
 
-/** The cells of a workbook's first sheet. The file comes as base64, from wherever the user had it. */
+/** The cells of a workbook's first sheet, row by row. `file`: its content as base64. */
 export async function readSheet(apart: Apart, file: string): Promise<SheetCell[][]> {
   const read = await apart<Read>('read-sheet', file).catch((error: unknown): Read => {
     if (error instanceof Exhausted) return { refused: tooLarge }

@@ -1,36 +1,39 @@
-// A save that takes several server writes: one after the other, stopped by the first that is refused, and never called done when it wasn't.
+// Saves that take several requests: the first that is refused stops the others and has them taken back, so that nothing is called saved that isn't.
 import { newKey, type UserCloud } from '../../core/host/cloud.ts'
 import { type ApiReply, type Forwarded, Refusal } from '../rules/operations.ts'
 import type { Noted, SaveRecord } from './unfinished.ts'
 
-/** Writes were sent and not answered. They may stand: nothing is taken back. */
+/** Requests were sent and not answered. They may have arrived, so nothing is taken back. */
 export class Unsure extends Refusal {
+  /** `what`: names of the requests, as the user reads them. */
   constructor(readonly what: string[]) {
     super(`The server did not answer. ${what.join(', ')} may have been saved.`, { unsure: true })
   }
 }
 
-/** The server takes no entries now, nor would it take anything back: what stands is left for the next try. */
+/** The server takes no entries now, and would take nothing back either: what has arrived stays for the next try. */
 export class Paused extends Refusal {}
 
 interface Step<Args> extends Partial<Pick<Noted, 'mark' | 'by' | 'says' | 'was' | 'is'>> {
-  /** Takes it back when a later one is refused. */
+  /** The arguments that take the request back when a later one is refused. */
   undo?: Args
-  /** What the next writes need of the reply: without it nobody knows what became of this one. */
+  /** The field of the reply that the next requests need: without it this one counts as unanswered. */
   needs?: string
 }
 
-/** One write of the chain. `what` names it to the user: "The stock of Tata Salt 1 kg". */
+/** Sends one request of the save, and returns its reply. `what` names it to the user: "The stock of Tata Salt 1 kg". */
 export type Write = <Args>(what: string, row: Forwarded<Args, unknown>, args: Args, step?: Step<Args>) => Promise<ApiReply>
 
+/** True when the server has done what it was asked for. */
 export const isDone = ({ status, success }: ApiReply) => success === true || (status === 200 && success === undefined)
 
-/** Without a status the server gave no answer: the connection broke, or a proxy's page came back. */
+/** True when the server gave no answer: then the reply has no status, because the connection broke or a proxy's page came back. */
 const isSilent = (reply: ApiReply, needs?: string) => (isDone(reply) ? needs !== undefined && !reply[needs] : reply.status === undefined)
 
 /**
- * Each write is noted in the save's record before it leaves. Those that don't need each other may go side by side, for a shop's line to the cloud is
- * slow: `await Promise.all(heads.map(head => write(…)))`.
+ * Runs a save of several requests: `work` sends them with `write`. Each is noted in the save's record before it leaves; when one is refused, those before it
+ * are taken back. Requests that don't need each other may leave together, for a shop's line to the cloud is slow: `await Promise.all(heads.map(head =>
+ * write(…)))`.
  */
 export async function writeSteps<T>(
   cloud: Pick<UserCloud, 'send' | 'clock'>,
@@ -80,7 +83,7 @@ export async function writeSteps<T>(
   }
 }
 
-/** For movements of which nobody knows whether they are needed: they are only noted, and the user decides. */
+/** Returns a `Write` that sends nothing, and only notes each request: for amounts of which nobody knows whether they are booked. The user decides. */
 export const leftOpen =
   (record: Pick<SaveRecord<unknown>, 'now' | 'note' | 'ended'>): Write =>
   async (what, row, args, step = {}) => {
@@ -88,14 +91,14 @@ export const leftOpen =
     return {}
   }
 
-/** What is owed to the sums of one sort ("stock", "head"), by their ids. */
+/** What is still to be added to the sums of one sort ("stock", "head"), by their ids (`owed` of the save's record). */
 export const owedOf = (record: Pick<SaveRecord<never>, 'owed'>, sort: string) =>
   [...record.owed()].flatMap(([mark, by]): [id: number, by: number][] => {
     const [of, id] = mark.split(' ')
     return of === sort ? [[Number(id), by]] : []
   })
 
-/** Brings them to what the document says as it stands: a bill that was refused gives its stock back. */
+/** Adds to the sums of one sort what they lack, so that they agree with the document: a refused bill gives its stock back. `move` sends the request for one. */
 export const bookOwed = (
   cloud: Pick<UserCloud, 'send' | 'clock'>,
   record: Pick<SaveRecord<never>, 'note' | 'safe' | 'ended' | 'owed'>,

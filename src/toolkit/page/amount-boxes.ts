@@ -1,5 +1,6 @@
-// Amount boxes show Indian grouping; page code, forms and requests see the bare amount. A number box can't hold a comma, so it becomes a text box that
-// still looks, steps and answers like one. `data-inr-num` marks those, `data-inr-amt` the text boxes that hold amounts, `data-inr-skip` what stays as it is.
+// Amount boxes show Indian grouping ("1,20,000"), while page code, forms and requests get the plain number. A number box can't hold a comma, so it becomes a
+// text box that still looks, steps and answers like a number box. `data-inr-num` marks such boxes, `data-inr-amt` text boxes that hold amounts, and
+// `data-inr-skip` those that stay as they are.
 import { grouped, plainNumber } from '../rules/inr.ts'
 import { bareAmount, isPlainAmount } from '../rules/read-amount.ts'
 import { publish } from './publish.ts'
@@ -22,7 +23,7 @@ const isAmountBox = (target: EventTarget | null): target is HTMLInputElement => 
 const wasNumber = (box: HTMLInputElement) => box.hasAttribute('data-inr-num')
 const without = (text: string) => text.replaceAll(',', '')
 
-/** What page code finds on an amount box. `super` is what the platform does. */
+/** The properties that page code gets on an amount box. `super` is the browser's own box. */
 class AmountBox extends HTMLInputElement {
   override get value(): string {
     const text = held(this)
@@ -99,7 +100,7 @@ function takeOver(box: HTMLInputElement) {
 
 const showAgain = (box: HTMLInputElement) => void (box.value = held(box))
 
-/** The box is the platform's again, for good. */
+/** Makes the box an ordinary one again, for good. */
 function handBack(box: HTMLInputElement) {
   managed.delete(box)
   for (const name in face) delete (box as unknown as Record<string, unknown>)[name]
@@ -124,7 +125,7 @@ function typed(event: Event) {
   putCaret(box, without(before).length)
 }
 
-/** Backspace behind a comma and Delete in front of one take the digit beyond it. */
+/** Lets Backspace behind a comma, and Delete in front of one, delete the digit beyond it. */
 function stepOverComma({ target: box, inputType }: InputEvent) {
   if (!isAmountBox(box) || hasSelection(box)) return
   const caret = caretIn(box)
@@ -132,7 +133,7 @@ function stepOverComma({ target: box, inputType }: InputEvent) {
   if (inputType === 'deleteContentForward' && held(box)[caret] === ',') putCaret(box, caret + 1)
 }
 
-/** Up and Down count as in a number box, when nobody else took the key. */
+/** Lets ↑ and ↓ count up and down, as in a number box, when nobody else has used the key. */
 function count(event: KeyboardEvent) {
   const { target: box, key, defaultPrevented, altKey, ctrlKey, metaKey } = event
   const way = { ArrowUp: 1, ArrowDown: -1 }[key]
@@ -150,7 +151,7 @@ function count(event: KeyboardEvent) {
 
 const boxesOf = (form: HTMLFormElement) => [...form.elements].filter(isAmountBox)
 
-/** A form sends what its boxes tell the page, not what they show. */
+/** Puts the plain numbers into what a form sends, instead of the grouped texts. */
 function sendBare({ target, formData }: FormDataEvent) {
   const form = target as HTMLFormElement
   const names = new Set(boxesOf(form).map(box => box.name))
@@ -161,6 +162,7 @@ function sendBare({ target, formData }: FormDataEvent) {
   }
 }
 
+/** Makes all amount boxes of the page show commas, also those that appear later. */
 export function installAmountBoxes() {
   publish({ __inrBoxes: true })
   document.addEventListener('input', typed, true)

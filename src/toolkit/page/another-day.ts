@@ -1,14 +1,14 @@
-// Shops leave Nivra open for weeks, and its financial years are opened on other PCs. A page hears here when its day is over, and when another year takes
-// the entries.
+// Today's date, and the financial year that takes entries. Shops leave Nivra open for weeks, and years are opened on other PCs: here a page learns when its
+// day is over, and when another year takes the entries.
 import { type Day, isDay, nearest, today } from '../rules/calendar.ts'
 import { screenAt } from '../rules/screens.ts'
 import { ask, watchSaves } from './ask.ts'
 import { framedWindows } from './framed.ts'
 import { renewed } from './lifetime.ts'
-import { knownNow } from './told.ts'
+import { latestNotice } from './notices.ts'
 import { isBusy, message } from './ui.ts'
 
-/** The days that take entries. */
+/** The financial year that takes entries, with its first and last day. */
 export interface EntryYear {
   fy: string
   from: Day
@@ -16,22 +16,22 @@ export interface EntryYear {
 }
 export interface Times {
   day: Day
-  /** Known only where entries are dated, and not at once. */
+  /** Known only on screens where entries are dated, and not at once. */
   year?: EntryYear
 }
 
-/** The day in the year that takes entries, or the nearest one. */
+/** The nearest day in the year that takes entries: `day` itself, if that lies in it. */
 export const inYear = (day: Day, { year }: Times) => (year ? nearest(day, year.from, year.to) : day)
-/** Where a new entry begins. */
+/** The date with which a new entry begins: today, or the nearest day of the year that takes entries. */
 export const entryDay = (times: Times) => inYear(times.day, times)
 
-/** Today, whatever this PC's clock says. */
-export const rightDay = () => today(new Date(Date.now() + (knownNow('clockLate') ?? 0)))
+/** Today by the server's clock: this PC's may be wrong. */
+export const rightDay = () => today(new Date(Date.now() + (latestNotice('clockLate') ?? 0)))
 
 let now: Times = { day: rightDay() }
 const followers: ((now: Times, before?: Times) => unknown)[] = []
 
-/** Acts on what is known now, and on each change. */
+/** Calls `act` at once and after each change of the day or the year; `before` is what held until then. */
 export function whenAnotherDay(act: (typeof followers)[number]) {
   followers.push(act)
   act(now)
@@ -50,6 +50,7 @@ async function readYear() {
   if (fy !== now.year?.fy || from !== now.year.from || to !== now.year.to) learn({ year: { fy, from, to } })
 }
 
+/** Looks from now on for a new day, and for another active financial year. */
 export function installAnotherDay() {
   const readsYear = screenAt(document.body.dataset.screen ?? '')?.dates !== undefined
   const look = () => {

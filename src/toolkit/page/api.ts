@@ -1,4 +1,4 @@
-// `api`, through which pages of earlier versions ask the host. No page of today loads it: a window that shall have it runs this script before the page's own.
+// `api`, by which pages of earlier versions ask the host. No page of today loads this script: a window that needs `api` runs it before the page's own.
 import { ask } from './ask.ts'
 
 type Packed = (...given: unknown[]) => unknown
@@ -40,7 +40,7 @@ const rows: [name: string, operation: string, sends: Packed][] = [
 
 const askHost = ask as (operation: string, args: unknown) => Promise<unknown>
 
-/** Some rows name operations that the host doesn't have: they fail. What it refuses is a reply like any other. */
+/** Asks the host. Some rows name operations that it doesn't have: those throw. Whatever else it refuses is an ordinary answer. */
 async function replyTo(operation: string, args: unknown) {
   const reply = await askHost(operation, args)
   if ((reply as { message?: string } | null)?.message === 'Unknown operation') throw new Error(`No handler registered for '${operation}'`)

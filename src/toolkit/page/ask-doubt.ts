@@ -2,7 +2,7 @@ import type { Doubt } from '../rules/doubt.ts'
 import { html } from '../rules/html.ts'
 import { ui } from './ui.ts'
 
-/** What nothing but the user can tell. Nothing when the user leaves it open; a scanner's Enter answers neither way. */
+/** Asks the user what only he can tell, and returns the key of his choice in `ways`; undefined when he leaves it open. A scanner's Enter chooses nothing. */
 export const askDoubt = ({ title, text, ways }: Doubt): Promise<string | undefined> =>
   ui.form({
     title,

@@ -6,10 +6,10 @@ import { argsOut, unpacked } from '../rules/travel.ts'
 type Saved = () => void
 const watchers: (() => Saved)[] = []
 
-/** `begin` runs as each request leaves; what it answers runs when the request has saved something. */
+/** Calls `begin` as each request leaves. The function that it returns runs when that request has saved something. */
 export const watchSaves = (begin: () => Saved) => void watchers.push(begin)
 
-/** Large answers come squeezed. Put together here, their text is there sooner than from a `Response`, which copies it once more. */
+/** The text of an answer; large ones come compressed. `Response.text()` would copy it once more, and be slower. */
 async function textOf(response: Response) {
   if (response.headers.get('content-type') !== 'application/gzip') return response.text()
   const pieces = response.body!.pipeThrough(new DecompressionStream('gzip')).pipeThrough(new TextDecoderStream()).getReader()
@@ -32,7 +32,7 @@ async function post(name: string, args: unknown): Promise<Outcome> {
   return outcome.doubt ? settled(outcome.doubt, outcome, () => post(name, args)) : outcome
 }
 
-/** Screens do nothing for it: the user is asked, and the request leaves once more. */
+/** Asks the user about a save that the host can't decide, and sends the request once more. Screens do nothing for it. */
 async function settled(doubt: Doubt, open: Outcome, again: () => Promise<Outcome>) {
   const [{ askDoubt }, { ui }] = await Promise.all([import('./ask-doubt.ts'), import('./ui.ts')])
   const way = await askDoubt(doubt)
@@ -41,22 +41,22 @@ async function settled(doubt: Doubt, open: Outcome, again: () => Promise<Outcome
   return ui.busy('Saving…', again)
 }
 
-/** Asks the host, for showing: an unanswered request gives the operation's stated empty answer. */
+/** Asks the host for what a page shows. Without a reply from the server, the answer is the operation's `otherwise`, mostly an empty list. */
 export async function ask<K extends keyof Operations & string>(name: K, ...[args]: Asked<Operations[K]>): Promise<AnswerOf<Operations[K]>> {
   return (await post(name, args)).answer as AnswerOf<Operations[K]>
 }
 
-/** A read that decides a write was not answered. Its message is for the user. */
+/** Thrown by `must` when the server doesn't answer or refuses. Its message is for the user. */
 export class Unanswered extends Error {
-  /** The server says that this user may not ask. */
+  /** The server refuses this user the answer. */
   isRefused = false
-  /** The server doesn't offer it: nobody is asked to try again. */
+  /** The server doesn't know the operation: trying again is no use. */
   isUnknown = false
-  /** The server has said no. Else it couldn't answer now. */
+  /** The server refuses this for good. If false, it gave no answer, or can't do it now. */
   saysNo = false
 }
 
-/** Asks the host before something is written: an unanswered request stops the flow, for "failed" is not "empty". */
+/** Asks the host for what decides a write, and throws `Unanswered` without an answer: "failed" is not "empty", and nothing may be written then. */
 export async function must<K extends keyof Operations & string>(name: K, ...[args]: Asked<Operations[K]>): Promise<AnswerOf<Operations[K]>> {
   const { answer, failed, refusedWith, isUnknown = false, saysNo = false } = await post(name, args)
   if (failed !== undefined) throw Object.assign(new Unanswered(failed), { isRefused: refusedWith !== undefined, isUnknown, saysNo })

@@ -1,5 +1,6 @@
-// The bank's reference of a payment: a UTR, cheque or transaction number. A "+" beside every bank selector opens a small box for it; the
-// selector itself holds it, in `data-bank-ref`. Absent: nothing was typed or loaded, and the server keeps what it has; empty: it was cleared.
+// The bank's reference of a payment: a UTR, cheque or transaction number. A "+" beside every bank selector opens a small box for it, and the selector keeps
+// it in `data-bank-ref`. Without that attribute nothing was typed or loaded, and the server keeps what it has; an empty one means that the reference was
+// deleted.
 //
 // A screen calls `reset` for a new entry, `set` when a saved one is opened, and sends `forSave` as `bank_ref_no`.
 
@@ -20,7 +21,7 @@ const elementOf = (bank: Bank) => (typeof bank === 'string' ? document.getElemen
 
 export const BankRef = {
   get: (bank: Bank) => elementOf(bank)?.dataset.bankRef,
-  /** What a save sends; a payment without bank money has no reference. */
+  /** The reference that a save sends; none for a payment without bank money. */
   forSave: (bank: Bank, amount: number | string) => bankReference(BankRef.get(bank), amount),
   set(bank: Bank, reference: unknown) {
     const select = elementOf(bank)
@@ -41,7 +42,7 @@ function refresh(select: HTMLElement) {
   button.title = button.ariaLabel = reference ? `Bank Ref. No.: ${reference} (click to change)` : 'Add bank reference no.'
 }
 
-/** Goes to the end of the field: behind the search box that stands in for the selector, in the input group that holds it, else in a wrapper. */
+/** Puts the "+" at the end of the field: behind the search box of the selector, within its input group, else in a wrapper. */
 function attach(select: HTMLElement) {
   const button = Object.assign(document.createElement('button'), { type: 'button', className: 'bank-ref-add', textContent: '+', tabIndex: -1 })
   button.dataset.navSkip = ''
@@ -99,6 +100,7 @@ const place = () => opened && putBeside(opened.box, opened.button, { side: 'righ
 const fieldAt = (element: Element | null) =>
   element?.matches(selectors) ? element : document.getElementById((element as HTMLElement | null)?.dataset.for ?? '')
 
+/** Puts the "+" for a bank reference beside every bank selector, also those that appear later. */
 export function installBankRef() {
   watch(selectors, selects => selects.forEach(attach))
   watchAttribute('data-bank-ref', selects => selects.forEach(refresh))

@@ -1,16 +1,17 @@
-// Where a box that floats over the page stands: at an element of it, and always whole in the window.
+// Places a box that floats over the page beside an element, and always whole within the window.
 
 interface Place {
   gap?: number
-  /** As near as it comes to the window's edges; to the upper one as near as `top`. */
+  /** The least distance from the window's edges; from the upper one `top`. */
   edge?: number
   top?: number
-  /** Which of its sides keeps to the element's. */
+  /** Which side of the box is aligned with the same side of the element. */
   side?: 'left' | 'right' | 'middle'
-  /** It stands above the element where there is room, and below it otherwise. */
+  /** Places the box above the element where there is room, and else below it. */
   above?: boolean
 }
 
+/** Moves a floating box to an element: below it, or above where there is no room. */
 export function putBeside(box: HTMLElement, element: Element, { gap = 6, edge = 8, top = edge, side = 'left', above = false }: Place = {}) {
   const at = element.getBoundingClientRect()
   const { offsetWidth: width, offsetHeight: height } = box

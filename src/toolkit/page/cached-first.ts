@@ -1,24 +1,24 @@
-// Heavy lists open at once from the last good copy that this PC keeps for the company, while the server's answer is on its way.
+// Large lists open at once with the last copy that this PC keeps for the company, while the server's answer is on its way.
 import type { Operations } from '../../operations.ts'
 import { partiesOf, unchanged } from '../operations.ts'
 import type { AnswerOf, ArgsOf } from '../rules/operations.ts'
 import { ask, must, Unanswered } from './ask.ts'
 import { publish } from './publish.ts'
 
-/** Operations that bring the parties too, and whose: 0 customers, 1 suppliers. Their light list is there long before the whole answer. */
+/** Operations whose answer includes the parties: 0 customers, 1 suppliers. These are also read alone, which is much faster than the whole answer. */
 const sides: Record<string, number> = { getBillingData: 0, getBillingpurchaseData: 1, getBillingpurchaseDataother: 1 }
 
 const keyOf = (name: string, args: unknown) => `${name}:${JSON.stringify(args ?? {})}`
 
-/** The server's answer, which becomes this PC's copy; throws `Unanswered` without one. */
+/** Asks the server, keeps its answer as this PC's copy, and returns it. Throws `Unanswered` without an answer. */
 export const freshCopy = <K extends keyof Operations & string>(name: K, args: ArgsOf<Operations[K]>, key = keyOf(name, args)) =>
   must('readAndKeep', { name, args, key, anew: true }) as Promise<AnswerOf<Operations[K]>>
 
 /**
- * `onFresh` gets the server's answer when a copy was shown first; it may come at any moment, or never. Without a copy this is a plain request:
- * one that isn't answered throws `Unanswered`. A call whose arguments change daily, though its answer may be shared, gives a `key` of its own.
- * `told` hears that a copy is shown while the answer is on its way, and that it doesn't come; also whether this user may not see it any more. Where a
- * copy may do, `wanted` says later whether the server is asked at all.
+ * Returns this PC's copy of an answer at once, and gives `onFresh` the server's answer when it comes, which may be never. Without a copy it waits for the
+ * server, and throws `Unanswered` when that doesn't answer. Calls whose arguments change daily may share a copy under a `key` of their own. `told` hears
+ * that the answer is on its way, or that it failed, and whether this user may not see it any more. With `wanted` the server is asked only if that resolves
+ * to true.
  */
 export async function cachedFirst<K extends keyof Operations & string>(
   name: K,
@@ -36,7 +36,7 @@ export async function cachedFirst<K extends keyof Operations & string>(
 
   function refresh() {
     let isFresh = false
-    /** Those that came before the answer: newer than its own, where it was on its way to an earlier page. */
+    /** The parties that were read before the whole answer came: newer than those in it, if it was asked by an earlier page. */
     let newer: { customers?: unknown } = {}
     told?.('waiting')
     request(!(name in sides)) // of the others the copy's parties are replaced meanwhile

@@ -1,25 +1,27 @@
-// Finding a control as the user would, and using it for them.
+// Finds a control as the user would, and uses it in his place.
 import { topModal } from './modals.ts'
 import { publish } from './publish.ts'
 
-/** What a key acts on: an action, a control, or where to look for one; of several places the first that has a control to use. */
+/** What a key acts on: an action, a control, or the selectors of one. Of several selectors the first counts that finds a usable control. */
 export type Target = (() => unknown) | HTMLElement | string | string[]
 
-/** Laid out on the page: it and all around it are displayed, and it isn't fixed to the window. */
+/** True when the element takes room on the page: it and all around it are displayed, and it isn't fixed to the window. */
 export const rendered = (element: HTMLElement) => element === document.body || element.offsetParent !== null
 
-/** What the mouse can't reach behind a modal, no key reaches either. */
+/** True when a pop-up covers the element: what the mouse can't reach, no key reaches either. */
 function isCovered(element: HTMLElement) {
   const modal = topModal()
   return modal !== undefined && !modal.contains(element) && element.closest('#page') !== null
 }
 
+/** True when the user could press or fill the control now. */
 export const usable = (element: HTMLElement) =>
   rendered(element) && !(element as HTMLInputElement).disabled && !isCovered(element) && !element.closest('[inert]')
 
-/** A select that is searched by typing is hidden; its box stands after it. */
+/** The box that the user sees for a control: a select that is searched by typing is hidden, and its box follows it. */
 const shownFor = (control: HTMLElement) => (control.dataset.ssEnhanced ? (control.nextElementSibling as HTMLElement) : control)
 
+/** The first control that the user could use now, looked for selector by selector. */
 export function firstUsable(places: string | string[]) {
   for (const place of [places].flat()) {
     const control = [...document.querySelectorAll<HTMLElement>(place)].map(shownFor).find(usable)
@@ -28,10 +30,10 @@ export function firstUsable(places: string | string[]) {
 }
 
 let quiet = false
-/** The cursor is being put somewhere for the user. */
+/** True while the page itself, and not the user, moves the cursor into a box. */
 export const comesQuietly = () => quiet
 
-/** Puts the cursor somewhere for the user. Lists that open when it comes stay closed. */
+/** Moves the cursor into a control without opening the list that opens when a user comes there. */
 export function focusQuietly(control: HTMLElement) {
   quiet = true
   publish({ __kbnavProgrammaticFocus: true })
@@ -40,7 +42,7 @@ export function focusQuietly(control: HTMLElement) {
   setTimeout(() => publish({ __kbnavProgrammaticFocus: false }), 200)
 }
 
-/** What is being typed takes effect now. Of a box that keeps the cursor, as it does when a key saves, the browser would tell only later. */
+/** Makes the text that is being typed count now. In a box that keeps the cursor, as it does when a key saves, the browser would report the change too late. */
 export function takeTyped() {
   const box = document.activeElement
   if (!(box instanceof HTMLInputElement)) return
@@ -48,7 +50,7 @@ export function takeTyped() {
   focusQuietly(box)
 }
 
-/** Takes the cursor out of a box. In a pop-up it stays there, for Esc closes one only from inside it. */
+/** Takes the cursor out of a box. In a pop-up it stays within, for Esc closes a pop-up only from inside. */
 export function leaveBox(box: Element | null) {
   const modal = box?.closest<HTMLElement>('.modal')
   modal ? modal.focus({ preventScroll: true }) : (box as HTMLElement | null)?.blur()
@@ -58,7 +60,7 @@ const pressed = ['button', 'submit', 'reset', 'checkbox', 'radio', 'file', 'imag
 const typedInto = (element: HTMLElement) =>
   element instanceof HTMLInputElement ? !pressed.includes(element.type) : element instanceof HTMLTextAreaElement || element instanceof HTMLSelectElement
 
-/** A box takes the cursor, a date opens its calendar, anything else is pressed. */
+/** Uses a control as a user does: goes into a box, opens the calendar of a date, presses anything else. */
 export function use(control: HTMLElement) {
   if (!typedInto(control)) {
     control.focus({ preventScroll: true })
@@ -71,5 +73,5 @@ export function use(control: HTMLElement) {
   else (control as HTMLInputElement | HTMLTextAreaElement).select()
 }
 
-/** What a target comes to now; nothing when the screen lacks it. */
-export const found = (target: Target) => (typeof target === 'string' || Array.isArray(target) ? firstUsable(target) : target)
+/** The control or action that a target stands for now; undefined when the screen has none. */
+export const targetNow = (target: Target) => (typeof target === 'string' || Array.isArray(target) ? firstUsable(target) : target)

@@ -1,4 +1,4 @@
-/** Puts what an element shows on the clipboard. Where a page may not write there, it marks the text and copies that; the answer is then false. */
+/** Copies an element's text to the clipboard. Returns false where a page may not write there: then the text is marked, and copied the old way. */
 export async function copyShown(element: HTMLElement) {
   try {
     await navigator.clipboard.writeText(element.textContent!)

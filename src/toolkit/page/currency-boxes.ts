@@ -1,4 +1,4 @@
-// Currency boxes hold the grouped text itself: a screen fills them with `formatIndianCurrencyStr` and reads them with `parseCurrency`.
+// Currency boxes, whose value is the grouped text itself ("1,20,000"): a screen fills them with `formatIndianCurrencyStr` and reads them with `parseCurrency`.
 import { grouped } from '../rules/inr.ts'
 import { parseCurrency } from '../rules/read-amount.ts'
 import { publish } from './publish.ts'
@@ -9,7 +9,7 @@ function group(event: Event) {
   retype(event, grouped(box.value), parseCurrency(grouped(box.value.slice(0, caretIn(box)))).length)
 }
 
-/** Groups the boxes that are there now, from now on; a screen calls it again when it has built new ones. */
+/** Groups what these boxes hold, and whatever is typed there. A screen calls it again when it has built new boxes. */
 export function attachCurrencyFormatter(selector = '.currency-input') {
   for (const box of document.querySelectorAll<HTMLInputElement>(selector)) {
     if (box.type === 'number') {

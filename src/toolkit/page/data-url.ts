@@ -1,4 +1,4 @@
-/** A chosen file as a data URL. */
+/** Reads a file as a data URL. */
 export function dataUrl(file: Blob): Promise<string> {
   const reader = new FileReader()
   const read = new Promise<void>((done, failed) => Object.assign(reader, { onload: done, onerror: failed }))

@@ -1,4 +1,4 @@
-// The calendar of every date box. The box stays the browser's own: it is typed into as ever, its value is "YYYY-MM-DD", and the cursor never leaves it.
+// The calendar of every date box. The box itself stays the browser's own: typing works as ever, its value is "YYYY-MM-DD", and the cursor never leaves it.
 
 import { addDays, addMonths, type Day, isDay, monthEnd, monthNames, monthStart, months, monthWeeks, nearest, today } from '../rules/calendar.ts'
 import { html, type Markup } from '../rules/html.ts'
@@ -14,23 +14,23 @@ type View = 'days' | 'months'
 interface Calendar {
   box: HTMLInputElement
   popup: HTMLElement
-  /** Where the keyboard stands. */
+  /** The day that the keyboard has reached. */
   focus: Day
   view: View
-  /** Told also when the box is hidden or leaves the page. */
+  /** Closes the calendar also when the box is hidden or removed. */
   sizes: ResizeObserver
 }
 
 let open: Calendar | undefined
-/** A pick gives the cursor back to its box; a screen that opens the calendar on focus must not get it again. */
+/** The last day picked. Its box gets the cursor back, and a screen that opens the calendar on focus must not open it again then. */
 let picked: { box: HTMLInputElement; at: number } | undefined
 
 export const isDateBox = (element: unknown): element is HTMLInputElement => element instanceof HTMLInputElement && element.type === 'date'
-/** A box may keep the browser's own calendar. */
+/** True for date boxes with this calendar: `data-native-date` keeps the browser's own. */
 const hasCalendar = (element: unknown): element is HTMLInputElement => isDateBox(element) && !('nativeDate' in element.dataset)
 const isWritable = (box: HTMLInputElement) => !box.disabled && !box.readOnly
 const limits = ({ min, max }: HTMLInputElement) => [min, max].map(end => (isDay(end) ? end : '')) as [Day, Day]
-/** An empty day lifts the limit. */
+/** Sets the first or last day that a box takes; an empty `day` removes the limit. */
 export function setLimit(box: HTMLInputElement, end: 'min' | 'max', day: Day | '') {
   if (day === '') box.removeAttribute(end)
   else if (box[end] !== day) box[end] = day
@@ -64,7 +64,7 @@ function close() {
   open = undefined
 }
 
-/** By its icon or its key a box opens in any case. */
+/** Opens the calendar for its icon or key, also right after a pick. */
 function openAtOnce(box: HTMLInputElement) {
   picked = undefined
   openFor(box)
@@ -140,7 +140,7 @@ function draw() {
   place()
 }
 
-/** Under the box, else above it; the strip of the title bar stays free. */
+/** Places the calendar below the box, or above where there is no room; the title bar stays free. */
 function place() {
   if (!open) return
   const { box, popup } = open
@@ -175,7 +175,7 @@ function clickIcon(event: MouseEvent) {
   openAtOnce(box)
 }
 
-/** Whose calendar was open when the mouse went down: a screen may open it as its box gets the cursor, between press and click. */
+/** The box whose calendar was open when the mouse went down: a screen may open it between press and click, when the box gets the cursor. */
 let openBefore: HTMLInputElement | undefined
 
 function pressElsewhere(event: MouseEvent) {
@@ -211,7 +211,7 @@ const moves: Record<View, Moves> = {
   },
 }
 
-/** A key that isn't the calendar's closes it and goes on to the box or the page. */
+/** Handles a key while the calendar is open. A key that isn't the calendar's closes it, and goes on to the box or the page. */
 function takeKey(event: KeyboardEvent) {
   const { focus, view } = open!
   const key = keyName(event)
@@ -227,19 +227,23 @@ function takeKey(event: KeyboardEvent) {
 
 // ---- every page
 
-/** While a year is typed, the box holds the years 0002, 0020 and 0202: a screen that acted on them would lose the day typed before. */
+/**
+ * Keeps a half-typed year from the screen: on the way to 2026 the box holds the years 0002, 0020 and 0202, and a screen that acted on them would lose the
+ * day typed before.
+ */
 function holdHalfYear(event: Event) {
   const box = event.target
   if (isDateBox(box) && box.value !== '' && Number(box.value.split('-')[0]) < 1900) event.stopImmediatePropagation()
 }
 
-/** A year is often typed as on paper: 05/07/26. No other rule may take the box at its word, that is for the year 26. */
+/** Turns the year 26 into 2026, for dates are often typed as on paper: 05/07/26. It runs before any other rule, which would take the year 26 at its word. */
 function completeYear(box: EventTarget | null) {
   if (!isDateBox(box) || !/^00[1-9]/.test(box.value)) return
   const day = box.value.slice(2)
   write(box, (day < '50' ? '20' : '19') + day, { __userPick: true })
 }
 
+/** Gives every date box Nivra's calendar instead of the browser's. */
 export function installDatePicker() {
   // The page's language makes a box read dd/mm/yyyy. One that was filled before it came onto the page hears of it when it is drawn afresh: one day is the step anyway.
   watch('input[type=date]:not([data-native-date], [step])', boxes => {

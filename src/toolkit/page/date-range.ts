@@ -1,5 +1,5 @@
-// A From date is never after its To date. Pairs of date boxes are told by their ids and names: `txFrom` and `txTo`, `from_date` and `to_date`.
-// A To box with `data-follows` goes along when From passes it.
+// Keeps a From date from being after its To date. The two boxes are found by their ids and names: `txFrom` and `txTo`, `from_date` and `to_date`. A To box
+// with `data-follows` moves along when From passes it.
 import { type Day, isDay, nearest, slashedDay } from '../rules/calendar.ts'
 import { isDateBox, setLimit } from './date-picker.ts'
 import { write } from './dom.ts'
@@ -15,7 +15,7 @@ interface Pair {
 
 const ends = ['from to', 'From To', 'FROM TO', 'start end', 'Start End', 'START END'].map(words => words.split(' ') as [string, string])
 
-/** The text once for each place where `word` stands, with `other` there instead. */
+/** Copies of the text, one for each place where it has `word`, with `other` there instead. */
 const exchanged = (text: string, word: string, other: string) =>
   text.split(word).flatMap((_, index, parts) => (index === 0 ? [] : [parts.slice(0, index).join(word) + other + parts.slice(index).join(word)]))
 
@@ -55,7 +55,7 @@ function pairOf(box: unknown) {
 
 // ---- keeping the range
 
-/** What the page itself set as the From box's `max` and the To box's `min`. */
+/** The `max` of From boxes and the `min` of To boxes that the page itself has set. */
 const ownLimits = new WeakMap<HTMLInputElement, string>()
 
 function limit(box: HTMLInputElement, end: 'min' | 'max', other: string) {
@@ -70,7 +70,7 @@ function limitBoth({ from, to }: Pair) {
   limit(to, 'min', from.value)
 }
 
-/** The value that a box held as the cursor came into it. */
+/** The value of each box when the cursor came into it. */
 const before = new WeakMap<HTMLInputElement, Day>()
 
 function keepOrder(box: HTMLInputElement, pair: Pair) {
@@ -94,6 +94,7 @@ const forPairs = (act: (box: HTMLInputElement, pair: Pair) => void) => (event: E
   if (pair) act(event.target as HTMLInputElement, pair)
 }
 
+/** Keeps the From date of every pair of date boxes from being after its To date. */
 export function installDateRange() {
   const leave = forPairs(keepOrder)
   const enter = forPairs((box, pair) => {

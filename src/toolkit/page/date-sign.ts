@@ -1,7 +1,7 @@
 import { html, type Markup } from '../rules/html.ts'
 import './date-sign.css'
 
-/** Says something beside the date of an entry, or nothing any more. `name` tells one thing that is said from another. */
+/** Shows a message beside a date box, or removes it when `says` is empty. `name` tells the messages of one box apart. */
 export function signBeside(date: HTMLInputElement, name: string, says?: string | Markup) {
   const head = date.closest('.head-boxes')
   const place = head ?? date.closest('.box-line') ?? date

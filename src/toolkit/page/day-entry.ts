@@ -1,5 +1,5 @@
-// What a page keeps under a day, or under a day and something more: it is read whenever another one is chosen, and saved whole. What stands on the
-// page may still belong to the day before, so nothing is saved, and no cursor goes there, before the answer for the chosen one has come.
+// The entry that a page keeps for a day, or for a day and something more, such as a location. It is read whenever another one is chosen, and saved whole.
+// Until the answer for the chosen day has come, the page may still show the day before: so nothing is saved then, and no cursor goes there.
 //
 //   const entry = dayEntry({ key: () => date.value, read: day => must('getPayrollByDate', day), show: fill, … })
 //   date.addEventListener('change', entry.changed)
@@ -10,23 +10,24 @@ import { holdKeys } from './type-ahead.ts'
 import { ui } from './ui.ts'
 
 interface DayEntry<Stored> {
-  /** What is chosen now, as one text; empty while something is missing. */
+  /** The day (and whatever else) that is chosen now, as one text; empty while something is missing. */
   key: () => string
   read: (key: string) => Promise<Stored>
-  /** Nothing is stored under an empty key. `isAgain`: the same entry stood there before, and what was typed into it stays. */
+  /** Shows what is stored; undefined for an empty key. `isAgain`: the page showed the same entry before, and what was typed into it stays. */
   show: (stored: Stored | undefined, isAgain: boolean) => unknown
-  /** It can't be read: what is there goes, for it is of another day. */
+  /** Empties the page when the entry can't be read, for what it shows is of another day. */
   unread: (why: string) => unknown
-  /** Something was typed that no save has taken. */
+  /** True when something typed isn't saved yet. */
   isTyped: () => boolean
-  /** Chooses again what was chosen before. */
+  /** Goes back to the key that was chosen before. */
   back: (key: string) => unknown
 }
 
+/** Returns the handlers that read, show and save the entry of the chosen day. */
 export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: DayEntry<Stored>) {
-  /** Whose entry stands on the page. */
+  /** The key of the entry that the page shows; undefined while another is read. */
   let shown: string | undefined
-  /** The same, also while it is read anew. */
+  /** The same, but kept while the entry is read again. */
   let standing: string | undefined
   let reading = Promise.resolve(false)
   let turn = 0
@@ -50,14 +51,14 @@ export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: Day
       return false
     }
   }
-  /** Reads what is stored now. Of several readings the latest counts. */
+  /** Reads what is stored for the chosen key now. Of several readings the latest counts. */
   function load() {
     shown = undefined
     reading = fetch(++turn, key())
     return reading
   }
 
-  /** Ends when what is stored under the chosen key stands there; false when that can't be read. */
+  /** Resolves when the page shows the entry of the chosen key; false when that can't be read. */
   async function ready() {
     for (let seen: typeof reading | undefined; seen !== reading; ) {
       seen = reading
@@ -66,7 +67,7 @@ export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: Day
     return shown !== undefined && shown === key()
   }
 
-  /** Another key is chosen: what was typed under the one before isn't lost without a word. */
+  /** Goes to the key that is chosen now, after a question if something typed isn't saved yet. */
   const choose = once(async () => {
     const before = shown
     if (key() === before) return
@@ -81,13 +82,14 @@ export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: Day
   return {
     load,
     ready,
-    /** Another key may have been chosen. A date that is still being typed names other days on the way: nothing is asked before it is left. */
+    /** Call it when a box of the key changes. While a date is still being typed it names other days on the way: nothing is asked before its box is left. */
     async changed() {
       if (isTyped()) await new Promise(done => setTimeout(done)) // between day and month no box has the cursor
       if (!isTyped() || !document.activeElement?.matches('input[type=date]')) await choose()
     },
+    /** Call it when a box of the key is left. */
     left: () => (isOther() ? choose() : undefined),
-    /** For Enter: leads the cursor on once the entry is there. What is typed meanwhile is typed there. */
+    /** For Enter: moves the cursor on with `lead` once the entry is there. Keys pressed meanwhile are typed there. */
     async enter(lead: () => unknown) {
       if (isOther() && isTyped()) await choose()
       const release = holdKeys()
@@ -95,7 +97,7 @@ export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: Day
       if (isThere) lead()
       release(isThere)
     },
-    /** Runs a save of what stands there, and no second one meanwhile. */
+    /** Returns the handler that saves the shown entry, once at a time. */
     saving: (save: (key: string) => Promise<unknown>) =>
       once(async () => {
         if (isOther()) return choose()

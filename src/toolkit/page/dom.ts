@@ -1,19 +1,19 @@
 import type { Markup } from '../rules/html.ts'
 import { atEnd } from './lifetime.ts'
 
-/** The element that a screen's own markup is known to hold. */
+/** The element for a selector; throws without one. For elements that the screen's own markup surely has. */
 export function the<E extends HTMLElement = HTMLElement>(selector: string, within: ParentNode = document): E {
   const found = within.querySelector<E>(selector)
   if (!found) throw new Error(`There is no ${selector} on this page`)
   return found
 }
 
-/** Puts a screen's markup on the page. */
+/** Replaces the content of the page with a screen's markup. */
 export function show(markup: Markup) {
   the('#page').innerHTML = markup.text
 }
 
-/** Puts a pop-up or a dock beside the screen's own markup; it goes with what it was made for. */
+/** Adds a pop-up or a dock after the page's own markup, and returns it. It is removed when the document ends that it was made for (`lifetime.ts`). */
 export function addElement(markup: Markup) {
   document.body.insertAdjacentHTML('beforeend', markup.text)
   const element = document.body.lastElementChild as HTMLElement
@@ -21,10 +21,10 @@ export function addElement(markup: Markup) {
   return element
 }
 
-/** The user's own change, by hand or from a list; not one that the page has made. */
+/** True for a change that the user has made, by typing or from a list, and false for one that the page has made. */
 export const isByUser = (event: Event) => event.isTrusted || '__userPick' in event
 
-/** Writes into a box as a user does: the screen's own handlers run. */
+/** Sets a box's value as if the user had typed it: the screen's own handlers run. `marks` are added to the events. */
 export function write(box: HTMLInputElement | HTMLSelectElement, value: string, marks: object = {}) {
   box.value = value
   for (const type of ['input', 'change']) box.dispatchEvent(Object.assign(new Event(type, { bubbles: true }), marks))

@@ -1,4 +1,4 @@
-// Runs in the hidden page: what printers get as dots is drawn on a canvas there.
+// Turns pictures and texts into dots for printers, on a canvas. Runs in the hidden page.
 import { cellsOf, type Drawing, type TextLine } from '../rules/drawing.ts'
 import { type Ink, type PackedBitmap, to1BitPacked } from '../rules/one-bit.ts'
 
@@ -14,7 +14,7 @@ function canvas(width: number, height: number) {
   return context
 }
 
-/** As it travels to the host. */
+/** The canvas in black and white, with its bytes as base64 for the way to the host. */
 function packed(context: OffscreenCanvasRenderingContext2D, ink: Ink) {
   const { width, height } = context.canvas
   const bitmap: PackedBitmap = to1BitPacked(context.getImageData(0, 0, width, height), ink)
@@ -23,9 +23,10 @@ function packed(context: OffscreenCanvasRenderingContext2D, ink: Ink) {
   return { ...bitmap, packed: btoa(text) }
 }
 
+/** A picture that is to be printed. */
 export interface Wanted extends Ink {
   source: string
-  /** Its own size unless stated; the width follows the height, in whole steps. */
+  /** In dots; without it the picture keeps its size. The width follows, rounded to whole steps. */
   height?: number
   step?: number
 }
@@ -46,7 +47,7 @@ async function picture({ source, height, step = 1, ...ink }: Wanted) {
 
 type Align = 'left' | 'right' | 'center'
 
-/** Runs of words with single blanks between them: more blanks padded a column. */
+/** Splits a line at wider gaps: more than one blank was there to fill up a column. */
 const phrasesOf = (text: string) =>
   [...text.matchAll(/\S+(?: \S+)*/g)].map(({ 0: words, index }) => {
     const from = cellsOf(text.slice(0, index))
@@ -59,7 +60,7 @@ function drawLine(context: OffscreenCanvasRenderingContext2D, { x, y, cellW, cel
   context.font = `${weight} ${size}px ${family}`
   context.fontStretch = 'semi-condensed'
   const baseline = y + Math.round(cellH / 2 + size * 0.36)
-  /** Never cut: what is too wide is squeezed. Answers how wide it is then. */
+  /** Draws words at a place, squeezed where they are too wide, and returns their width. */
   function place(words: string, at: number, align: Align, room: number) {
     context.textAlign = align
     const { width } = context.measureText(words)
@@ -71,7 +72,7 @@ function drawLine(context: OffscreenCanvasRenderingContext2D, { x, y, cellW, cel
   }
   if (cx !== undefined) return void place(text.trim(), cx, 'center', usable)
   const phrases = phrasesOf(text)
-  /** Where the phrase before ends, in its columns and as it was drawn. */
+  /** Where the words before end. */
   let taken = 0
   for (const [index, { words, from, to }] of phrases.entries()) {
     const [before, next] = [phrases[index - 1], phrases[index + 1]]

@@ -1,26 +1,28 @@
-// A press that meets something else than it was meant for.
+// Stops presses that would hit something else than they were meant for.
 //
-//   turned()                // whenever a view takes the place of another one: the second of two taps then counts for nothing
-//   comes(dock, showDock)   // what comes by itself, beside or over what is there: a press on its way still goes there
+//   viewChanged()                  // call it when a view takes the place of another one: the second of two quick taps then counts for nothing
+//   opensUnasked(dock, showDock)   // shows what opens by itself: a press that was on its way still goes to what was there before
 import { consume } from './keys.ts'
 
 const TWICE_MS = 500
 const SAME_PX = 24
 
 let turnedAt = Number.NEGATIVE_INFINITY
-export const turned = () => void (turnedAt = performance.now())
+/** Notes that another view has just taken the place of the last one. */
+export const viewChanged = () => void (turnedAt = performance.now())
 
 let hand = { x: 0, y: 0 }
 document.addEventListener('pointermove', ({ clientX: x, clientY: y }) => void (hand = { x, y }), { capture: true, passive: true })
-/** What has come last, where the hand was then, and the button that it was on. */
+/** The element that opened last, where the mouse was then, and the button that it was on. */
 let newcomer: { what: Element; at: number; x: number; y: number; button?: HTMLElement | null } | undefined
-export function comes(what: Element, show: () => void) {
+/** Runs `show`, which opens `what` without the user's doing. */
+export function opensUnasked(what: Element, show: () => void) {
   const button = document.elementFromPoint(hand.x, hand.y)?.closest('button')
   show()
   newcomer = { what, at: performance.now(), ...hand, button }
 }
 
-/** Sends a press that was under way to the button that it was meant for, or nowhere. */
+/** Sends a press that hits a newly opened element to the button that it was meant for, or nowhere. */
 function redirect(event: MouseEvent) {
   if (!newcomer || event.timeStamp - newcomer.at > TWICE_MS) return
   const { what, x, y, button } = newcomer

@@ -1,5 +1,5 @@
-// The dates of entries: they follow the day, and stay in the company's active financial year. Which boxes this holds for stands in the screens' rows. A
-// box that is marked `data-until-today` takes no later day, and one that is marked `data-saved` holds that of a saved record.
+// Keeps the dates of entries right: they follow when the day changes, and stay in the company's active financial year. Which boxes these are is in the
+// screens' rows (`screens.ts`). A box marked `data-until-today` takes no later day; one marked `data-saved` holds the date of a saved record.
 import { type Day, isDay, slashedDay, startYear, today, yearLabel } from '../rules/calendar.ts'
 import { screenAt } from '../rules/screens.ts'
 import { entryDay, inYear, type Times, whenAnotherDay } from './another-day.ts'
@@ -9,30 +9,31 @@ import { signBeside } from './date-sign.ts'
 import { isByUser, write } from './dom.ts'
 import { isInUse } from './in-use.ts'
 import { renewed } from './lifetime.ts'
-import { openRecord } from './open-record.ts'
+import { latestNotice } from './notices.ts'
+import { keyOfOpenRecord } from './open-record.ts'
 import { inStrip } from './strip.ts'
-import { knownNow } from './told.ts'
 import { ui } from './ui.ts'
 
-/** A page that was just being opened at midnight has filled its boxes by then. */
+/** By this time, a page that was being opened at midnight has filled its boxes. */
 const OPENS_MS = 5000
 
-/** The address names a saved entry. */
+/** True when the page's address opens a saved entry. */
 export const isEditing = () => /[?&](edit|editReturn)=./.test(location.search)
 
+/** Keeps the dates of the page's entries right, from now on. */
 export function installEntryDates() {
   const { dates = [], days = [] } = screenAt(document.body.dataset.screen ?? '') ?? {}
   if (dates.length + days.length === 0) return
   const boxesOf = (ids: string[]) => ids.map(id => document.getElementById(id)).filter(box => box instanceof HTMLInputElement)
-  const isSaved = (box: HTMLInputElement) => isEditing() || box.disabled || 'saved' in box.dataset || openRecord() !== undefined
+  const isSaved = (box: HTMLInputElement) => isEditing() || box.disabled || 'saved' in box.dataset || keyOfOpenRecord() !== undefined
   let now!: Times
   const yearText = ({ fy, from, to }: NonNullable<Times['year']>) => `${fy} (${slashedDay(from)} – ${slashedDay(to)})`
 
   // ---- over midnight, and into another year
 
-  /** Whose date the user has chosen. */
+  /** The boxes whose date the user has chosen. */
   let chosen = new WeakSet<EventTarget>()
-  /** Boxes that have something to say for as long as they hold a day: one that is over, or the one they were moved to (`was`). */
+  /** Boxes with a message beside them as long as they hold this day: one that is over, or one that they were moved to from `was`. */
   const told = new Map<HTMLInputElement, { day: Day; was?: Day }>()
   for (const type of ['input', 'change']) addEventListener(type, event => event.target && isByUser(event) && chosen.add(event.target), true)
   watchSaves(() => () => {
@@ -51,7 +52,7 @@ export function installEntryDates() {
       if (!isShut && !isSaved(box) && box.value === usual(box, before)) told.set(box, { day: box.value })
     }
   }
-  /** What isn't saved yet can't be any more under its old date. */
+  /** Moves dates of unsaved entries into the year that takes entries now. */
   function endYear(before: Times) {
     for (const box of boxesOf(dates)) {
       const was = box.value
@@ -60,16 +61,16 @@ export function installEntryDates() {
       told.set(box, { day: box.value, was })
     }
   }
-  /** Screens begin with the day of this PC's clock, which may be wrong. */
+  /** Corrects dates that a screen took from this PC's clock, when that is wrong. */
   function correct() {
-    if (!knownNow('clockLate')) return
+    if (!latestNotice('clockLate')) return
     const pc = { ...now, day: today(new Date()) }
     for (const box of boxesOf([...dates, ...days])) {
       const isPcs = box.value !== usual(box) && [pc.day, usual(box, pc)].includes(box.value)
       if (isPcs && !isSaved(box) && !chosen.has(box) && !told.has(box)) write(box, usual(box))
     }
   }
-  /** A date follows to the new day unless it was chosen, or something is entered under it. */
+  /** Moves dates on to the new day, except for one that the user has chosen, or under which something is entered: those get a message. */
   function follow() {
     for (const [box, { day, was }] of told) {
       if (!box.isConnected || box.value !== day || isSaved(box) || (!was && day === usual(box))) quiet(box)
@@ -98,9 +99,9 @@ export function installEntryDates() {
   }
   document.addEventListener('blur', noLater, true)
 
-  /** On its way to 24/12/2026 a date is 24/01/2026 for a moment. New limits would take the rest of it from whoever types. */
+  /** True while a date is being typed. On its way to 24/12/2026 it is 24/01/2026 for a moment, and new limits would take the rest of it from the typist. */
   const isTyped = (box: HTMLInputElement) => box === document.activeElement && chosen.has(box)
-  /** A saved entry of another year, which the screen only shows. */
+  /** True for the date of a saved entry of another year, which the screen only shows. */
   const isLoaded = (box: HTMLInputElement) => isDay(box.value) && box.value !== now.day && inYear(box.value, now) !== box.value && !isTyped(box)
 
   function bound(box: HTMLInputElement, { from, to }: NonNullable<Times['year']>) {
@@ -127,7 +128,7 @@ export function installEntryDates() {
     ui.toast(`Entries are allowed only in the active financial year ${yearText(now.year)}. Date set to ${slashedDay(day)}.`, 'info', '', 3500)
   })
 
-  /** Screens fill their boxes without a word, after a reset for one, so the boxes are looked at again and again. */
+  /** Looks at all boxes. It runs every second, for screens also fill their boxes without an event, such as after a reset. */
   function check() {
     correct()
     follow()

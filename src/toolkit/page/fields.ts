@@ -1,5 +1,6 @@
-// Phone, PIN, GSTIN, PAN and amount boxes of every screen: only what fits can be typed, a bad value is marked when its box is left, and no save
-// goes out while one stands, or a text in a select's box that is no choice. What a record brought along counts once the user changes it; PANs and the PINs of masters always count.
+// Checks the phone, PIN, GSTIN, PAN and amount boxes of every screen: only what fits can be typed, a wrong value is marked when its box is left, and nothing
+// is saved while there is one, or a text in a select's box that is no choice. What a saved record brought along counts only once the user changes it, except
+// for PANs and the PINs of masters.
 import { amountBoxes, isGstinBox, isMasterPinBox, isPhoneBox, isPinBox, panBoxes } from '../rules/field-names.ts'
 import { amount, choice, type FieldRule, gstin, pan, phone, pin } from '../rules/fields.ts'
 import { write } from './dom.ts'
@@ -17,23 +18,23 @@ type Box = HTMLInputElement
 interface Kind {
   rule: FieldRule
   covers: (box: Box) => boolean
-  /** Attributes for typing, where the page has none of its own. */
+  /** Attributes that the box gets where the page sets none. */
   typing: Record<string, string>
-  /** Begins the classes of the mark and its message; without it nothing is marked or stopped. */
+  /** The first part of the classes for the marked box and its message. Without it nothing is marked, and no save is stopped. */
   mark?: string
-  /** Judges and marks the box by itself. */
+  /** Decides whether the value is wrong, and marks the box itself. */
   bad?: (box: Box) => boolean
-  /** Counts although nobody typed it. */
+  /** True for boxes whose value is checked although the user hasn't typed it. */
   always?: (box: Box) => boolean
-  /** In place of the words of every save. */
+  /** The labels of buttons that save, where they aren't the usual ones. */
   saves?: RegExp
-  /** Beside them. */
+  /** Labels of more buttons that are stopped. */
   stops?: RegExp
 }
 
 const capitals = { autocomplete: 'off', spellcheck: 'false' }
 const saves = /\b(save|update|submit|register|create|confirm|proceed|continue)\b|^\s*[+＋]?\s*add\b/i
-/** What adds or creates may be the way to the choice that is missing; where it saves a form, the form is stopped. */
+/** For a missing choice. "Add" and "Create" aren't in it, for they may lead to that choice; where they save a form, its submit is stopped. */
 const keeps = /\b(save|update|submit|register|confirm|proceed|continue|generate|convert|settle|pay|send otp)\b/i
 const savingKeys = new Set(['Alt+S', 'Ctrl+S', 'Ctrl+Enter'])
 const kinds: Kind[] = [
@@ -46,7 +47,7 @@ const kinds: Kind[] = [
 ]
 
 const kindOf = (target: EventTarget | null) => (target instanceof HTMLInputElement ? kinds.find(({ covers }) => covers(target)) : undefined)
-/** For events of boxes that a kind covers. */
+/** Handles an event of the boxes that a kind covers. */
 const on = <E extends Event>(type: string, act: (box: Box, kind: Kind, event: E) => void) =>
   document.addEventListener(
     type,
@@ -57,7 +58,7 @@ const on = <E extends Event>(type: string, act: (box: Box, kind: Kind, event: E)
     true,
   )
 
-/** What the user typed last; a value that differs was put there by the page. */
+/** What the user typed last into each box. Another value was put there by the page. */
 const typed = new WeakMap<Box, string>()
 
 const isBad = (box: Box, { bad, mark, always, rule }: Kind) =>
@@ -70,7 +71,7 @@ function show(box: Box, { mark, rule }: Kind, bad: boolean) {
   else if (box.nextElementSibling?.classList.contains(`${mark}-msg`)) box.nextElementSibling.remove()
 }
 
-/** Typed over, so that it can be undone; a number box knows no caret. */
+/** Removes what doesn't fit, as if the user had typed over it, so that he can undo it. A number box has no caret. */
 function clean(event: Event, box: Box, { rule }: Kind) {
   const text = rule.clean(box.value)
   if (text === box.value) return
@@ -84,7 +85,7 @@ function prepare(box: Box, { typing, rule }: Kind) {
   if (rule === pan && /^\s*(pan( number)?)?\s*$/i.test(box.placeholder)) box.placeholder = 'PAN Number (e.g. ABCDE1234F)'
 }
 
-/** The boxes whose bad values the user sees. */
+/** The visible boxes with wrong values. */
 const badBoxes = (within: ParentNode, stops = (_: Kind) => true) =>
   [...within.querySelectorAll('input')].filter(box => {
     const kind = kindOf(box)
@@ -104,18 +105,18 @@ function pointTo(box: Box) {
   ui.toast(kind.rule.title, 'warning', kind.rule.text, 2500) // the cursor stays in the box
 }
 
-/** For a save that no button begins: true when a bad value is in its way, and the user sees which. */
+/** True when a wrong value stops a save; the user is then led to it. For saves that no button begins. */
 export function isStopped(within: ParentNode, stops?: (kind: Kind) => boolean) {
   const [box] = badBoxes(within, stops)
   if (box) pointTo(box)
   return box !== undefined
 }
-/** The same where only a text counts that is no choice. */
+/** True when a select's box holds a text that is no choice; the user is then led to it. */
 export const awaitsChoice = (within: ParentNode = topModal() ?? document) => isStopped(within, ({ rule }) => rule === choice)
 
 const buttons = 'button, input[type=submit], input[type=button], a.btn, [role=button]'
 
-/** Of several bad boxes the one nearest around the button is named. */
+/** Stops a press on a button that saves while there is a wrong value. Of several the one nearest to the button is named. */
 function clicked(event: Event) {
   const button = event.target instanceof Element ? event.target.closest<HTMLElement>(buttons) : null
   const message = button?.closest('.swal2-container')
@@ -144,7 +145,7 @@ function emptied({ target }: Event) {
   }
 }
 
-/** Once the user has read that a GSTIN is invalid, it is typed afresh. */
+/** Empties wrong GSTINs once the user has closed the message about them. */
 function emptyBadGstins(title: string) {
   if (!/^\s*invalid gst(in)?( number| no\.?)?\s*$/i.test(title)) return
   const bad = [...document.querySelectorAll('input')].filter(
@@ -157,6 +158,7 @@ function emptyBadGstins(title: string) {
   bad[0]?.focus()
 }
 
+/** Checks phone, PIN, GSTIN, PAN and amount boxes as they are typed into, and stops saves with wrong values. */
 export function installFields() {
   watch(panBoxes, boxes => {
     for (const box of boxes) prepare(box as Box, kindOf(box)!)

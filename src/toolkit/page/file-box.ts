@@ -1,4 +1,5 @@
-// The supplier's own invoice, kept with its entry: a picture or a PDF, which can be looked at and taken away again. The hidden box holds it as a data URL.
+// The box for the supplier's own invoice, a picture or a PDF that is saved with the entry. The user can look at it and remove it. A hidden box holds it as a
+// data URL.
 import { html } from '../rules/html.ts'
 import { dataUrl } from './data-url.ts'
 import { the } from './dom.ts'
@@ -17,10 +18,10 @@ function hold(value: string, name: string) {
   the('.file-box .file-name').textContent = name
 }
 
-/** What a page takes, when not any picture or PDF. */
+/** The files that a page takes, when these aren't any picture or PDF. */
 export interface PaperKinds {
   accept: string
-  /** What kind of file it is, whatever the PC calls it; nothing when the page doesn't take it. */
+  /** The type of a file, whatever the PC calls it; undefined when the page doesn't take it. */
   typeOf: (file: File) => string | undefined
   otherwise: { title: string; text: string }
 }
@@ -30,7 +31,7 @@ const anyKind: PaperKinds = {
   otherwise: { title: '', text: '' },
 }
 
-/** As large as the window allows. A frame may show a file of the page's own, and no data URL that came from elsewhere. */
+/** Shows the invoice as large as the window allows. A frame may show a file of the page's own, but no data URL that came from elsewhere. */
 async function preview() {
   const value = holder().value
   if (!value) return ui.alert('Info', 'No invoice uploaded.', 'info')
@@ -65,6 +66,7 @@ export const fileBox = {
     <button type="button" class="file-choose"><i class="bi bi-paperclip"></i><span class="file-name">Upload Invoice</span></button>
     <span id="invoicePreviewActions" hidden><button type="button" class="icon-row given" id="previewInvoiceBtn" title="Preview" tabindex="-1"><i class="bi bi-eye"></i></button><button
       type="button" class="icon-row given remove" id="removeInvoiceBtn" title="Remove" tabindex="-1"><i class="bi bi-x-lg"></i></button></span></div></div>`,
+  /** Call it once the markup is on the page. */
   placed(kinds = anyKind) {
     picker().accept = kinds.accept
     the('.file-choose').addEventListener('click', () => picker().click())
@@ -85,16 +87,17 @@ export const fileBox = {
       picker().dispatchEvent(new Event('paper'))
     })
   },
-  /** Tells of each paper that the user has chosen, once the entry has it. */
+  /** Calls `tell` after each invoice that the user has chosen. */
   whenChosen: (tell: () => unknown) => picker().addEventListener('paper', () => void tell()),
   choose: () => picker().click(),
   preview,
-  /** What was chosen on this page; a stored one is no file. */
+  /** The file that the user has chosen on this page; undefined for a saved one. */
   file: () => picker().files![0],
-  /** Writes a stored one, or none. */
+  /** Shows the invoice of a saved entry, or none. */
   put(value: string | null | undefined, name = value ? 'Invoice Attached' : 'Upload Invoice') {
     picker().value = ''
     hold(value ?? '', name)
   },
+  /** The invoice as a data URL; empty without one. */
   value: () => holder().value,
 }

@@ -1,4 +1,4 @@
-// The dialogs of the list filter: one condition (Ctrl+F), all of them with details below each row (Alt+F12), and what each one matches.
+// The dialogs of the list filter: one condition (Ctrl+F), all conditions with details below each row (Alt+F12), and how many records each one matches.
 import { today } from '../rules/calendar.ts'
 import {
   type Condition,
@@ -37,7 +37,7 @@ import { ui } from './ui.ts'
 // biome-ignore lint/suspicious/noExplicitAny: a filter takes the records of any list
 type AnyField = Field<any>
 
-/** More values than these are no help to choose from. */
+/** With more values than these, none are suggested. */
 const mostSuggested = 400
 
 let dialog: HTMLElement | undefined
@@ -46,9 +46,9 @@ let lists: AnyList[] = []
 let list: AnyList
 let fields: AnyField[] = []
 let before: Element | null = null
-/** The list whose details are being learnt. */
+/** The list whose fields are still being read. */
 let learning: AnyList | undefined
-/** The list that was filtered last. */
+/** The list that was in the dialog last. */
 let last: AnyList | undefined
 
 const typeOf = (name: string): FieldType => fields.find(field => field.name === name)?.type ?? 'text'
@@ -105,7 +105,7 @@ const conditionIn = (row: Element): Condition => ({
 })
 const rowsNow = () => [...dialog!.querySelectorAll('.tf-row')]
 
-/** The values of a text column, where there are few enough to choose from. */
+/** Suggests the values of a text column, where there are few enough to choose from. */
 function suggestValues(row: Element) {
   const field = fields.find(({ name }) => name === box(row, 'field')!.value)
   const values = new Set<string>()
@@ -178,7 +178,7 @@ function basic() {
     }${button('apply', 'Apply', 'ENTER', 'btn-primary')}</footer>`
 }
 
-/** A picker for each detail that shows, and one more. */
+/** A select for each detail shown below the rows, and an empty one for another. */
 function notePickers(picked: string[]) {
   const offered = fields
     .filter(({ detail, type }) => detail && type === 'text')
@@ -230,7 +230,7 @@ function draw(conditions = filterOf(list).conditions) {
   the(start, dialog).focus()
 }
 
-/** The names of the details, once they are known: what is chosen and typed meanwhile stays. */
+/** Reads the names of the details, and offers them. What is chosen and typed meanwhile stays. */
 async function learnDetails() {
   const module = kindOf(list)
   if (!module || kind === 'details') return
@@ -257,6 +257,7 @@ function drawNotes(picked: string[]) {
   if (place) place.innerHTML = notePickers(picked).text
 }
 
+/** Opens the dialog, or turns an open one into another kind. `conditions`: those to begin with, instead of the list's own. */
 export function openFilterDialog(wanted: Kind, conditions?: Condition[]) {
   if (!dialog) {
     before = document.activeElement
@@ -291,7 +292,7 @@ function readConfig() {
   for (const input of dialog!.querySelectorAll<HTMLInputElement>('[data-config]')) config[input.dataset.config as keyof typeof config] = input.checked
 }
 
-/** Says what is left, unless the user has gone on to another filter by then. */
+/** Filters the list, and then says how many records match, unless the user has changed the filter again. */
 async function filter(changed: Parameters<typeof setFilter>[1]) {
   const filtered = list
   if (!(await setFilter(filtered, changed))) return
@@ -299,7 +300,7 @@ async function filter(changed: Parameters<typeof setFilter>[1]) {
   ui.toast(count > 0 ? `${count} of ${filtered.rows().length} entries match` : 'No entries match this filter', 'info')
 }
 
-/** False when something typed is wrong: the cursor stands there. */
+/** False when a typed value is wrong: the user reads why, and the cursor goes there. */
 function approved(condition: Condition, row: Element) {
   const fault = conditionFault(condition, condition.field ? typeOf(condition.field) : 'text', today(new Date()))
   if (!fault) return true
@@ -339,7 +340,7 @@ function apply() {
   )
 }
 
-/** What is typed into the one condition goes along. */
+/** Goes on to all conditions; the one that was being typed is added. */
 function toAdvanced() {
   if (kind === 'advanced') return
   readConfig()
@@ -423,7 +424,7 @@ function step(by: 1 | -1) {
   all.at((all.indexOf(document.activeElement as HTMLElement) + by) % all.length)!.focus()
 }
 
-/** Enter goes from box to box, and applies at the last. */
+/** Moves the cursor to the next box, and applies the filter from the last one. */
 function enter() {
   const now = document.activeElement as HTMLElement
   if (now instanceof HTMLButtonElement) return now.click()

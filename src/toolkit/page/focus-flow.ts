@@ -1,4 +1,4 @@
-// The way of the cursor through a form or a table by Enter and arrows, as a table of steps: where a key leads from which field.
+// Where Enter and the arrows move the cursor in a form or a table. A screen says it in a table of steps:
 //
 //   focusFlow('#page', [
 //     { at: '#invoiceNo', Enter: '#customerSearch' },
@@ -7,7 +7,7 @@
 //     { at: 'input', Enter: along('input, #addItemBtn, #generateInvoiceBtn') },
 //   ])
 //
-// The first step that fits the field and names the key holds. Buttons and text areas have none: Enter is theirs.
+// The first step counts that matches the field and names the key. Buttons and text areas have none: Enter is theirs.
 import { firstUsable, usable } from './controls.ts'
 import { addKeys } from './keys.ts'
 import { atEnd } from './lifetime.ts'
@@ -16,7 +16,7 @@ import { topModal } from './modals.ts'
 const keys = ['Enter', 'ArrowUp', 'ArrowDown'] as const
 type Key = (typeof keys)[number]
 
-/** Of several places the first that can be used; none at all keeps the cursor where it is. */
+/** Where the cursor goes. Of several selectors the first counts that finds a usable control; undefined keeps the cursor where it is. */
 type Place = HTMLElement | string | string[] | undefined
 type Way = Place | ((from: HTMLElement, within: HTMLElement) => Place)
 export type Step = { at: string } & { [key in Key]?: Way }
@@ -31,6 +31,7 @@ function addFlowKeys() {
   atEnd(() => void (areKeysThere = false))
 }
 
+/** Adds the steps for the fields within this selector. */
 export function focusFlow(within: string, steps: Step[]) {
   if (!areKeysThere) addFlowKeys()
   const flow = { within, steps }
@@ -38,7 +39,7 @@ export function focusFlow(within: string, steps: Step[]) {
   atEnd(() => flows.delete(flow))
 }
 
-/** Takes the cursor on from a field, as the key does. False where no step is for it. */
+/** Moves the cursor on from a field, as the key does. False where no step is for it. */
 export function goOn(from: HTMLElement, key: Key = 'Enter') {
   for (const flow of flows) {
     const within = from.closest<HTMLElement>(flow.within)
@@ -63,20 +64,20 @@ function next(stops: string, from: HTMLElement, within: HTMLElement) {
   return others.find(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING) ?? others[0]
 }
 
-/** The next of the stops in the order of the page, and from the last the first. */
+/** A way to the next of these controls in the order of the page, and from the last one to the first. */
 export const along = (stops: string) => (from: HTMLElement, within: HTMLElement) => next(stops, from, within)
 
-/** The fields of a form, and what saves it. Enter passes by what stands beside them, for the few who need it. */
+/** The selector for the fields of a form and the button that saves it. Enter passes by what is marked `data-beside`, for the few who need it. */
 export const formStops = 'input:not([type=hidden], [type=file], [data-beside], [type=radio]:not(:checked)), select, textarea, [type=submit], button:not([type])'
 
-/** A choice that was made is done with: where no step is for it, the next field of its form has its turn. */
+/** Moves the cursor on from a select after a choice: as its step says, and without one to the form's next field. */
 export function goOnFromChoice(box: HTMLInputElement) {
   if (!goOn(box) && box.form) put(next(formStops, box, box.form) ?? null)
 }
 
 const tabStops = 'a[href], button, input:not([type=hidden]), select, textarea, [tabindex]'
 
-/** Tab goes round in a part of the page: from its last control to its first and back, never out into the frame. Pop-ups see to themselves. */
+/** Keeps Tab within a part of the page: from its last control it leads to the first, and never out into the frame. Pop-ups do so themselves. */
 export function tabRound(within: string) {
   const round = (back: boolean) => () => {
     if (topModal()) return false
@@ -92,22 +93,24 @@ export function tabRound(within: string) {
   ])
 }
 
-// Cells are boxes in the rows of a table, known by `data-index`, the row's number, and `data-field`.
+// Cells are boxes in the rows of a table. `data-index` has the row's number, `data-field` the field's name.
 
 const cellAt = (index = '', field = '') => `[data-index="${index}"][data-field="${field}"]`
 
-/** The next of these fields that the row shows. */
+/** A way to the next of these fields in the same row; after the last one to `otherwise`. */
 export const inRow =
   (fields: string[], otherwise: string): Way =>
   ({ dataset: { index, field } }) => [...fields.slice(fields.indexOf(field!) + 1).map(later => cellAt(index, later)), otherwise]
 
-/** The same field so many rows further down. */
+/** The cell of the same field in another row: 1 is the next one, -1 the one before. */
 const inColumn = (from: HTMLElement, within: HTMLElement, rows: 1 | -1) => {
   const cells = [...within.querySelectorAll<HTMLElement>(`[data-field="${from.dataset.field}"]`)].filter(usable)
   const cell = cells[cells.indexOf(from) + rows]
   return cell && cellAt(cell.dataset.index, cell.dataset.field)
 }
+/** A way to the same field in the next row. */
 export const below: Way = (from, within) => inColumn(from, within, 1)
+/** A way to the same field in the row before; from the first row to `otherwise`. */
 export const above =
   (otherwise: string): Way =>
   (from, within) =>

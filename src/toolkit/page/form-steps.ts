@@ -1,4 +1,5 @@
-// A long form in steps: one group of fields at a time, with a header that shows the way. Saving checks every step, and opens the one with the fault.
+// A long form in steps: one group of fields at a time, below a header that shows how far the user is. Saving checks all steps, and opens the one with the
+// fault.
 import { html, type Markup } from '../rules/html.ts'
 import { focusQuietly, usable } from './controls.ts'
 import { the } from './dom.ts'
@@ -10,11 +11,12 @@ import './form-steps.css'
 
 export interface FormStep {
   title: string
-  /** What is to be done there. */
+  /** What the user does in this step, in a sentence above its fields. */
   about?: string
   body: Markup
 }
 
+/** The markup of a form in steps: the header, and a panel for each step. */
 export const steppedMarkup = (steps: FormStep[]) => html`<ol class="q-stepper">${steps.map(
   ({ title }, index) => html`<li class="q-stepper-step"><button type="button" tabindex="-1"><b>${index + 1}</b> ${title}</button></li>`,
 )}</ol>
@@ -24,8 +26,7 @@ const backAndNext = html`<span class="q-step-nav"><button type="button" class="b
   <button type="button" class="btn btn-primary" data-step-next>Next</button></span>`
 
 /**
- * Shows one panel at a time, and how far the user is. What leads from one to the next is the form's own. `mayLeave` is asked of each step before a
- * later one opens.
+ * Shows one panel at a time, and marks its head. The form itself has the buttons that lead on. `mayLeave` is asked about each step before a later one opens.
  */
 export function stepPanels(form: HTMLElement, mayLeave: (step: number) => boolean | Promise<boolean> = () => true) {
   const panels = [...form.querySelectorAll<HTMLElement>('.q-step-panel')]
@@ -42,7 +43,7 @@ export function stepPanels(form: HTMLElement, mayLeave: (step: number) => boolea
         head.classList.toggle('done', index < steps.now)
       })
     },
-    /** Answers whether the step is open now: one before it may keep the user, and shows then. */
+    /** Goes to a step. False when a step before it keeps the user, and is shown instead. */
     async go(step: number) {
       for (let at = steps.now; at < step; at++) {
         if (!awaitsChoice(panels[at]!) && (await mayLeave(at))) continue
@@ -58,7 +59,7 @@ export function stepPanels(form: HTMLElement, mayLeave: (step: number) => boolea
 
 export type FormSteps = ReturnType<typeof formSteps>
 
-/** `foot` holds the form's buttons; the button that saves shows on the last step only. */
+/** Adds Back, Next and the keys to a form with steps. `foot` holds the form's buttons; the one that saves is shown on the last step only. */
 export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
   const steps = stepPanels(form)
   const { panels, heads } = steps
@@ -76,7 +77,7 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
     save.classList.toggle('q-step-hide', steps.now !== last)
   }
 
-  /** The fields of the step. */
+  /** The fields of the open step. */
   const stops = () => [...panels[steps.now]!.querySelectorAll<HTMLElement>(formStops)].filter(stop => stop.tabIndex >= 0 && usable(stop))
   function put(stop: HTMLElement | undefined) {
     if (!stop) return
@@ -92,7 +93,7 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
   const signal = untilEnd()
   for (const type of ['pointerdown', 'keydown']) document.addEventListener(type, () => void (byPointer = type === 'pointerdown'), { capture: true, signal })
 
-  /** The next field of the step; after its last one the next step, and in the end the button that saves. */
+  /** The next field of the step. After its last one the next step opens; on the last step it is the button that saves. */
   function onward(from: HTMLElement) {
     const later = stops().find(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING)
     if (later) return later
@@ -100,7 +101,7 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
     if (byPointer) return next // who chose by a press is about to press Next: on a page that had turned by itself, he would pass over a step
     go(steps.now + 1)
   }
-  /** The field before; from a step's first one the last of the step before. */
+  /** The field before, if need be the last one of the step before. */
   function backward(from: HTMLElement) {
     const earlier = stops().findLast(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_PRECEDING)
     if (earlier) return earlier

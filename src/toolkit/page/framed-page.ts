@@ -1,5 +1,5 @@
-// A page of Nivra's inside another one. It has all that belongs to a page: its question about unsaved entries, its list filter, its keys. What belongs
-// to a window stays with the page around it, which also asks for it before it is left.
+// Shows a page of Nivra's inside another one. It has all that belongs to a page: its question about unsaved entries, its list filter, its keys. What belongs
+// to a window stays with the page around it, which also asks the inner one before it is left.
 import { html, type Markup } from '../rules/html.ts'
 import { type ScreenName, screens } from '../rules/screens.ts'
 import { the } from './dom.ts'
@@ -10,12 +10,12 @@ import './framed-page.css'
 interface Framed {
   page: ScreenName
   query?: Record<string, string | number>
-  /** What it is called here. */
+  /** The page's name here, where it isn't the usual one. */
   title?: string
   note?: Markup
 }
 
-/** Fills the element with the page. What would lead elsewhere brings it back to its own beginning. */
+/** Shows a page of Nivra's inside an element of this one. A link in it that leads elsewhere opens its first view again. */
 export function framedPage(into: HTMLElement, { page, query = {}, title = screens[page].title, note }: Framed) {
   const fields = new URLSearchParams(Object.entries(query).map(([field, value]) => [field, String(value)])).toString()
   const start = `/${page}${fields && `?${fields}`}`

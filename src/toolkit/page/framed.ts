@@ -1,17 +1,17 @@
-// Whether this page stands inside another one (`framed-page.ts`), and which ones stand in it.
+// Whether this page is shown inside another one (`framed-page.ts`), and which pages are shown in this one.
 import { addKeys } from './keys.ts'
 
-/** The frame that this page stands in; nothing on a page of its own, and in a panel over another page. */
+/** The frame in which another page shows this one; undefined for a page in a window of its own, or in a panel. */
 export function framedIn() {
   const frame = window.parent === window ? undefined : (window.frameElement as HTMLElement | null)
   return frame?.dataset.framed ? frame : undefined
 }
 
-/** A key that this page has no use for is the window's. */
+/** Gives keys that this page has no use for to the page around it. */
 export function passKeysOn() {
   const { framedKey } = window.parent as { framedKey?: (event: KeyboardEvent) => boolean }
   addKeys([{ key: '*', layer: 'last', act: (event: KeyboardEvent) => framedKey?.(event) ?? false }])
 }
 
-/** The pages that this one frames. */
+/** The windows of the pages that are shown in this one. */
 export const framedWindows = () => [...document.querySelectorAll<HTMLIFrameElement>('iframe[data-framed]')].flatMap(({ contentWindow }) => contentWindow ?? [])

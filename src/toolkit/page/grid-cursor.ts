@@ -1,9 +1,12 @@
-// The ways of the cursor over boxes and buttons that stand in the rows of a list. A screen says by a table which key goes which way.
+// Moves the cursor over the boxes and buttons in the rows of a list. The screen says which key moves it which way.
 import type { ListTable } from './list-table.ts'
 
 export type GridCursor = ReturnType<typeof gridCursor<never>>
 
-/** `stops`: what the cursor can stand on. Each way answers whether there was one. Any table will do whose rows have `data-rk`. */
+/**
+ * Returns the ways of the cursor. Each moves it, and answers whether it could. `stops`: the selector of what the cursor can reach. Any table will do whose
+ * rows have `data-rk`.
+ */
 export function gridCursor<Row>(list: Pick<ListTable<Row>, 'body' | 'beside'>, stops: string) {
   const stopsIn = (row: Element) => [...row.querySelectorAll<HTMLElement>(stops)]
   const rowOf = (element: Element | null) => element?.closest<HTMLElement>('tr[data-rk]') ?? undefined
@@ -11,7 +14,7 @@ export function gridCursor<Row>(list: Pick<ListTable<Row>, 'body' | 'beside'>, s
     stop?.focus()
     return stop !== undefined
   }
-  /** To a row so many further down or up; past it, where that one has no stops. */
+  /** To a row `by` rows further down, or up; past rows without stops. */
   function reach(from: HTMLElement, by: number, choose: (all: HTMLElement[]) => HTMLElement | undefined) {
     for (let row = list.beside(from, by); row; row = list.beside(row, Math.sign(by))) {
       const all = stopsIn(row)
@@ -27,21 +30,22 @@ export function gridCursor<Row>(list: Pick<ListTable<Row>, 'body' | 'beside'>, s
   }
 
   const cursor = {
+    /** True while the cursor is on one of the stops. */
     isHere: () => list.body.contains(document.activeElement) && document.activeElement!.matches(stops),
-    /** Along the row; where it `turns`, from the row's end into the next one. */
+    /** To the next stop of the row, or the one before. With `turns` it goes on from the row's end into the next row. */
     along(by: 1 | -1, turns = false) {
       const { row, all, place } = now()
       return go(all[place + by]) || (turns && reach(row, by, next => next.at(by > 0 ? 0 : -1)))
     },
-    /** To the same place of a row further down or up, or to its last one. */
+    /** To the same box `by` rows further down, or up; with too large a number to the last row. */
     rows(by: number) {
       const { stop, row, place } = now()
       const { box } = stop.dataset
       return reach(row, by, all => (box && all.find(({ dataset }) => dataset.box === box)) || all[Math.min(place, all.length - 1)])
     },
-    /** To the first or last one of the row. */
+    /** To the first or last stop of the row. */
     rowEnd: (isLast: boolean) => go(now().all.at(isLast ? -1 : 0)),
-    /** To the first or last one of the list, from wherever. */
+    /** To the first or last stop of the list, from wherever the cursor is. */
     end(isLast: boolean) {
       const first = list.body.querySelector<HTMLElement>('tr[data-rk]')
       if (!first) return false

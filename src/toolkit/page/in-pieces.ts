@@ -1,7 +1,7 @@
-/** Milliseconds after which the page gets its turn: a key that is pressed meanwhile is heard at once. */
+/** How long work may go on without a pause, in milliseconds. In the pause the page handles keys and presses. */
 const PIECE_MS = 8
 
-/** Since when work goes on without the page having had its turn: one begins in the moment in which another one ends. */
+/** When work began without a pause since. Several works share it, for one begins in the moment in which another one ends. */
 let since: number | undefined
 function turnEnds() {
   if (since === undefined) {
@@ -11,7 +11,7 @@ function turnEnds() {
   return since + PIECE_MS
 }
 
-/** Runs long work that can pause, `function* … yield`, without holding the page up. */
+/** Runs a generator to its end, and returns its result. At each `yield` it may pause, so that the page isn't held up. */
 export async function inPieces<Answer>(work: Generator<void, Answer>): Promise<Answer> {
   for (;;) {
     const until = turnEnds()

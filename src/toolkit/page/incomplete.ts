@@ -1,14 +1,14 @@
-// What a form lacks, the page says itself, at the box: the browser's own bubble speaks of "this field", and goes before it is read.
+// Says beside a box what is missing or wrong in a form, in the page's own words: the browser's bubble speaks of "this field", and is gone before it is read.
 import { choice } from '../rules/fields.ts'
 import { focusQuietly } from './controls.ts'
 
 type Box = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
 
-/** A select that is searched by typing is hidden; its box stands after it. */
+/** The box that the user sees for a control: a select that is searched by typing is hidden, and its box follows it. */
 const shownFor = (box: Box) => (box.dataset.ssEnhanced ? (box.nextElementSibling as HTMLInputElement) : box)
 
 const nameOf = (box: Box) => (box.labels?.[0]?.textContent || box.ariaLabel || (box as HTMLInputElement).placeholder || 'This').replace(/[*:\s]+$/, '').trim()
-/** A box can bring its own words: `data-lacks`. */
+/** The message for a box. `data-lacks` on the box replaces the usual one. */
 const wordsFor = (box: Box) =>
   shownFor(box).validationMessage === choice.message
     ? choice.message
@@ -16,20 +16,20 @@ const wordsFor = (box: Box) =>
       ? (box.dataset.lacks ?? `${nameOf(box)} ${box.form?.dataset.missing ?? 'is missing'}`)
       : `${nameOf(box)}: ${box.validationMessage}`
 
-/** What the form lacks first, in the page's words. */
+/** The message about the first box that is missing or wrong; undefined when the form is complete. */
 export function lackOf(form: HTMLFormElement) {
   const box = form.noValidate ? undefined : [...form.elements].find((element): element is Box => !(element as Box).validity.valid)
   return box && wordsFor(box)
 }
 
-/** What is said beside a box is no longer so. */
+/** Removes the message beside a box. */
 export function unmark(shown: HTMLElement) {
   if (!shown.classList.contains('pg-invalid')) return
   shown.classList.remove('pg-invalid')
   shown.nextElementSibling!.remove()
 }
 
-/** Says beside a box what is wrong with it, until something else stands there. `leads`: the cursor goes there. */
+/** Shows a message beside a box until its value changes. `leads`: the cursor goes there, too. */
 export function mark(box: Box, words = wordsFor(box), leads = true) {
   const shown = shownFor(box)
   if (shown.classList.contains('pg-invalid')) shown.nextElementSibling!.textContent = words
@@ -49,6 +49,7 @@ export function mark(box: Box, words = wordsFor(box), leads = true) {
   if (leads) focusQuietly(shown)
 }
 
+/** Replaces the browser's bubbles about missing or wrong boxes by the page's own messages. */
 export function installIncomplete() {
   let isTold = false // a form tells of all its boxes at once: the first is named
   function tell(box: Box) {

@@ -1,11 +1,11 @@
-// Rows, cards or tables that are drawn again and again, and stay on the page: only what differs from the last drawing is changed. So the cursor,
-// a text that is being typed, and whatever marks a row got since stay with it.
+// Draws rows, cards or tables again without replacing them: only what differs from the last drawing is changed. So the cursor, a text that is being typed,
+// and marks that a row got since stay as they are.
 //
 //   const board = keptRows(the('.rooms'))
 //   board.show(rooms.map(room => [`room:${room.id}`, card(room)]))   // at each answer of the server
 import type { Markup } from '../rules/html.ts'
 
-/** Known by its record, and drawn as one element. What shares a key is told apart by its order. */
+/** A row: its key, such as its record's, and its markup, which is one element. Rows with the same key are told apart by their order. */
 export type KeptRow = readonly [key: string, markup: Markup]
 
 const elementsOf = (markup: string) => {
@@ -14,7 +14,7 @@ const elementsOf = (markup: string) => {
   return [...template.content.children]
 }
 
-/** What an attribute says at first, and users or scripts change. */
+/** Attributes that only say how a box begins: users and scripts change the property. */
 const states = ['value', 'checked', 'selected'] as const
 
 /** Changes an element by what differs between its last drawing and this one. */
@@ -41,6 +41,7 @@ function change(element: Element, was: Element, is: Element) {
   }
 }
 
+/** Keeps the rows inside an element. */
 export function keptRows(into: Element) {
   const rows = new Map<string, Element>()
   const drawn = new WeakMap<Element, string>()
@@ -51,7 +52,7 @@ export function keptRows(into: Element) {
     return time === 0 ? key : `${key}\n${time}`
   }
 
-  /** Answers whether it differs. */
+  /** Changes a row to this markup; false when it was so already. */
   function redraw(element: Element, { text }: Markup) {
     const was = drawn.get(element)!
     if (was === text) return false
@@ -79,7 +80,7 @@ export function keptRows(into: Element) {
   }
 
   return {
-    /** These, in this order, and no others. Answers those that are new or differ. */
+    /** Shows these rows, in this order, and removes all others. Returns the elements that are new or changed. */
     show(wanted: readonly KeptRow[]) {
       times.clear()
       const { elements, changed } = draw(wanted)
@@ -101,7 +102,7 @@ export function keptRows(into: Element) {
       }
       return changed
     },
-    /** These too, below the others. */
+    /** Adds these rows below the others. Returns the elements that are new or changed. */
     add(wanted: readonly KeptRow[]) {
       const { elements, changed } = draw(wanted)
       into.append(...elements)

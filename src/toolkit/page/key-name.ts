@@ -1,6 +1,6 @@
-// What a key is called wherever keys are named: "Alt+S", "Ctrl+Shift+F", "Escape".
+// Names of keys: "Alt+S", "Ctrl+Shift+F", "Escape".
 
-/** "Alt+S" whatever the capitals; a digit or letter by what the key writes. */
+/** The name of the pressed key, such as "Alt+S". Letters and digits count by what the key writes, in capitals. */
 export function keyName({ ctrlKey, metaKey, altKey, shiftKey, key: typed, code }: KeyboardEvent) {
   // With a Hindi or Kannada layout on, Alt+S writes another letter; the key is still the S.
   const key = (altKey || ctrlKey) && typed.length === 1 && typed > '~' ? (/^(?:Key|Digit)(.)$/.exec(code)?.[1] ?? typed) : typed
@@ -19,5 +19,5 @@ const faces: Record<string, string> = {
   ArrowLeft: '←',
   ArrowRight: '→',
 }
-/** As it stands on the keyboard. */
+/** A key's name as keyboards show it: "Alt+PageUp" is "Alt+PgUp". */
 export const shownKey = (name: string) => name.replace(/\w+$/, last => faces[last] ?? last)

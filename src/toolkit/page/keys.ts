@@ -7,15 +7,14 @@
 //     { key: 'Escape', layer: 'popup', when: () => isOpen, act: close },     // without a label nobody lists it
 //   ])
 //
-// The same rows make the key list (Alt+K) and the shortcut rail. The keyboard standard (frame/page/standard-keys.ts) has Alt+S, N, L, F …
-// for every screen; a screen adds a row only where it has a better word or another action. Title bar tools add their Alt+Shift keys in
-// the layer `frame`. The answer of `addKeys` takes the rows out again.
-import { found, leaveBox, type Target, use } from './controls.ts'
+// The key list (Alt+K) and the shortcut rail show the same rows. `frame/page/standard-keys.ts` has Alt+S, N, L, F … for every screen; a screen adds a row
+// only where it has a better word or another action. Title bar tools add their Alt+Shift keys in the layer `frame`.
+import { leaveBox, type Target, targetNow, use } from './controls.ts'
 import { keyName } from './key-name.ts'
 import { atEnd } from './lifetime.ts'
 import { topModal } from './modals.ts'
 
-/** Asked in this order; the first row that takes the key ends it. */
+/** Rows are tried layer by layer in this order; the first row that uses the key ends it. */
 export const layers = [
   'held', // what is typed while the page is at work waits (type-ahead.ts)
   'first', // looks at what was typed before a key acts on it
@@ -31,30 +30,34 @@ export const layers = [
 export type Layer = (typeof layers)[number]
 
 export interface KeyRow {
-  /** "Alt+S", "Ctrl+Shift+F", "Escape", "ArrowDown"; "*" sees every key. */
+  /** "Alt+S", "Ctrl+Shift+F", "Escape", "ArrowDown"; "*" stands for every key. */
   key: string
-  /** An action that answers false leaves the key to the next row, and so does a control that isn't there; `toFocus` ends the asking. */
+  /**
+   * What the key does. An action that returns false leaves the key to the next row, and so does a control that isn't there; `toFocus` leaves it to the box
+   * with the cursor.
+   */
   act: Target | ((event: KeyboardEvent) => unknown) | { seek: () => Target | undefined }
   layer?: Layer
+  /** The row counts only while this is true. */
   when?: () => boolean
-  /** Of a row that sees every key: those that reach no later row while it applies. */
+  /** For a "*" row: the keys that reach no later row while it counts. */
   keeps?: RegExp
   /** The word on the shortcut rail, and in the key list. */
   label?: string
-  /** What the key list says, where it has more to tell or the rail no room. */
+  /** The text in the key list, where it has more to tell or the rail no room. */
   says?: string
-  /** Told under the mouse on the rail, where that is something else. */
+  /** The text under the mouse on the rail, where it differs from the label. */
   about?: string
-  /** The heading on the rail that the row stands under. */
+  /** The heading on the rail under which the row is shown. */
   group?: string
-  /** The document that it makes, "the invoice": who presses it in the user's place asks before. */
+  /** The document that the key makes, such as "the invoice": code that presses it in the user's place asks him before. */
   makes?: string | (() => string | undefined)
 }
 
 const rows = Object.fromEntries(layers.map(layer => [layer, []])) as unknown as Record<Layer, KeyRow[]>
 const told = new Set<() => void>()
 
-/** Adds rows to the table; the answer takes them out again. Of rows for one key the latest is asked first. */
+/** Adds keys, and returns what removes them again. Of several rows for one key the latest is tried first. */
 export function addKeys(added: KeyRow[]) {
   for (const row of added) {
     const layer = row.layer ?? 'screen'
@@ -69,17 +72,17 @@ export function addKeys(added: KeyRow[]) {
   return remove
 }
 
-/** Tells whoever shows the table that it has changed. */
+/** Calls `tell` whenever keys are added or removed. */
 export const whenKeysChange = (tell: () => void) => void told.add(tell)
 
-/** What the key acts on now: a control or an action; nothing when there is none. Behind a pop-up only such actions go on as say when they apply. */
+/** The control or action that the key has now; undefined when there is none. Behind a pop-up an action counts only if its row has a `when`. */
 function actsOn({ layer = 'screen', when, act }: KeyRow) {
   if (when ? !when() : layer === 'screen' && typeof act === 'function' && topModal()) return
   const target = typeof act === 'object' && 'seek' in act ? act.seek() : act
-  return target && found(target as Target)
+  return target && targetNow(target as Target)
 }
 
-/** Whether a pop-up or message keeps the key from the row now. */
+/** True when a pop-up or message keeps the key from this row now. */
 function isKept(row: KeyRow) {
   for (const before of layers.flatMap(layer => rows[layer])) {
     if (before === row) return false
@@ -87,14 +90,14 @@ function isKept(row: KeyRow) {
   }
 }
 
-/** What the key can be offered for: a disabled control takes it too, and does nothing. */
+/** The control or action that the key would use now; undefined when it would do nothing, as with a disabled control. */
 export function offers(row: KeyRow) {
   if (isKept(row)) return
   const target = actsOn(row)
   return (target as HTMLButtonElement | undefined)?.disabled ? undefined : target
 }
 
-/** The labelled rows of a layer as they were added, for each key the one that works now. */
+/** The rows of a layer that have a label, in the order in which they were added; for each key only the one that works now. */
 export function labelledKeys(layer: Layer) {
   const labelled = rows[layer].filter(row => row.label ?? row.says)
   const shown = new Map<string, KeyRow>()
@@ -102,13 +105,13 @@ export function labelledKeys(layer: Layer) {
   return labelled.filter(row => shown.get(row.key) === row).reverse()
 }
 
-/** Nobody else sees the key: neither the browser nor a later handler. */
+/** Ends the event: neither the browser nor a later handler gets it. */
 export function consume(event: Event) {
   event.preventDefault()
   event.stopImmediatePropagation()
 }
 
-/** The answer of a row that keeps a key for the element that has the focus: no row behind it acts. */
+/** What an action returns to leave the key to the box with the cursor: no later row gets it. */
 export const toFocus = Symbol('to focus')
 
 function answerOf(row: KeyRow, event: KeyboardEvent) {
@@ -121,11 +124,11 @@ function answerOf(row: KeyRow, event: KeyboardEvent) {
   }
 }
 
-/** A finger that rests on Enter would go through the whole page, and save a bill that nobody has looked at. Only lines of text are made that way. */
+/** True while Enter is held down. It would go through the whole page, and save a bill that nobody has looked at; only in texts it makes new lines. */
 const isHeldEnter = ({ key, repeat, target }: KeyboardEvent) =>
   repeat && key === 'Enter' && !(target instanceof HTMLTextAreaElement || (target as HTMLElement).isContentEditable)
 
-/** A box that was just hidden holds the cursor until the browser draws again: a key that follows at once isn't meant for it. */
+/** Takes the cursor out of a box that was just hidden: the browser does so only when it draws again, and the next key isn't meant for that box. */
 function leaveHidden() {
   if (document.activeElement?.checkVisibility() === false) leaveBox(document.activeElement)
 }
@@ -147,20 +150,20 @@ function route(event: KeyboardEvent) {
   }
 }
 
-/** What the key would make now. */
+/** The document that the key would make now, such as "the invoice". */
 export function madeBy(name: string): string | undefined {
   const makes = layers.flatMap(layer => rows[layer]).find(row => row.key === name && offers(row))?.makes
   return typeof makes === 'function' ? makes() : makes
 }
 
-/** Presses a key of the table: a click on its row of the rail. Answers whether anybody took it. */
+/** Presses a key in the user's place, such as "Alt+S". False when nothing has used it. */
 export function pressKey(name: string) {
   const [key = '', ...held] = name.split('+').reverse()
   const init = { key, ctrlKey: held.includes('Ctrl'), altKey: held.includes('Alt'), shiftKey: held.includes('Shift') }
   return !(document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', { ...init, bubbles: true, cancelable: true }))
 }
 
-/** For a key that a framed page had no use for: what belongs to the window around it answers. */
+/** Handles a key that a framed page had no use for, with the keys of the window around it. True when one has used it. */
 export const pressOfWindow = (event: KeyboardEvent) => rows.frame.some(row => row.key === keyName(event) && answerOf(row, event) !== false)
 
 export const installKeys = () => window.addEventListener('keydown', route, true)

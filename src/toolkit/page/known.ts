@@ -1,4 +1,4 @@
-// Facts of the company that this PC keeps, so that a screen opens before the server has answered. Whoever opens another company's books forgets them.
+// Facts about the company that this PC keeps, so that a screen opens before the server has answered. They are deleted before another company's books open.
 import { forgetReturn } from './return-trip.ts'
 
 const START = 'known.'
@@ -7,7 +7,7 @@ export const known = {
   keep: (name: string, facts: string) => localStorage.setItem(START + name, facts),
 }
 
-/** Nothing of the former company shows or works on. */
+/** Deletes all that pages have kept about the company that was open. */
 export function forgetCompany() {
   sessionStorage.clear()
   forgetReturn()

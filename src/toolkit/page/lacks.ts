@@ -1,7 +1,8 @@
-// What this company does without because it has no cloud. A page knows it when it opens, and it stays so.
+// What this company lacks because it has no cloud, such as the map. A page gets it with its HTML, and it doesn't change.
 import type { CloudOnly } from '../rules/cloud-only.ts'
 
 const { lacks: written } = document.documentElement.dataset
 export const hasCloud = written === undefined
 export const lacked = (written?.split(' ') ?? []) as CloudOnly[]
+/** True when the company has to do without this. */
 export const lacks = (name: CloudOnly) => lacked.includes(name)

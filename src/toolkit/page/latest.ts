@@ -1,6 +1,6 @@
 /**
- * Of several answers on their way only that of the newest question counts: `const search = latest(text => ask('find', text), showRows)`.
- * `wait` runs as each question leaves: it takes away what would stand under a title or a period that isn't its own.
+ * Returns a function that asks, and hands the answer to `use` only if no newer question was asked meanwhile: `const search = latest(text => ask('find',
+ * text), showRows)`. `wait` runs as each question leaves, and can take away what is out of date by then.
  */
 export function latest<Asked extends unknown[], Answer>(
   ask: (...asked: Asked) => Promise<Answer>,

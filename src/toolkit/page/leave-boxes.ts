@@ -1,9 +1,10 @@
-// Out of the boxes above a list, to where the keys walk its rows: by Enter when they are filled in, from a date by ↓, by Esc at any time.
+// Moves the cursor out of the boxes above a list, to where the keys walk its rows: with Enter when they are filled in, from a date with ↓, and with Esc at
+// any time.
 import { leaveBox } from './controls.ts'
 import { addKeys } from './keys.ts'
 import { topModal } from './modals.ts'
 
-/** `toRows` follows Enter. A search box has its own way to what it finds. The answer takes the keys back. */
+/** Adds the keys that lead from these boxes to the list, and returns what removes them. `toRows` runs after Enter. A search box has keys of its own. */
 export function leaveBoxes(boxes: string, toRows: () => unknown = () => {}) {
   const isIn = (other = '') => document.activeElement?.matches(boxes + other) ?? false
   const leave = () => leaveBox(document.activeElement)

@@ -1,9 +1,9 @@
-// What is added to the page for one document goes with it: keys, listeners, pop-ups. Nobody has to remember them.
+// Removes what was added to the page for one document when that document ends: keys, listeners, pop-ups. Nobody has to remember them.
 //
 //   const end = lifetime(() => { addKeys(…); saveFirst(…); … })
 //   end() // none of it is left
 //
-// Whoever adds to the page beyond a screen's own markup says here how that goes again. Outside of a lifetime it stays as long as the page.
+// Code that adds to the page beyond a screen's own markup says here how that is removed. Outside of a lifetime it stays as long as the page.
 import { hook } from './hook.ts'
 
 type Undo = () => void
@@ -19,7 +19,7 @@ function within<T>(lifetime: Undo[] | undefined, work: () => T) {
   }
 }
 
-/** Answers what takes back all that `begin` adds before its first `await`. */
+/** Runs `begin`, and returns the function that removes all that it has added before its first `await`. */
 export function lifetime(begin: () => void) {
   const added: Undo[] = []
   within(added, begin)
@@ -28,21 +28,25 @@ export function lifetime(begin: () => void) {
   }
 }
 
+/** Runs `undo` when the present lifetime ends; outside of one never. */
 export const atEnd = (undo: Undo) => void now?.push(undo)
 
-/** For listeners: `addEventListener('keydown', heard, { signal: untilEnd() })`. */
+/** A signal that removes listeners when the present lifetime ends: `addEventListener('keydown', heard, { signal: untilEnd() })`. */
 export function untilEnd() {
   const ended = new AbortController()
   atEnd(() => ended.abort())
   return ended.signal
 }
 
-/** Made once, when it is first needed, a pop-up for one; it goes with what it was made for. */
+/**
+ * Returns a function that makes something when it is first needed, such as a pop-up, and then gives the same one. It belongs to the lifetime in which this
+ * was called.
+ */
 export function onDemand<T extends object>(make: () => T) {
   const own = now
   let made: T | undefined
   return () => (made ??= within(own, make))
 }
 
-/** The page shows its next document: what is asked for once a page has its turn again. */
+/** Runs when the page shows its next document. */
 export const renewed = hook<void>()

@@ -1,5 +1,4 @@
-// Columns of a list that users type into. What is typed belongs to the record, not to the page: a search loses nothing, and no row must be on
-// the page to be saved.
+// Columns of a list that users type into. What is typed is kept by record and not by row: a search loses nothing, and rows on other pages are saved, too.
 //
 //   const boxes = listBoxes<Product>({ record, columns: { qty: { says: 'Quantity' } }, last: '#saveBtn' })
 //   const list = listTable({ record, columns: [name, { name: 'qty', head: 'Quantity', ...boxes.column('qty') }], … })
@@ -15,39 +14,43 @@ import { addKeys } from './keys.ts'
 import type { ListTable } from './list-table.ts'
 import { saveFirst } from './unsaved.ts'
 
+/** A column of boxes. */
 export interface ListBox<Row> {
+  /** The name of the box for screen readers. */
   says: string
-  /** What stands in it until somebody types. */
+  /** The text that the box begins with. */
   start?: (row: Row) => string
-  /** In the empty box. */
+  /** The pale text in an empty box. */
   hint?: (row: Row) => string
-  /** Why nothing can be typed into it. */
+  /** Why nothing can be typed into the box; false when it can. */
   locked?: (row: Row) => string | false
-  /** It is chosen, not typed, and says something about another box of the row. */
+  /** Makes the box a select with these choices, which says something about another box of the row. */
   choices?: readonly string[]
-  /** What is chosen is an entry of its own: Tab leads there, and it is to be saved. */
+  /** The choice counts as an entry of its own: Tab leads there, and it is to be saved. */
   entered?: true
-  /** Any text, and no figure. */
+  /** The box takes any text instead of numbers. */
   text?: true
-  /** What of a typed text may stand in it; of a figure, what all boxes of amounts keep. */
+  /** Removes what doesn't belong into the box. Without it numbers are cleaned as in all amount boxes. */
   clean?: (text: string) => string
-  /** It is ticked, which is nothing to be saved: "1" or nothing. What it is called may name the record. */
+  /** Makes the box a tick, "1" or empty, which needn't be saved. Returns its name for screen readers. */
   ticked?: (row: Row) => string
 }
 
 export interface ListBoxesOptions<Row, Name extends string> {
+  /** Names a row's record, such as "party:12". */
   record: (row: Row) => string
   columns: Record<Name, ListBox<Row>>
-  /** Where Enter leads from the last row; or what it does in each. */
+  /** The selector of where Enter leads from the last row; or what Enter does in each row. */
   last: string | (() => unknown)
-  /** The ways from box to box, by key; else ↑, ↓ and Enter. */
+  /** What each key does in a box; without it ↑, ↓ and Enter move the cursor. */
   ways?: (cursor: GridCursor) => Record<string, () => unknown>
-  /** What a typed text changes in the other boxes of its record. */
+  /** The other boxes of a record that change with the one that was typed into. */
   follow?: (texts: Record<Name, string>, name: Name) => Partial<Record<Name, string>> | undefined
-  /** A text of a record has changed. */
+  /** Called after each change of a record's boxes. */
   changed?: (row: Row) => unknown
 }
 
+/** Returns the boxes for columns of a list, and keeps what users type into them. */
 export function listBoxes<Row, Name extends string>({ record, columns, last, ways, follow, changed }: ListBoxesOptions<Row, Name>) {
   type Texts = Record<Name, string>
   const names = Object.keys(columns) as Name[]
@@ -73,6 +76,7 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, way
     names.some(name => (!columns[name].choices || columns[name].entered) && !columns[name].ticked && texts[name] !== begun(row)[name])
   saveFirst(() => [...typed.values()].some(isEntered) && 'ask')
   return {
+    /** The parts of the list's column that show the box. */
     column: (name: Name): Pick<Column<Row>, 'kind' | 'value' | 'show'> => ({
       kind: isWord(name) ? 'text' : 'count',
       value: row => (isWord(name) ? textsOf(row)[name] : parseCurrency(textsOf(row)[name], true)),
@@ -88,9 +92,10 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, way
           : html`<input class="cell"${!isText && html` inputmode="decimal"`} autocomplete="off" value="${text}" placeholder="${hint?.(row)}" ${marks}>`
       },
     }),
+    /** Joins the boxes to their list. Returns its cursor. */
     on(shown: ListTable<Row>) {
       list = shown
-      /** The head of the cursor's column stands out. */
+      /** Marks the head of the column with the cursor. */
       const at = (name: string | undefined) => {
         for (const head of list.into.querySelectorAll<HTMLElement>('th[data-column]')) head.classList.toggle('here', head.dataset.column === name)
       }
@@ -120,11 +125,11 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, way
       addKeys(Object.entries(ways?.(cursor) ?? usual).map(([key, act]) => ({ key, when: cursor.isHere, act: () => void act() })))
       return cursor
     },
-    /** The records that somebody typed into, and what their boxes hold. */
+    /** The records that somebody has typed into, each with the texts of its boxes. */
     typed: () => [...typed.values()].map(({ row, texts }): [Row, Texts] => [row, texts]),
     textsOf,
     isTyped: (row: Row) => typed.has(record(row)),
-    /** As if it had been typed there. */
+    /** Fills a box as if the user had typed there. */
     put(row: Row, name: Name, text: string) {
       put(row, name, text)
       list.draw()
@@ -134,15 +139,15 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, way
       for (const row of rows) put(row, name, textOf(row))
       list.draw()
     },
-    /** Puts texts that belong together, and nothing follows from them. */
+    /** Fills several boxes of these records, and changes no others. */
     keep(rows: readonly Row[], textsFor: (row: Row) => Partial<Texts>) {
       for (const row of rows) typed.set(record(row), { row, texts: { ...textsOf(row), ...textsFor(row) } })
       list.draw()
       list.resum()
     },
-    /** Empties the boxes of a record that was saved, or all. */
+    /** Forgets what was typed for a record that was saved, or for all. */
     clear: (row?: Row) => (row ? void typed.delete(record(row)) : typed.clear()),
-    /** Nobody can type. */
+    /** Disables all boxes, from the next drawing on. */
     turnOff: (isOff: boolean) => void (off = isOff),
   }
 }

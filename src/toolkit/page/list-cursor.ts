@@ -1,4 +1,4 @@
-// Walks a list by keys: row by row, then along the buttons of a row.
+// Lets keys walk through a list: row by row, and then along the buttons of a row.
 import { leaveBox } from './controls.ts'
 import { addKeys, consume } from './keys.ts'
 import type { ListTable } from './list-table.ts'
@@ -6,27 +6,28 @@ import { closedByKey, topModal } from './modals.ts'
 
 const inTextBox = () => document.activeElement?.matches('input:not([type=checkbox]):not([type=radio]), textarea, select, [contenteditable]') ?? false
 
-/** How far PageUp and PageDown go. */
+/** How many rows PageUp and PageDown move. */
 const leap = 10
 
 export interface ListCursorOptions<Row> {
-  /** Whether the list has the keys now. Behind a pop-up it has none, whatever this says. */
+  /** True while the keys are for this list. Behind a pop-up they never are. */
   active?: () => boolean
   /** Where Up leads from the first row. */
   leave?: () => void
   /** Where Down leads from the last row. */
   past?: () => void
-  /** From this box Enter and Down lead into the list. */
+  /** The search box from which Enter and ↓ lead into the list. */
   search?: HTMLInputElement
-  /** What Enter does with a row; otherwise it leads to the row's buttons. */
+  /** What Enter does with a row; without it Enter leads to the row's buttons. */
   open?: { label: string; act: (row: Row) => unknown }
   /**
-   * Groups open and close under the cursor, and behind the last one the first follows; with 'ends' only from a record or a button, while from the
-   * head of a group the list ends there. Otherwise it walks on through the records of all groups.
+   * Enter opens and closes a group without moving on, and after the last group the first one follows. With 'ends' the first follows only from a record or a
+   * button, and ↓ stops at the head of the last group. Without this option the keys walk through the records of all groups.
    */
   foldsInPlace?: true | 'ends'
 }
 
+/** Adds the keys to a list, and returns its cursor. */
 export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions<Row>) {
   const { leave = () => {}, past, search, open, foldsInPlace } = options
   const modal = list.into.closest<HTMLElement>('.modal') ?? undefined
@@ -34,7 +35,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
   const rows = () => [...list.body.querySelectorAll<HTMLElement>('tr[data-place]')]
   const current = () => list.body.querySelector<HTMLElement>('tr.current')
   const buttons = () => [...(current()?.querySelectorAll<HTMLElement>('button:not([disabled])') ?? [])]
-  /** The button of the row on which the cursor stands. */
+  /** The button that the cursor is on. */
   const pointed = () => buttons().find(button => button.classList.contains('current'))
 
   function point(row: HTMLElement | null | undefined) {
@@ -56,13 +57,13 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
 
   const keyOf = (row: HTMLElement | null | undefined) => row?.dataset.fold
 
-  /** Opens a group that is closed, and marks its first record. */
+  /** Opens a group that is closed and marks its first record; an open one is closed. */
   function enter(key: string) {
     const head = list.fold(key)!
     mark(head.ariaExpanded === 'true' ? list.beside(head, 1) : head)
   }
 
-  /** From a group's last record on to the first of the next group, and back. */
+  /** Moves from a group's last record to the first one of the next group, or back. */
   function leaveGroup(head: HTMLElement, by: number) {
     const own = keyOf(head)!
     const next = keyOf(by > 0 ? head : list.beside(head, -1))
@@ -71,7 +72,10 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     if (by < 0) mark(list.beside(list.body.querySelector<HTMLElement>(`[data-fold="${CSS.escape(own)}"]`)!, -1))
   }
 
-  /** Up from a group leads to the one before, whatever is open there; from a group's button both ways lead to the next group. */
+  /**
+   * The next row where groups open in place: ↑ from a group leads to the one before, whatever is open there; from a group's button both keys lead to another
+   * group.
+   */
   function inPlace(now: HTMLElement, by: number) {
     const headFrom = (row: HTMLElement | undefined) => {
       while (row && keyOf(row) === undefined) row = list.beside(row, Math.sign(by))
@@ -98,7 +102,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     out()
   }
 
-  /** From a record to the head of its group. */
+  /** Moves from a record to the head of its group. */
   function toHead() {
     let head: Element | null | undefined = current()
     while (head && !head.matches('[data-fold]')) head = head.previousElementSibling
@@ -174,12 +178,13 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
   ])
 
   return {
-    /** Marks the first row, or the row of a record. */
+    /** Marks the row of a record, or the first row. */
     start: (rk?: string) => mark((rk && list.reveal(rk)) || rows()[0]),
+    /** Marks no row any more. */
     stop: () => mark(undefined),
-    /** The group whose head is marked. */
+    /** The key of the group whose head is marked. */
     group: () => keyOf(current()),
-    /** The list is gone. */
+    /** Removes the keys, once the list is gone. */
     end() {
       document.removeEventListener('keydown', pressed)
       removeKeys()

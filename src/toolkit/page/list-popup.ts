@@ -1,4 +1,4 @@
-// A pop-up with a list of its own, walked by the keys of every list, and buttons below it.
+// A pop-up with a list, which the usual keys walk through, and buttons below it.
 import { html, type Markup } from '../rules/html.ts'
 import type { Entry } from '../rules/list-lines.ts'
 import { the } from './dom.ts'
@@ -9,10 +9,10 @@ import { closeModal, openModal } from './open-modal.ts'
 export interface PopupButton {
   id: string
   label: string
-  /** The one that goes on: the cursor begins there. */
+  /** The button that goes on: the cursor begins there. */
   main?: true
   locked?: boolean
-  /** The pop-up closes with `true`. */
+  /** The pop-up closes when this returns true. */
   act: () => unknown
 }
 
@@ -21,19 +21,19 @@ interface ListPopup<Row> {
   title: string
   /** For lists of many columns. */
   wide?: boolean
-  /** Above and below the list. */
+  /** Shown above the list; `note` is shown below it. */
   about?: Markup
   note?: Markup
   list: Omit<ListTableOptions<Row>, 'into'>
   /** What Enter does with a row. */
   open?: ListCursorOptions<Row>['open']
-  /** What it lists, or what is being read for it. */
+  /** The rows, or the promise of them while they are read. */
   entries: readonly Entry<Row>[] | Promise<readonly Entry<Row>[]>
   buttons?: PopupButton[]
   opened?: (list: ListTable<Row>, cursor: ReturnType<typeof listCursor<Row>>) => void
 }
 
-/** Answers when it has closed. */
+/** Opens a pop-up with a list and buttons, and resolves when it has closed. */
 export async function listPopup<Row>({ id, title, wide, about, note, list: listed, open, entries, buttons = [], opened }: ListPopup<Row>) {
   const modal = Object.assign(document.createElement('div'), { className: 'modal', id, tabIndex: -1 })
   modal.innerHTML = html`<div class="modal-dialog ${wide ? 'modal-xl' : 'modal-lg'} modal-dialog-scrollable"><div class="modal-content">

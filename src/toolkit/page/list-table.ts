@@ -1,12 +1,11 @@
-// Every list: search, filter, sort and pages of 20 rows. What is on show a rule works out (`list-view.ts`); the page holds only these rows, and
-// keeps them while the list is read anew (`kept-rows.ts`).
+// Every list of Nivra: with search, filter, sort and pages of 20 rows. `list-view.ts` works out which rows are visible; the page holds only these, and keeps
+// them while the list is read again (`kept-rows.ts`).
 //
 //   const list = listTable({ into: the('#list'), columns, record: ({ id }) => `sales:${id}`, empty: 'No bills yet' })
 //   list.show(bills)                                                          // records alone
 //   list.show([new Line('head', 'Kaveri'), ...products, new Line('sum', 'Total', () => ({ qty: 931 }))])
 //
-// A list that `grows` fills the window instead of having pages: more rows are built as the user comes near its end. So does every list under
-// a filter or a sort.
+// A list that `grows` has no pages: it fills the window, and builds more rows as the user comes near its end. So does every list under a filter or a sort.
 import { type Column, cellAmount, circle, isFigure, type ListFile, shownCell } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { grouped, rupees } from '../rules/inr.ts'
@@ -28,17 +27,17 @@ const pause = 250
 
 export interface ListTableOptions<Row> {
   into: HTMLElement
-  /** The name of a screen's own list. It is filtered and leaves as a file; one inside a form has neither, and no title. */
+  /** The name of the list. Only lists with a name can be filtered and saved as files; those inside a form have none. */
   title?: string
-  /** Where the buttons stand that make its files. */
+  /** The element for the buttons that make files. */
   tools?: HTMLElement
-  /** What its files say of it, such as their period. */
+  /** A line for its files, such as the period. */
   about?: () => string
-  /** What its Excel button makes, where that isn't the list as it stands. */
+  /** The content of its Excel file, where that differs from the list on the page. */
   file?: () => ListFile<Row>
-  /** What its PDF button prints, where that isn't the list as it stands. */
+  /** The content of its PDF, where that differs from the list on the page. */
   paper?: () => Markup
-  /** It says itself when its records were made. */
+  /** The list has its own column for when records were made. */
   ownCreated?: true
   /** The id of the table's body, where others look for it. */
   bodyId?: string
@@ -46,50 +45,50 @@ export interface ListTableOptions<Row> {
   /** Names a row's record, such as "party:12". */
   record: (row: Row) => string
   actions?: RowAction<Row>[]
-  /** What can be done with a group that folds, known by its key. */
+  /** The buttons of a group that folds; they get its key. */
   groupActions?: RowAction<string>[]
-  /** Whether a group stays open when another one opens. */
+  /** True when a group stays open while another one opens. */
   staysOpen?: () => boolean
-  /** The actions stand behind one "⋮". */
+  /** The actions are in a menu behind "⋮" instead of being buttons. */
   menu?: boolean
-  /** What stands under "#", where it isn't the place in the list; false: there is no such column. */
+  /** The number under "#", where it isn't the row's place in the list; false: there is no such column. */
   number?: ((row: Row) => number) | false
-  /** Why a record counts for nothing, such as "Cancelled": it is listed, but not summed, and nothing can be done with it. */
+  /** Why a record doesn't count, such as "Cancelled": it is listed, but not summed, and has no actions. False for all others. */
   off?: (row: Row) => string | false
-  /** Tells something of another record, and isn't summed. */
+  /** True for rows that only add something to another record: they aren't summed. */
   uncounted?: (row: Row) => boolean
   search?: HTMLInputElement
-  /** What a search looks through, when that isn't what the columns show. */
+  /** The text that a search looks through, when that isn't what the columns show. */
   words?: (row: Row) => string
-  /** The name that is also found by its initials, below what contains the typed text. */
+  /** The name that is also found by its initials; such rows come after those that contain the typed text. */
   name?: (row: Row) => string
   empty: string
-  /** Said when there are records, but none that is looked for. */
+  /** Shown when there are records, but the search finds none. */
   unfound?: string
-  /** Said while it is read for the first time. */
+  /** Shown while the list is read for the first time. */
   loading?: string
-  /** Said when it can't be read, before the reason. */
+  /** Shown before the reason when the list can't be read. */
   notRead?: string
-  /** Rows that take long to build: so many come first, the others right after them. */
+  /** The list has no pages and grows. A number says how many rows are built first, where rows take long to build. */
   grows?: boolean | number
-  /** What a click on a row does, told under the mouse. */
+  /** The text under the mouse about what a click on a row does. */
   says?: string
-  /** What a row is, as classes. */
+  /** Classes for a row. */
   look?: (row: Row) => string | false | undefined
-  /** Gets the rows that are new or have changed, for what markup alone can't show. */
+  /** Called with the rows that are new or have changed, for what markup alone can't show. */
   built?: (rows: HTMLElement[]) => void
-  /** Rows of its own below the list, in place of pager and sums. They are those of the whole list: under a filter its sums stand there. */
+  /** Rows below the list, in place of pager and sums. They are about the whole list: while a filter is on, the usual sums are shown there. */
   foot?: (found: readonly Entry<Row>[]) => Markup
-  /** A line below the sums, while there is something to say. */
+  /** A line below the sums; undefined when there is nothing to say. */
   belowSums?: (found: readonly Entry<Row>[]) => Markup | undefined
-  /** The sums below the list have changed. */
+  /** Called with the sums by column whenever they are drawn. */
   summed?: (sums: Record<string, number>) => void
 }
 
-/** What a filter leaves, and marks. */
+/** What a filter does to a list: which rows stay, and what is marked in them. */
 export interface Narrowing<Row> {
   stays: (row: Row) => boolean
-  /** The names of the columns that matched. */
+  /** The names of the columns in which a row matched. */
   hits?: (row: Row) => readonly string[]
 }
 
@@ -98,18 +97,19 @@ export type ListTable<Row> = ReturnType<typeof listTable<Row>>
 // biome-ignore lint/suspicious/noExplicitAny: what joins lists takes their records as they come
 export type AnyList = ListTable<any>
 const joining: ((list: AnyList) => void)[] = []
-/** Tells of each list with a title, as it is made: the filter and the files join it there. */
+/** Calls `join` with each list that has a title, as it is made: so the filter and the files join it. */
 export const whenListed = (join: (list: AnyList) => void) => void joining.push(join)
 
-/** A list with pages prints the one on show when more rows than these would keep the user waiting: it says which they are. */
+/** With more rows than these, a list with pages prints only the page on show, and says which rows these are: all of them would keep the user waiting. */
 const mostPrinted = 5000
 
-/** Builds the rows that lists there would build as the user comes near their end, or have on other pages: paper and files have all of them. */
+/** Makes the lists there build all their rows, also those of other pages: for paper and files. */
 export function buildWhole(within: ParentNode) {
   for (const list of within.querySelectorAll('.list')) list.dispatchEvent(new Event('whole'))
 }
 addEventListener('beforeprint', () => buildWhole(document))
 
+/** Makes a list in an element. */
 export function listTable<Row>(options: ListTableOptions<Row>) {
   const {
     into,
@@ -135,27 +135,27 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   let entries: readonly Entry<Row>[] = []
   let isKnown = false
   let narrowing: Narrowing<Row> | undefined
-  /** Details of a record, each as a line below its row. */
+  /** The details of a record that are shown below its row, a line each. */
   let notes: ((row: Row) => readonly (readonly [label: string, text: string])[]) | undefined
   let sort: Sort | undefined
-  /** Groups that are open. */
+  /** The keys of open groups. */
   let opened: ReadonlySet<string> = new Set()
-  /** What stands in the search box counts when it is typed in again. */
+  /** The text in the search box doesn't count until the user types there again. */
   let isUnsearched = false
   const typed = () => (isUnsearched ? '' : (search?.value.trim() ?? ''))
   const viewOf = listView({ ...options, off: row => off(row) || options.uncounted?.(row) })
   let view = viewOf({ entries, columns })
-  /** Of what is visible, what stands on the page: from the first up to, not with, the end. */
+  /** Which of the visible rows are on the page: from `first` up to, but without, `end`. */
   let first = 0
   let end = 0
-  /** On paper it has no pages. */
+  /** True while the list is printed: then it has no pages. */
   let isPrinted = false
-  /** Below it stands when a record was made; by whom has no room there when a party's name follows, and stands below that. */
+  /** The column below which the rows say when a record was made. By whom is shown there too, or below a party's name, where there is more room. */
   let created: Column<Row> | undefined
   let makers: Column<Row> | undefined
-  /** Said when there is nothing to show. */
+  /** The text for an empty list. */
   let nothing = empty
-  /** The newest reading: only its answer counts. */
+  /** The newest request for the records: only its answer counts. */
   let reading: Promise<unknown> | undefined
   const told: (() => unknown)[] = []
 
@@ -168,29 +168,29 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   const table = the('.list', into)
   const scroll = the('.list-scroll', into)
   const rows = keptRows(body)
-  /** To ask the browser would have it lay out the rows at once. */
+  /** True once the list was scrolled. To ask the browser for that would make it lay out the rows at once. */
   let isScrolled = false
   scroll.addEventListener('scroll', () => void (isScrolled = true), { passive: true })
 
-  /** Tells below which column a record's making is told. */
+  /** The column below which the rows say when a record was made. */
   const createdAt = () =>
     title && !options.ownCreated
       ? (columns.find(({ kind }) => kind === 'date') ?? columns.find(({ fileOnly, kind, show }) => !fileOnly && !kind && !show))
       : undefined
   const sorts = title !== '' && screenAt(document.body.dataset.screen!)?.sorts
-  /** Columns before those of the list. */
+  /** How many columns there are before those of the list: the one for "#". */
   const before = number === false ? 0 : 1
   let shownColumns: readonly Column<Row>[] = []
-  /** What every cell of a column is, as classes. */
+  /** The classes for every cell of a column. */
   let sides = new Map<Column<Row>, string>()
-  /** All of them: one too many would take room of its own. */
+  /** The number of all columns. One too many in a `colspan` would take room of its own. */
   const across = () => before + shownColumns.length + Number(actions.length > 0)
   const rowsAtFirst = typeof grows === 'number' ? grows : rowsAtOnce
   const isLong = () => isPrinted || grows !== false || narrowing !== undefined || sort !== undefined || view.folds
   const leaves = ({ spare, tax }: Column<Row>) => [spare && 'spare', tax && 'tax'].filter(Boolean).join(' ')
   const side = (column: Column<Row>) => [isFigure(column) ? 'amount' : column.wide && 'wide', column.rest && 'rest', leaves(column)].filter(Boolean).join(' ')
 
-  /** What a head says under the mouse, and how it sorts. */
+  /** The attributes of a column's head: its text under the mouse, and how it sorts. */
   function sortMark({ name, head, note, about = note }: Column<Row>) {
     if (!head || !sorts) return html` title="${about}"`
     const way = sort?.column !== name ? undefined : sort.down ? 'desc' : 'asc'
@@ -208,7 +208,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     )}${actions.length > 0 && html`<th><span class="visually-hidden">Actions</span></th>`}</tr>`.text
   }
 
-  /** `npm run screens` tells of it: such a column stays empty, and nobody is missing anything. */
+  /** Warns about columns that no record has a field for, for `npm run screens`: such a column stays empty, and nobody would notice. */
   function checkFields() {
     const { records } = view
     for (const { name, value } of columns)
@@ -266,7 +266,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     ]
   }
 
-  /** Stands below the name. */
+  /** A detail of a record as a row, below the column with the name. */
   function noteRow(label: string, text: string) {
     const shown = shownColumns
     const named = Math.max(
@@ -276,7 +276,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     return html`<tr class="tf-note-row"><td colspan="${named + before}" class="tf-note-pad"></td><td colspan="99" class="tf-note-cell ${shown[named]?.party && 'party'}"><span class="tf-note-lbl">${label}:</span> ${text}</td></tr>`
   }
 
-  /** The text reaches up to the first column that has something. */
+  /** A heading or sum between the records. Its text reaches up to the first column that has a value. */
   function lineRow(line: Line<Row>, place: number): KeptRow {
     const { key } = line
     const cells = line.cells(line.kind === 'head' ? recordsBelow(view.found, view.found.indexOf(line)) : [])
@@ -302,18 +302,18 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
         ({ name, label }) => html`<button type="button" tabindex="-1" class="btn btn-row" data-action="${name}">${label}</button>`,
       )}<i class="bi bi-chevron-down fold"></i>`
 
-  /** What stands at these places. */
+  /** The rows at these places of `visible`. */
   const rowsAt = (from: number, to: number) =>
     view.visible.slice(from, to).flatMap((entry, index) => (isLine(entry) ? [lineRow(entry, from + index)] : recordRow(entry, from + index)))
 
-  /** Draws a row anew, for what is known of its record by now. */
+  /** Draws the row around an element again, with what is known about its record now. */
   function refresh(element: Element) {
     const row = element.closest<HTMLElement>('tr[data-rk]')
     const record = rowOf(row)
     if (row && record !== undefined && rows.redraw(row, recordRow(record, Number(row.dataset.place))[0]![1])) built?.([row])
   }
 
-  /** Tells when the records on the page were made, once that is known. */
+  /** Reads when the records on the page were made, and shows it. */
   async function tellCreated() {
     const waiting = [...body.querySelectorAll('.created:empty')].map(line => line.closest('tr')!)
     if (waiting.length === 0) return
@@ -329,7 +329,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     if (end < view.visible.length) build(view.visible.length)
   })
 
-  /** What is on the page by now, and whether more follows. */
+  /** Finishes a drawing: hands on the changed rows, and watches the end of a list that grows. */
   function drawn(changed: Element[]) {
     built?.(changed.filter((row): row is HTMLElement => (row as HTMLElement).dataset.place !== undefined))
     void tellCreated()
@@ -339,7 +339,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     nearEnd.observe(more)
   }
 
-  /** Puts so many more rows below those on the page. */
+  /** Adds so many more rows to the page. */
   function build(many: number) {
     const from = end
     end = Math.min(from + many, view.visible.length)
@@ -348,7 +348,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     drawn(rows.add(rowsAt(from, end)))
   }
 
-  /** Without pages until it is printed, and then on the same page again. */
+  /** Shows the whole list until it is printed, and then the same page again. */
   function printWhole() {
     const place = first
     const turn = (printed: boolean) => {
@@ -362,8 +362,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   const pageSize = () => (isLong() ? Math.max(1, view.visible.length) : rowsAPage)
 
   /**
-   * Draws the page on which this entry stands. Where the list `stays` it has as many rows as before, at the same place, with the same one marked;
-   * otherwise it begins anew. Behind another tab it waits until it is opened.
+   * Draws the page with the entry at this place. When the list `stays`, it keeps its number of rows, its place and the marked row; otherwise it begins at
+   * the top. A list behind another tab is drawn when that opens.
    */
   function draw(place = first, stays = false) {
     for (const tell of told) tell()
@@ -390,7 +390,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   }
 
   let footed = ''
-  /** Written anew it would be laid out anew, and a list is drawn at every change. */
+  /** Writes the foot only if it differs: the browser would lay it out again, and a list is drawn at every change. */
   function putFoot({ text }: Markup) {
     if (text !== footed) foot.innerHTML = text
     footed = text
@@ -425,18 +425,18 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   }
   const totalOf = (column: Column<Row>, sum: number) => column.total?.(sum) ?? (column.kind === 'amount' ? rupees(sum) : grouped(sum))
 
-  /** Works out anew what is on show. */
+  /** Works out again which rows are visible. */
   function arrange() {
     view = viewOf({ entries, columns, query: typed(), stays: narrowing?.stays, sort, opened })
     table.role = view.folds ? 'treegrid' : null
   }
-  /** Shows what search, filter and sort leave: from the top or, when the list `stays`, where it stood. */
+  /** Shows what search, filter and sort leave: from the top or, when the list `stays`, at the same place. */
   function find(stays = false) {
     arrange()
     draw(stays ? first : 0, stays)
   }
 
-  /** Opens a group, or closes it. Answers its head on the page. */
+  /** Opens a closed group, or closes an open one. Returns the row of its head. */
   function fold(key: string) {
     const others = staysOpen() ? [...opened].filter(other => other !== key) : []
     opened = new Set(opened.has(key) ? others : [...others, key])
@@ -444,7 +444,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     return rowAt(view.visible.findIndex(entry => isLine(entry) && entry.key === key))
   }
 
-  /** The page's row for an entry at a place of `visible`; turns the page, or builds on, when it isn't there yet. */
+  /** The row on the page for an entry at a place of `visible`. If it isn't there yet, the page is turned, or more rows are built. */
   function rowAt(place: number) {
     if (place < 0 || place >= view.visible.length) return
     if (isLong() && place >= end) build(place + rowsAtOnce - end)
@@ -452,7 +452,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     return the(`[data-place="${place}"]`, body)
   }
 
-  /** So many records or groups further down, or up when `by` is below 0; the last one there is. */
+  /** The row that is `by` records or groups further down, or up when `by` is below 0; at most the last one there is. */
   function beside(row: HTMLElement, by: number) {
     const step = Math.sign(by)
     let place = Number(row.dataset.place)
@@ -529,21 +529,22 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     body,
     record,
     off,
-    /** The record behind an element of the list. */
+    /** The record whose row holds this element. */
     rowOf,
-    /** Every record, whatever the search. */
+    /** All records, whatever the search. */
     rows: () => view.records,
-    /** What search, filter and sort leave, with the lines between. */
+    /** The records that search, filter and sort leave, with the headings and sums between them. */
     found: () => view.found,
+    /** The text that the list is searched for. */
     searched: typed,
-    /** Shows all of it, though the box keeps its text. */
+    /** Ignores the text in the search box until the user types there again. */
     unsearch: () => void (isUnsearched = true),
-    /** Searches now, without waiting for the typist. */
+    /** Searches now, without waiting until the user stops typing. */
     search() {
       stopWaiting()
       find()
     },
-    /** Shows the records as they are now. Search, filter and sort stay, and unless the list is another one (`anew`) the place and the marked row. */
+    /** Shows these records. Search, filter and sort stay, and so do the place and the marked row, unless the list is another one (`anew`). */
     show(changed: readonly Entry<Row>[], { anew = false, empty: says = empty }: { anew?: boolean; empty?: string } = {}) {
       entries = [...changed]
       isKnown = true
@@ -552,14 +553,14 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       find(!anew)
       checkFields()
     },
-    /** The records could not be read: what is there stays, and an empty list doesn't pass for "none". */
+    /** Says that the records could not be read. Those on the page stay, and an empty list says so instead of "none". */
     unread(why: string) {
       nothing = why ? `${notRead.replace(/\.$/, '')}. ${why}` : notRead
       draw()
     },
     /**
-     * Shows the records once they are read; when they can't be, the user is told, and what stood there goes if it was for something else (`orNone`).
-     * Answers whether they stand there now.
+     * Shows the records once they are read, and returns true. If they can't be read, the user is told, and the list is emptied if it was for something else
+     * (`orNone`). False also when a newer reading has begun.
      */
     async read(asked: Promise<readonly Entry<Row>[]>, { anew, orNone = false }: { anew?: boolean; orNone?: boolean } = {}) {
       reading = asked
@@ -580,7 +581,10 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
         return false
       }
     },
-    /** Ends when what was last asked and looked for stands there: a key typed ahead is meant for that. False when it could not be read. */
+    /**
+     * Resolves when the list shows what was last asked for and typed into its search, so that keys pressed early act on that. False when it could not be
+     * read.
+     */
     async ready() {
       let seen: typeof reading
       let isRead = true
@@ -601,33 +605,35 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       checkFields()
     },
     columns: () => columns,
-    /** `again`: as before, now that more is known. */
+    /** Applies a filter, or removes it. `again`: the same filter, now that more is known; the list keeps its place. */
     narrow(by: Narrowing<Row> | undefined, { again = false } = {}) {
       narrowing = by
       find(again)
     },
     notes: () => notes,
-    /** Shows details below each row, from the next drawing on. */
+    /** Sets the details that are shown below each row, from the next drawing on. */
     annotate: (by: typeof notes) => void (notes = by),
-    /** The column below which files tell when a record was made. */
+    /** The column below which files say when a record was made. */
     createdAt,
-    /** Whether any records, or none, were shown yet. */
+    /** True once the list has shown its records, even if there are none. */
     isKnown: () => isKnown,
-    /** How many records are left, and what they add up to. */
+    /** How many records search and filter leave. */
     count: () => view.count,
+    /** The sums of these records, by column. */
     sums: () => view.sums,
-    /** Tells whenever other records are left. */
+    /** Calls `tell` at each drawing. */
     whenDrawn: (tell: () => unknown) => void told.push(tell),
     beside,
     fold,
-    /** Draws the rows as they are now, for a list that was hidden, or one whose records have changed. */
+    /** Draws the rows again, for a list that was hidden, or whose records were changed in place. */
     draw: () => draw(first, true),
-    /** The same for the row of one element. */
+    /** The same for one row: the one around an element. */
     refresh,
-    /** The same for the rows below the list, where it has its own. */
+    /** The same for the rows below the list, where it has its own (`foot`). */
     resum: () => void (options.foot && !narrowing && putFoot(options.foot(view.found))),
+    /** True when search and filter leave this record. */
     holds: (rk: string) => view.found.some(entry => !isLine(entry) && record(entry) === rk),
-    /** Turns to the page that holds the record, and answers its row on the page. */
+    /** Turns to the page with this record, and returns its row. */
     reveal(rk: string) {
       const isIt = (entry: Entry<Row>) => !isLine(entry) && record(entry) === rk
       const head = view.found.slice(0, view.found.findIndex(isIt) + 1).findLast((entry): entry is Line<Row> => isLine(entry) && entry.key !== undefined)
@@ -639,7 +645,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   return list
 }
 
-/** At most five numbers, around the present page. */
+/** The buttons of the pager: at most five pages, around the present one. */
 function pageButtons(page: number, pages: number): Markup {
   const from = Math.max(0, Math.min(page - 2, pages - 5))
   const button = (to: number, label: string | number, name: string) =>

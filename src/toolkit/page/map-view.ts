@@ -1,7 +1,7 @@
-// A map. Its own attribution and zoom buttons stay away unless a screen wants them.
+// A map. It shows its attribution and zoom buttons only where a screen wants them.
 //
 //   const view = mapView(the('#map'), { minZoom: 4, maxZoom: 7 })
-//   const places = view.layer()              what is drawn on it, and cleared
+//   const places = view.layer()              holds what is drawn on the map, and can be cleared
 //   L.marker(at).addTo(places)
 //   view.fit(places.getBounds(), 10)
 import L from 'leaflet'
@@ -10,12 +10,12 @@ import './map-view.css'
 
 export { L }
 
-/** Public maps of the world, whose servers stand elsewhere. The second serves where the first doesn't answer. */
+/** Public maps of the world, from servers elsewhere. The second is used where the first doesn't answer. */
 const worlds = [
   { path: 'ArcGIS/rest/services/World_Street_Map/MapServer/tile/{z}/{y}/{x}', attribution: 'Tiles © Esri — Esri, HERE, Garmin, OpenStreetMap contributors' },
   { path: '{z}/{x}/{y}.png', attribution: '© OpenStreetMap contributors' },
 ]
-/** So many tiles may fail before any has come. */
+/** When so many tiles have failed and none has come, the map can't be loaded. */
 const enough = 4
 
 export function mapView(into: HTMLElement, options: L.MapOptions = {}) {
@@ -24,10 +24,10 @@ export function mapView(into: HTMLElement, options: L.MapOptions = {}) {
   const note = (textContent: string) => into.append(Object.assign(lost, { textContent }))
   return {
     map,
-    /** Says why there is nothing below. */
+    /** Shows a text on the map, such as why it is empty. */
     note,
     layer: () => L.featureGroup().addTo(map),
-    /** Lays the world below, from the first of these servers that has it. Where none has, the map says so, and works without. */
+    /** Loads the map of the world from the first of these servers that has it. If none has, the map says so, and works without. */
     world(servers: readonly string[], place = 0) {
       const { path, attribution } = worlds[place]!
       let [come, failed] = [0, 0]
@@ -43,7 +43,7 @@ export function mapView(into: HTMLElement, options: L.MapOptions = {}) {
         this.world(servers, place + 1)
       })
     },
-    /** Shows all of it, with a margin in pixels. */
+    /** Moves the map so that these bounds are visible, with a margin in pixels. */
     fit(bounds: L.LatLngBounds, margin: number) {
       map.fitBounds(bounds, { padding: [margin, margin] })
     },

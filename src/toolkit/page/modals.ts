@@ -1,18 +1,20 @@
-// Which Bootstrap modal lies on top, from the moment it begins to open until it begins to close.
+// Knows which pop-ups are open, in their order: from the moment at which one begins to open until it begins to close.
 import { publish } from './publish.ts'
 
 const open: HTMLElement[] = []
 
+/** The pop-up on top; undefined when none is open. */
 export const topModal = () => open.at(-1)
 export const isOpen = (id: string) => open.some(modal => modal.id === id)
 
 let onTop: HTMLElement | undefined
-/** The key that is being handled has closed a pop-up: it is not for what lies behind. */
+/** True when the key that is being handled has closed a pop-up: it isn't meant for what lies behind. */
 export const closedByKey = () => onTop !== undefined && onTop !== topModal()
 
-/** For add-ons that open a modal by themselves: not again while this is true. */
+/** True while this pop-up, or one with this id, is open. Add-ons that open one themselves ask this before. */
 const isModalBusy = (modal: unknown) => open.some(shown => shown === modal || shown.id === modal)
 
+/** Notes from now on which pop-ups open and close. */
 export function installModals() {
   publish({ isModalBusy })
   addEventListener('keydown', () => void (onTop = topModal()), true)

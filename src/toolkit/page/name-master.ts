@@ -1,6 +1,6 @@
-// Lists of names that users keep themselves: rates of tax, kinds of income and of loans. A name is added in the boxes above the list, changed in its row,
-// and switched off where old entries need it. The server holds the rules and answers every change with the whole list. It stands on a page of its own
-// (`namesPage`), or in a pop-up from which one is picked (`namePopup`).
+// Lists of names that users keep themselves, such as rates of tax or kinds of income. A name is added in the boxes above the list, changed in its row, and
+// switched off where old entries need it. The server holds the rules, and answers every change with the whole list. Such a list has a page of its own
+// (`namesPage`), or a pop-up from which a name is picked (`namePopup`).
 //
 //   const master: NameMaster<KeptType> = {
 //     words: ['deposit type', 'deposit types'], id: 'depositType',
@@ -19,7 +19,7 @@ import { closeModal, openModal } from './open-modal.ts'
 import { ui } from './ui.ts'
 import './name-master.css'
 
-/** What stands in the boxes. */
+/** The texts in the boxes above the list. */
 export interface Typed {
   name: string
   figure: string
@@ -34,67 +34,70 @@ const usual = {
   notSaved: 'Could not save',
 }
 
+/** What a list of names says about itself. */
 export interface NameMaster<Row extends Named, Rows = { types: Row[] }> {
   /** "income type", "income types". */
   words: readonly [one: string, many: string]
-  /** Begins the ids of its boxes and rows, and names its records. */
+  /** The first part of the ids of its boxes and rows; it also names its records. */
   id: string
   rows: (answer: Rows) => Row[]
   name: (row: Row) => string
   longest?: number
-  /** Why the system's own stay as they are, and the word on their mark. */
+  /** For names that belong to the system: why they can't be changed, and the word on their mark. */
   system?: readonly [why: string, mark: string]
-  /** Told below the boxes. */
+  /** The text below the boxes. */
   hint: (typed: Typed, rows: readonly Row[]) => Omit<Hint, 'text'> & { text: string | Markup }
-  /** A box beside the name; `of` what it holds of one that is there, where it can be changed with its name. */
+  /** A second box beside the name, such as for a rate. `of` reads a saved name's figure, where it can be changed together with the name. */
   figure?: {
     label: string
     clean: (typed: string) => string
     of?: (row: Row) => string
-    /** Why it can't be changed. */
+    /** Why the figure can't be changed; false when it can. */
     locked?: (row: Row) => string | false
-    /** What a name is called until somebody types one. */
+    /** The name that follows from the figure, until the user types one. */
     names?: (figure: string) => string
   }
-  /** What is still missing, and in which box. Without this it needs a name. */
+  /** What is still missing, and in which box. Without this only a name is needed. */
   lacks?: (typed: Typed, isNew: boolean) => readonly [keyof Typed, says: string] | undefined
   /** Columns of its own, between the name and how much it is used. */
   columns?: Column<Row>[]
-  /** What stands under "Used"; in the row that is being changed it says why its figure can't be. */
+  /** The text under "Used"; in the row that is being changed it says why the figure can't be. */
   used?: (row: Row, isEdited: boolean) => string | Markup
-  /** The box for new names searches the list, and takes none that is there. */
+  /** The box for new names also searches the list, and takes no name that exists. */
   searches?: true
-  /** A new name is asked for in a message; the row has other boxes. */
+  /** A changed name is typed into a message, because the row has other boxes. */
   asksName?: true
   read: () => Promise<NameAnswer<Rows>>
   save: (id: number | null, typed: Typed) => Promise<NameAnswer<Rows>>
   remove: (id: number) => Promise<NameAnswer<Rows>>
-  /** Switches one on or off; `asks` what is to be asked before, if anything. */
+  /** Switches a name on or off. `asks` returns the question to ask before, if any. */
   turn?: { send: (id: number, active: boolean) => Promise<NameAnswer<Rows>>; asks: (row: Row, on: boolean) => string | undefined }
-  /** What is told before one is deleted, and of one that can't be. */
+  /** The text of the question before a name is deleted; `keeps` says why one can't be. */
   loses: (row: Row) => string
   keeps?: (row: Row) => string
-  /** Asked before a new one is sent. */
+  /** Checks whether a new name may be sent; false stops it. */
   mayAdd?: () => Promise<boolean>
-  /** Said where there are none yet. */
+  /** Shown when there are no names yet. */
   empty?: string
-  /** Why one may be deleted, under the mouse. */
+  /** Why a name may be deleted, under the mouse. */
   unused?: string
-  /** Words for what was done, where they aren't the usual ones: "Tax added". */
+  /** Words for what was done, where they aren't the usual ones, as in "Tax added". */
   says?: Partial<typeof usual>
 }
 
+/** How a page or pop-up uses the list. */
 export interface NameMasterUse<Row> {
-  /** In the head of its page: files and filter, and the name of the list there. */
+  /** The list's name on a page of its own, where it can be filtered and saved as a file. */
   title?: string
+  /** Called after each change, with all names and the id of a new one. */
   onChange?: (rows: Row[], savedId?: number) => unknown
-  /** Makes each row one to be picked. */
+  /** Called with the name that the user picks. Without this none can be picked. */
   onPick?: (row: Row) => unknown
-  /** The list has come anew, and is not drawn yet. */
+  /** Called with the names that the server has sent, before they are drawn. */
   onStats?: (rows: Row[]) => unknown
 }
 
-/** Keeps the names inside this element. Ends at once; the list follows. */
+/** Puts the boxes and the list into this element, and returns what controls them. `reload` then reads the names. */
 export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: NameMaster<Row, Rows>, use: NameMasterUse<Row> = {}) {
   const { words, id, name, figure, turn, searches, longest = 60, system: [systemWhy, systemMark] = ['', 'Fixed'] } = master
   const [one, many] = words
@@ -103,12 +106,12 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
   /** "Tax added" */
   const done = (what: 'added' | 'revived' | 'updated' | 'deleted') => `${capital} ${says[what]}`
   let rows: Row[] = []
-  /** As it was answered last. */
+  /** The last answer, as a text to compare. */
   let answered = ''
   let rights = { manage: false, delete: false }
   let renamed: number | undefined
   let isBusy = false
-  /** The name follows the figure until the user types one. */
+  /** True once the user has typed a name: until then it follows the figure. */
   let isNamed = false
 
   const figureBox = (value: string, marks: Markup) =>
@@ -216,14 +219,20 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
     return line
   }
 
-  /** After a refusal: another PC may have changed the list, or an earlier try whose answer got lost. Otherwise what is typed stays. */
+  /**
+   * Reads the list again after a refusal: another PC may have changed it, or an earlier try whose answer got lost. If nothing has changed, the page stays as
+   * it is.
+   */
   async function follow() {
     const before = answered
     const { data } = await master.read()
     if (data && answered === before && JSON.stringify(master.rows(data)) !== before) take(data)
   }
 
-  /** One change at a time. A refusal leaves everything as it was; the list of a success replaces the page's. */
+  /**
+   * Sends a change, one at a time. A refusal leaves everything as it was; after a success the server's list replaces the page's. False when nothing was
+   * changed.
+   */
   async function change(send: () => Promise<NameAnswer<Rows>>, refused: string, told: string | ((answer: { revived?: boolean }) => string), changed?: number) {
     if (isBusy) return false
     isBusy = true
@@ -337,7 +346,7 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
     if (row && box.type === 'checkbox' && !(await switched(row, box.checked))) box.checked = !isOff(row) // the switch shows what is stored
   })
 
-  /** True: the key was for the list. */
+  /** Handles a key; true when it was for the list. */
   function pressed({ key, target }: KeyboardEvent) {
     const element = target as HTMLElement
     if (element === box || element === beside) {
@@ -373,11 +382,11 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
 
   return {
     list,
-    /** A change that is the list's own, such as all figures at once. */
+    /** Sends a change that only this list has, such as all figures at once. */
     change,
     tellHint,
     mayManage: () => rights.manage,
-    /** Saves the name that is being changed, or adds the one that is typed. A filter may have hidden the row with its boxes. */
+    /** Saves the name that is being changed, or adds the typed one. Without a row on the page, a filter may have hidden it. */
     save: () => (list.body.querySelector('[data-edit]') ? save(rows.find(isEdited)!) : addTyped()),
     async reload() {
       const { success, message, data } = await master.read()
@@ -398,7 +407,7 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
 }
 export type Names<Row extends Named, Rows = { types: Row[] }> = ReturnType<typeof mountNames<Row, Rows>>
 
-/** A page of its own, with what it holds told in its head. */
+/** Shows a list of names as a page, with the numbers of active and inactive names in its head. */
 export async function namesPage<Row extends Named, Rows>(
   title: string,
   master: NameMaster<Row, Rows>,
@@ -430,7 +439,7 @@ export interface NamePopup<Row> extends Omit<NameMasterUse<Row>, 'title'> {
   returnFocus?: HTMLElement
 }
 
-/** The same list in a pop-up, from which a press or Enter takes one. It is built when it is first opened. */
+/** Returns a function that opens a list of names in a pop-up, from which the user picks one. It resolves when the pop-up has closed. */
 export function namePopup<Row extends Named, Rows>(master: NameMaster<Row, Rows>, title: string, subtitle: string) {
   let use: NamePopup<Row> = {}
   let popup: { modal: HTMLElement; names: Names<Row, Rows> } | undefined
@@ -465,7 +474,7 @@ export function namePopup<Row extends Named, Rows>(master: NameMaster<Row, Rows>
   }
 }
 
-/** "12 income types", or why a typed name isn't added: for a list that is searched in the box for new ones. */
+/** Returns the `hint` for a list that is searched in the box for new names: "12 income types", or whether the typed name is new. */
 export function searchHint<Row extends Named>([one, many]: NameMaster<Row>['words'], name: (row: Row) => string) {
   return ({ name: typed }: Typed, rows: readonly Row[]) => {
     const known = rows.find(row => sameName(name(row), typed))

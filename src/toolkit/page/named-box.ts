@@ -1,19 +1,20 @@
-// A search box for a record or for any other text: what is typed stands for the record of that name, whatever its capitals and however the box is
-// left, and Enter takes the only one that fits.
+// A search box that takes a record's name or any other text. A typed name stands for its record, whatever its capitals and however the box is left; Enter
+// takes the only record that fits.
 import { sameName } from '../rules/name-master.ts'
 import { type Suggestions, suggest } from './suggest.ts'
 
 export interface NamedBoxOptions<Row> extends Omit<Suggestions<Row>, 'rows' | 'free' | 'enter'> {
-  /** Throws when it can't be told what there is. */
+  /** The records that fit the typed text; throws when they can't be read. */
   rows: (typed: string) => Promise<readonly Row[]>
-  /** The text is nobody's name. */
+  /** Called when no record has the typed name. */
   unknown?: () => unknown
 }
 
 export type NamedBox = ReturnType<typeof namedBox>
 
+/** Makes a text box a search box for records that also takes any other text. */
 export function namedBox<Row>(box: HTMLInputElement, { rows, isOffer = () => false, unknown, pick, ...of }: NamedBoxOptions<Row>) {
-  /** Typed, and not yet known whose name it is. */
+  /** True while nobody has checked yet which record the typed name stands for. */
   let isOpen = false
   let asked: { typed: string; answer: Promise<readonly Row[]> } | undefined
   let knowing = Promise.resolve()
@@ -57,15 +58,16 @@ export function namedBox<Row>(box: HTMLInputElement, { rows, isOffer = () => fal
     }
   }
 
-  /** Once it is known what the text stands for; throws when that can't be told. */
+  /** Resolves once it is known which record the text stands for, if any; throws when that can't be found out. */
   function known(byEnter = false) {
     if (isOpen) knowing = find(byEnter)
     return knowing
   }
 
   return {
+    /** Resolves once it is known which record the text stands for: call it before a save. */
     known: () => known(),
-    /** Puts a text there that nobody typed. */
+    /** Sets the text without a search. */
     put(text: string) {
       isOpen = false
       list.settle(text)

@@ -1,15 +1,16 @@
-// What a screen must know before it can open. Without an answer the user tries again or leaves, and nothing more of the screen runs.
+// Answers that a screen needs before it can open. Without them the user tries again or leaves, and nothing more of the screen runs.
 import { Unanswered } from './ask.ts'
 import { go } from './go.ts'
 import { known } from './known.ts'
 import { ui } from './ui.ts'
 
-/** Nobody is asked to try again what the server doesn't offer. */
+/** Tells the user what failed, and whether he wants to try again. What the server doesn't know is only reported. */
 async function triesAgain(title: string, { message, isUnknown }: Error & Partial<Unanswered>, no: string) {
   if (isUnknown) return void (await ui.alert(title, message, 'info'))
   return ui.ask({ title, text: message, yes: 'Try again', no, icon: 'warning' })
 }
 
+/** Returns answers that the screen can't do without. If they can't be read, the user is asked to try again or go Home, and the screen's script ends here. */
 export async function needed<T>(answers: Promise<T>): Promise<T> {
   try {
     return await answers
@@ -19,14 +20,14 @@ export async function needed<T>(answers: Promise<T>): Promise<T> {
   }
 }
 
-/** For what a screen is of little use without, though it is open already. */
+/** Tells the user that something could not be loaded without which an open screen is of little use, and loads the page again if he wants. */
 export async function missed(what: string, error: Error) {
   if (await triesAgain(`${what} could not be loaded`, error, 'Close')) location.reload()
 }
 
 /**
- * The same for facts that seldom change: the screen opens at once with those of last time, and once more should they have changed. `holds` tells
- * whether they are still true; by others nothing may be saved.
+ * Like `needed`, for facts that seldom change: returns those of last time at once, and loads the screen again if they have changed. `holds` resolves to true
+ * if they are still right; until then nothing may be saved by them.
  */
 export async function lastKnown<T>(name: string, answers: Promise<T>) {
   const last = known.read(name)

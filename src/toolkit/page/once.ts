@@ -1,4 +1,4 @@
-/** Work that a second press doesn't start again while it is under way: `const save = once(async () => …)`. That press is answered with nothing. */
+/** Returns `work` so that it never runs twice at a time: `const save = once(async () => …)`. A call while it runs does nothing, and returns undefined. */
 export function once<Args extends unknown[], Answer>(work: (...args: Args) => Promise<Answer>) {
   let underWay = false
   return async (...args: Args) => {

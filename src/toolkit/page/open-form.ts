@@ -1,4 +1,4 @@
-// The form of the pop-up on top, for whoever fills it in the user's place. What it offers is what the user could do there himself.
+// Lets other code fill in the form of the pop-up on top, in the user's place. It can do only what the user could do there himself.
 import { choice } from '../rules/fields.ts'
 import type { FormBox } from '../rules/record-fields.ts'
 import { focusQuietly, usable } from './controls.ts'
@@ -10,17 +10,19 @@ import { topModal } from './modals.ts'
 import { closeModal } from './open-modal.ts'
 import { isTyping } from './ui.ts'
 
+/** What a form offers to be filled in. */
 interface Offered {
-  /** Ends when its choices are there. */
+  /** Resolves when the choices of its selects are there. */
   ready?: Promise<unknown>
   boxes: () => FormBox[]
   /** Opens the step that holds a box. */
   reveal?: (box: HTMLElement) => void
-  /** Answers the name of what is saved; nothing when it isn't. The user is told why. */
+  /** Saves the form, and returns the name of the saved record; undefined when it isn't saved, and the user was told why. */
   save: () => Promise<string | undefined>
 }
 
 const forms = new Map<HTMLElement, Offered>()
+/** Lets others fill in the form of this pop-up. */
 export function offerForm(modal: HTMLElement, form: Offered) {
   forms.set(modal, form)
   atEnd(() => forms.delete(modal))
@@ -31,12 +33,12 @@ const boxOf = ({ id }: Pick<FormBox, 'id'>) => the<Box>(`#${CSS.escape(id)}`)
 
 export type OpenForm = NonNullable<ReturnType<typeof formOnTop>>
 
-/** Nothing when no such form is open, or when something else lies on it. */
+/** The form of the pop-up on top; undefined when that has none, or something lies over it. */
 export function formOnTop() {
   const modal = topModal()
   const form = modal && forms.get(modal)
   if (!form) return
-  /** Not under the hands of somebody who types in another box. */
+  /** Moves the view and the cursor to a box, unless the user is typing. */
   function show(box: Box) {
     if (isTyping()) return
     form!.reveal?.(box)
@@ -48,7 +50,7 @@ export function formOnTop() {
     title: modal.querySelector('.modal-title')?.textContent ?? '',
     boxes: form.boxes,
     ready: form.ready,
-    /** Fills a box as if it was typed. `shows`: the form turns to it. */
+    /** Fills a box as if the user had typed there. `shows`: the form also turns to the box. */
     put(to: Pick<FormBox, 'id'>, value: string | boolean, shows = true) {
       const box = boxOf(to)
       if (shows) show(box)
@@ -57,20 +59,20 @@ export function formOnTop() {
         write(box, chosen ?? '', { __filled: true })
       } else if ((box as HTMLInputElement).checked !== value) box.click()
     },
-    /** Says at a box what is wrong with what was meant for it, and leaves it as it was. */
+    /** Shows beside a box why a value was not entered, and leaves the box as it was. */
     refuse(to: Pick<FormBox, 'id'>, why: string) {
       const box = boxOf(to)
       mark(box, why, !isTyping())
       show(box)
     },
-    /** To the next step, or the one before; false when there is none. */
+    /** Goes to the next step or the one before; false when there is none. */
     step(by: 1 | -1) {
       const button = modal.querySelector<HTMLElement>(by > 0 ? '[data-step-next]' : '[data-step-back]')
       if (!button || !usable(button)) return false
       button.click()
       return true
     },
-    /** As its own button. What it lacks stands at the box, and is the answer. */
+    /** Saves the form as its own button does. Returns the name of the saved record, or what is missing, which is then also shown at the box. */
     async save(): Promise<{ saved?: string; lacks?: string }> {
       if (awaitsChoice(modal)) return { lacks: choice.message }
       const element = the<HTMLFormElement>('form', modal)

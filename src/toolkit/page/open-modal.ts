@@ -1,4 +1,4 @@
-// Opening and closing the pop-ups of a page: `<div class="modal" id="…" tabindex="-1"><div class="modal-dialog"><div class="modal-content">…`.
+// Opens and closes the pop-ups of a page: `<div class="modal" id="…" tabindex="-1"><div class="modal-dialog"><div class="modal-content">…`.
 import Modal from 'bootstrap/js/dist/modal'
 import { focusQuietly, usable } from './controls.ts'
 
@@ -7,9 +7,9 @@ document.addEventListener('hidePrevented.bs.modal', event => event.preventDefaul
 document.addEventListener('mousedown', event => (event.target as Element).classList.contains('modal') && event.preventDefault())
 
 /**
- * Puts the cursor into the first box, where typing replaces what it holds, and answers once the pop-up has closed, with the cursor back where it was. One that is open already
- * stays as it is. `stays`: neither Esc nor a press beside it closes it.
- * Pop-ups don't fade: while one does, Bootstrap takes no call to open or close it, and the page can stay dimmed with nothing on it.
+ * Opens a pop-up with the cursor in its first box, and resolves when it has closed, with the cursor back where it was. An open one stays as it is. `stays`:
+ * neither Esc nor a press beside the pop-up closes it. Pop-ups don't fade: while one does, Bootstrap takes no call to open or close it, and the page can
+ * stay dimmed with nothing on it.
  */
 export async function openModal(modal: HTMLElement, { stays = false } = {}) {
   const before = document.activeElement

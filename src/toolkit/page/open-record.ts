@@ -1,12 +1,13 @@
-// Which saved record is open on the page. Masters and vouchers say so; bills and orders tell it in their address.
+// Knows which saved record is open on the page. Masters and vouchers say it here; bills and orders have it in their address.
 import { recordKinds } from '../rules/records.ts'
 
 let told: { key: string | undefined } | undefined
 
-/** "party:12", or nothing while the form is for a new one. */
+/** Notes which record is open: "party:12", or undefined while the form is for a new one. */
 export const tellOpenRecord = (key: string | undefined) => void (told = { key })
 
-export function openRecord() {
+/** The open record, such as "party:12"; undefined while the page enters a new one. */
+export function keyOfOpenRecord() {
   if (told) return told.key
   const id = new URLSearchParams(location.search).get('edit') ?? ''
   const kind = Object.values(recordKinds).find(({ screen, rk, opensWith }) => rk && !opensWith && screen === document.body.dataset.screen)

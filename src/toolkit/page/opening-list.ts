@@ -1,5 +1,5 @@
-// Lists in which a company types what it brings along from before: stock, balances of ledgers and parties. The frame is the same for all: figures, what is
-// shown, the question before the save, a workbook that brings the amounts in. A profile says what a row is, and what its boxes hold.
+// Lists in which a company types what it had before it began with Nivra: stock, balances of ledgers and parties. All have the same figures above, the same
+// question before the save, and can take the amounts from a workbook. `OpeningList` says what the rows of one are, and what their boxes hold.
 import { counted } from '../rules/counted.ts'
 import { html, type Markup } from '../rules/html.ts'
 import type { Accepted } from '../rules/operations.ts'
@@ -17,39 +17,42 @@ import './report-page.css'
 
 type Preview<Line extends SheetLine> = Omit<Parameters<typeof previewSheet<Line>>[0], 'yes' | 'take' | 'lines'>
 
+/** Why a workbook can't be taken. */
 interface Fault {
   title: string
   text: string | Markup
   icon?: 'warning' | 'info' | 'error'
 }
 
+/** What such a list says about itself. */
 export interface OpeningList<Row, Name extends string, Item, Line extends SheetLine> {
   title: string
-  /** Beside the title: another kind of opening, the date. */
+  /** Shown beside the title, such as the date. */
   beside?: Markup
-  /** What the amounts mean. */
+  /** A text above the list about what the amounts mean. */
   about?: Markup
-  /** More boxes in the line of the search. */
+  /** More boxes beside the search. */
   filters?: Markup
   record: (row: Row) => string
   boxes: Record<Name, ListBox<Row>>
   follow?: Parameters<typeof listBoxes<Row, Name>>[0]['follow']
   list: Pick<ListTableOptions<Row>, 'words' | 'empty' | 'unfound' | 'loading' | 'notRead' | 'actions' | 'name'>
-  /** `box` gives a column its box. */
+  /** The columns of the list. `box` gives a column its box, `texts` the typed texts of a row. */
   columns: (box: ReturnType<typeof listBoxes<Row, Name>>['column'], texts: (row: Row) => Record<Name, string>) => ListTableOptions<Row>['columns']
-  /** What stands between the rows. */
+  /** Adds headings between the rows. */
   grouped?: (rows: readonly Row[]) => Parameters<ReturnType<typeof listTable<Row>>['show']>[0]
+  /** True for rows with a saved opening. */
   hasOpening: (row: Row) => boolean
   read: () => Promise<readonly Row[]>
-  /** What was typed for a row; nothing when that is left out, `bad` when it can't be read. */
+  /** What to save for a row; undefined for nothing, and 'bad' when the typed text makes no sense. */
   entry: (row: Row, texts: Record<Name, string>) => Item | 'bad' | undefined
-  /** Told above the list, of all rows and of what was typed. */
+  /** The figures above the list, from all rows and from what was typed. */
   figures: (rows: readonly Row[], items: readonly Item[]) => Markup
-  /** The user may not enter anything: there is nothing to save. */
+  /** The user may only look: there is nothing to save. */
   looksOnly?: boolean
-  /** Nobody can type; the page says why. */
+  /** True while nobody can type, which the page explains. */
   off?: () => boolean
-  /** Why nothing can be saved now, whatever is typed; the user was told. */
+  /** True when nothing can be saved now, whatever is typed; the user was told why. */
   stops?: () => Promise<boolean>
   texts: {
     /** "Invalid or negative amount for: " */
@@ -62,26 +65,28 @@ export interface OpeningList<Row, Name extends string, Item, Line extends SheetL
     /** The word on the filter for rows that have an opening. */
     rows: readonly [one: string, many: string]
   }
-  /** What is asked before the save; a warning where it replaces something. Without it nothing is asked. */
+  /** The question before the save, with a warning where it replaces something. Without this nothing is asked. */
   question?: (items: readonly Item[]) => { text: Markup; warns: boolean }
   save: (items: readonly Item[]) => Promise<Accepted>
   saved: (items: readonly Item[]) => string
+  /** For lists that take their amounts from a workbook. */
   sheet?: {
     template?: (rows: readonly Row[]) => Promise<Accepted & { canceled?: boolean }>
-    /** Said when the template is there. */
+    /** The message when the template is saved. */
     filled: (rows: readonly Row[]) => string
-    /** Asked when amounts are typed that aren't saved, and what they are: "quantities for 2 products". */
+    /** The question when typed amounts aren't saved yet, and how they are called: "quantities for 2 products". */
     typed: readonly [title: string, text: (count: number) => string]
     read: (cells: SheetCell[][], rows: readonly Row[]) => (Preview<Line> & { lines: readonly Line[]; items: readonly Item[] }) | Fault
-    /** Makes the template, and brings it back, only for some lists. */
+    /** True when the list has the workbook now. */
     offered?: () => boolean
   }
   keys?: KeyRow[]
 }
 
-/** What enters something; a template can be taken at any time. */
+/** The buttons that are disabled while nobody can type. The template can be saved at any time. */
 const enters = ['#btnUpload', '#btnSave']
 
+/** Shows a page on which a company types its opening stock or balances. `load` then reads the rows. */
 export function openingList<Row, Name extends string, Item, Line extends SheetLine = SheetLine>(options: OpeningList<Row, Name, Item, Line>) {
   const { title, record, texts, hasOpening, looksOnly = false, off = () => false } = options
   const sheet = looksOnly ? undefined : options.sheet
@@ -119,7 +124,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     the('#openingFigures').innerHTML = options.figures(list.rows(), collect().items).text
   }
 
-  /** Reads the rows as they are now. What was typed stays where it still belongs to one, or `anew` goes. False when they can't be read; the user was told. */
+  /** Reads the rows. Typed texts stay with their rows, unless `anew`. False when the rows can't be read; the user was told. */
   async function load(anew = false) {
     if (anew) boxes.clear()
     const rows = options.read().then(rows => {

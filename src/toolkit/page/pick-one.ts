@@ -1,4 +1,4 @@
-// One of a few ways to go on, each with what it leads to. The arrows go round, a number picks the way that has it, and Esc goes back.
+// Lets the user choose one of a few ways to go on, each with a line about what it leads to. Arrows move, a number chooses, and Esc goes back.
 import { html, type Markup } from '../rules/html.ts'
 import { ui } from './ui.ts'
 import './pick-one.css'
@@ -6,9 +6,9 @@ import './pick-one.css'
 export interface Way<Value extends string> {
   value: Value
   title: string
-  /** What it leads to, or what is to be known of it. */
+  /** What the way leads to, or what the user should know about it. */
   hint?: string
-  /** Before its title, as large as that: a letter. */
+  /** A letter before the title, in large. */
   mark?: string
 }
 
@@ -16,11 +16,11 @@ interface Choice<Value extends string> {
   title: string
   text?: string | Markup
   ways: readonly Way<Value>[]
-  /** Empty: one of the ways leads back. */
+  /** The label of the way back. Empty: one of the ways leads back. */
   no?: string
 }
 
-/** Nothing when the user went back. */
+/** Returns the `value` of the chosen way; undefined when the user went back. */
 export const pickOne = <Value extends string>({ title, text, ways, no = 'Cancel' }: Choice<Value>) =>
   ui.form({
     title,

@@ -1,5 +1,5 @@
-// A picture that the user chooses: made small enough to be stored with its record, or kept whole; shown, and taken away again. The box holds it as a
-// data URL.
+// A box for a picture that the user chooses. It shows the picture, can remove it, and holds it as a data URL: made small enough to be stored with its
+// record, or as it was.
 import { html } from '../rules/html.ts'
 import { fitted } from '../rules/pictures.ts'
 import { dataUrl } from './data-url.ts'
@@ -9,14 +9,14 @@ import { ui } from './ui.ts'
 const LONGEST_SIDE = 512
 const QUALITY = 0.7
 
-/** The picture in a file. */
+/** Reads the picture in a file; throws with a message for the user when there is none. */
 export async function readPicture(file: Blob): Promise<ImageBitmap> {
   const read = await file.arrayBuffer().catch(() => Promise.reject(new Error('Failed to read file')))
   return createImageBitmap(new Blob([read], { type: file.type })).catch(() => Promise.reject(new Error('Invalid image file')))
 }
 
-/** Drawn at a size of its own. A JPEG knows no transparency, and black would show: it gets a white ground. */
-export function drawn(picture: ImageBitmap, size: { width: number; height: number }, ground = '') {
+/** Draws a picture at this size on a canvas. `ground`: the colour behind it, for a JPEG has no transparency, and black would show. */
+export function drawnAt(picture: ImageBitmap, size: { width: number; height: number }, ground = '') {
   const canvas = Object.assign(document.createElement('canvas'), size)
   const brush = canvas.getContext('2d')!
   brush.imageSmoothingQuality = 'high' // small print of a large photograph stays legible
@@ -26,13 +26,13 @@ export function drawn(picture: ImageBitmap, size: { width: number; height: numbe
   return canvas
 }
 
-/** A data URL in the file's own kind of picture, else JPEG; nothing when it isn't one, which the user was told. */
+/** Makes a picture smaller, and returns it as a data URL: of the file's own type, or else a JPEG. Undefined when it is no picture; the user was told. */
 function reducedPicture(file: File, asJpeg: boolean): Promise<string | undefined> {
   return ui
     .busy('Reading the picture…', async () => {
       const picture = await readPicture(file)
       const type = !asJpeg && ['image/png', 'image/webp'].includes(file.type) ? file.type : 'image/jpeg'
-      return drawn(picture, fitted(picture.width, picture.height, LONGEST_SIDE), type === 'image/jpeg' ? '#fff' : '').toDataURL(type, QUALITY)
+      return drawnAt(picture, fitted(picture.width, picture.height, LONGEST_SIDE), type === 'image/jpeg' ? '#fff' : '').toDataURL(type, QUALITY)
     })
     .catch(async (error: Error) => {
       await ui.alert('Error', error.message, 'error')
@@ -40,7 +40,7 @@ function reducedPicture(file: File, asJpeg: boolean): Promise<string | undefined
     })
 }
 
-/** A JPG as it is. */
+/** The unchanged JPG as a data URL; undefined for other files, which the user was told. */
 async function wholeJpg(file: File) {
   if (!/\.jpe?g$/i.test(file.name) || !['', 'image/jpeg'].includes(file.type)) return void ui.alert('JPG Only', 'Please choose a .jpg/.jpeg image.', 'error')
   return dataUrl(new Blob([file], { type: 'image/jpeg' })).catch(() => void ui.alert('Read Failed', 'Could not read that image file.', 'error'))
@@ -48,7 +48,7 @@ async function wholeJpg(file: File) {
 
 const jpgOnly = '.jpg,.jpeg'
 
-/** `kept`: a JPG as it is; or any picture, but as a JPEG. */
+/** The markup of the box. `kept` 'whole': it takes only JPGs, and keeps them unchanged; 'jpeg': it takes any picture, and keeps a JPEG. */
 export const pictureBox = (id: string, name: string, kept?: 'whole' | 'jpeg') =>
   html`<div class="picture-box"${kept === 'jpeg' && html` data-jpeg`}><input type="text" id="${id}" name="${name}" hidden><img alt="" hidden>
 <button type="button" class="btn btn-quiet" data-choose><i class="bi bi-image"></i> Choose picture</button>
@@ -57,7 +57,7 @@ export const pictureBox = (id: string, name: string, kept?: 'whole' | 'jpeg') =>
 
 const isPicture = (value: string) => /^(data:image\/|https?:\/\/)/i.test(value)
 
-/** Writes a picture into its box, or takes it away. */
+/** Shows a picture in its box; an empty `value` removes it. */
 export function showPicture(box: HTMLInputElement, value: string) {
   box.value = value
   const whole = box.parentElement!
@@ -69,7 +69,7 @@ export function showPicture(box: HTMLInputElement, value: string) {
   the('small', whole).textContent = ''
 }
 
-/** Chosen by the user, so it counts as their entry. */
+/** Shows a picture that the user has chosen: it counts as something entered. */
 const enter = (box: HTMLInputElement, value: string) => {
   showPicture(box, value)
   box.dispatchEvent(Object.assign(new Event('change', { bubbles: true }), { __userPick: true }))

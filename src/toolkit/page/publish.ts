@@ -1,2 +1,2 @@
-/** Puts a module on the page's window under the name by which other screens' add-ons call it. Nivra's own code imports the module. */
+/** Makes functions global on the page, under the names by which add-ons call them. Nivra's own code imports the module instead. */
 export const publish = (names: Record<string, unknown>) => void Object.assign(window, names)

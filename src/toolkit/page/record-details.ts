@@ -1,22 +1,23 @@
-// What saved records hold beyond their rows in a list, read when it is first asked for and kept as long as the page is open.
+// The details of saved records, which are more than their rows in a list show. Each is read when it is first needed, and kept as long as the page is open.
 import type { DetailField, Details } from '../operations.ts'
 import { records } from '../rules/records.ts'
 import { ask } from './ask.ts'
 
 /** The names by which the server knows kinds of records. */
 const modules = new Set(Object.values(records).flatMap(kind => ('rk' in kind ? [kind.rk as string] : [])))
-/** The server reads them one by one. */
+/** How many ids one request has: the server reads the details one by one. */
 const atOnce = 5000
 
 const fields = new Map<string, DetailField[]>()
 const kept = new Map<string, Details>()
 
-/** "sales:12"; a row that stands for several records names them all: "sales-return:12,13". */
-export function recordsIn(rk: string) {
+/** The kind and the ids in a row's key: "sales:12", or "sales-return:12,13" for a row of several records. Undefined for kinds without details. */
+export function idsIn(rk: string) {
   const [module = '', ids = ''] = rk.split(':')
   return modules.has(module) ? { module, ids: ids.split(',').filter(id => /^\d+$/.test(id)) } : undefined
 }
 
+/** The fields of a kind's details, once `readFields` or `readDetails` has read them. */
 export const fieldsOf = (module: string) => fields.get(module) ?? []
 
 async function read(module: string, ids: string[]) {
@@ -30,16 +31,16 @@ async function read(module: string, ids: string[]) {
   }
 }
 
-/** The names of a kind's details. */
+/** Reads the fields that a kind's details have. */
 export async function readFields(module: string) {
   if (!fields.has(module)) await read(module, [])
 }
 
-/** The records behind these rows that aren't known yet, in parts of one kind that the server takes at once. */
+/** The records of these rows that aren't known yet, in parts for one request each: of one kind, and at most `atOnce`. */
 export function missingOf(rks: readonly string[], isKnown: (record: string) => boolean, atOnce: number) {
   const missing = new Map<string, string[]>()
   for (const rk of rks) {
-    const { module, ids } = recordsIn(rk) ?? { module: '', ids: [] }
+    const { module, ids } = idsIn(rk) ?? { module: '', ids: [] }
     for (const id of ids) {
       if (isKnown(`${module}:${id}`)) continue
       if (!missing.has(module)) missing.set(module, [])
@@ -51,16 +52,16 @@ export function missingOf(rks: readonly string[], isKnown: (record: string) => b
   )
 }
 
-/** Reads what is missing of these rows; answers whether there was anything to read. */
+/** Reads the details of these rows that aren't known yet. False when all were known. */
 export async function readDetails(rks: readonly string[]) {
   const parts = missingOf(rks, record => kept.has(record), atOnce)
   for (const { module, ids } of parts) await read(module, ids)
   return parts.length > 0
 }
 
-/** The details of a row; of several records together, lists follow each other, numbers add up, and no text stands there twice. */
+/** The details of a row. Where it stands for several records, lists are joined, numbers added up, and equal texts shown once. */
 export function detailsOf(rk: string): Details {
-  const { module, ids } = recordsIn(rk) ?? { module: '', ids: [] }
+  const { module, ids } = idsIn(rk) ?? { module: '', ids: [] }
   const all = ids.map(id => kept.get(`${module}:${id}`)).filter(details => details !== undefined)
   if (all.length < 2) return all[0] ?? {}
   const merged: Details = {}

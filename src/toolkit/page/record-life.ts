@@ -1,14 +1,17 @@
-// What happens to a record, on a page or in a pop-up: it is saved by one press at a time, and a refusal keeps the form.
+// Saves a record from a page or a pop-up: one press at a time, and a refusal keeps the form.
 import { Unanswered } from './ask.ts'
 import { once } from './once.ts'
 import type { Fault } from './record-form.ts'
 import type { Editor } from './record-page.ts'
 import { ui } from './ui.ts'
 
-/** True, or why it isn't saved: words, or with a title of their own. */
+/** True when the record is saved; otherwise why not, as a text or with a title of its own. */
 export type Outcome = true | string | Fault
 
-/** Answers nothing when the user was told what is wrong, or the save of an earlier press is still under way. */
+/**
+ * Returns the function that checks and saves what is in a form. It returns the entry and how its save ended; undefined when the user was told what is wrong,
+ * or an earlier press is still saving.
+ */
 export const sending = <R, Saved, Args extends unknown[]>(
   form: Pick<Editor<R, Saved>, 'known' | 'collect' | 'approved'>,
   save: (entry: Saved, ...more: Args) => Promise<Outcome>,
@@ -25,5 +28,6 @@ export const sending = <R, Saved, Args extends unknown[]>(
     }
   })
 
+/** Tells the user why a record isn't saved. `otherwise`: the text where there is no reason. */
 export const tellFault = (saved: string | Fault, title = 'Not saved', otherwise = 'Please try again.') =>
   typeof saved === 'string' ? ui.alert(title, saved || otherwise, 'error') : ui.alert(saved.title, saved.text, saved.icon ?? 'warning')

@@ -1,7 +1,7 @@
-// A short list that users keep themselves, below the form that adds to it: on a page, or in a pop-up of the page that offers its records.
+// A short list that users keep themselves, below the form that adds to it. It is on a page, or in a pop-up of the page that offers its records.
 //
 //   const batches = recordPopup({ id: 'batch', word: 'Batch', form, columns, read: () => must('getBatches'), … })
-//   await batches()   // ends when the pop-up has closed
+//   await batches()   // resolves when the pop-up has closed
 import type { Column } from '../rules/columns.ts'
 import { html } from '../rules/html.ts'
 import { addElement, the } from './dom.ts'
@@ -16,32 +16,33 @@ import { ui } from './ui.ts'
 import { mayReplace } from './unsaved.ts'
 
 export interface RecordList<R extends { id: number }, Entry> {
-  /** Begins the ids of its form, buttons and rows. */
+  /** The first part of the ids of its form, buttons and rows. */
   id: string
-  /** "Batch" */
+  /** What one record is called: "Batch". */
   word: string
   form: Editor<R, Entry>
   columns: Column<R>[]
-  /** Above the form, where it isn't "Add Class"; "Edit Class" follows. */
+  /** The heading of the form, where it isn't "Add Batch". */
   adds?: string
-  /** Above the list in a pop-up: "Existing Batches". */
+  /** The heading of the list in a pop-up: "Existing Batches". */
   existing?: string
   empty: string
   read: () => Promise<readonly R[]>
-  /** `before` is the one that is changed. Answers true, or the words of a refusal. */
+  /** Saves a record; `before` is the saved one that is changed. Returns true, or why it was refused. */
   save: (entry: Entry, before?: R) => Promise<true | string>
-  /** Why one can't be deleted. */
+  /** Why a record can't be deleted; undefined when it can. */
   keeps?: (record: R) => Promise<string | undefined>
   remove: (record: R) => Promise<true | string>
-  /** The records are others now. */
+  /** Called after each change of the records. */
   changed?: () => unknown
-  /** On a page: the name of the list, which is searched in this box. */
+  /** The name of the list, on a page; `search` is the box that searches it there. */
   title?: string
   search?: HTMLInputElement
-  /** The form waits for something else to be chosen. */
+  /** True while nothing can be saved, because something else must be chosen first. */
   isLocked?: () => boolean
 }
 
+/** Puts the form and the list into an element. `reload` then reads the records. */
 export function recordList<R extends { id: number }, Entry>(root: HTMLElement, options: RecordList<R, Entry>) {
   const { id, word, form, columns, adds = `Add ${word}`, existing, empty, title, search } = options
   const name = word.toLowerCase()
@@ -119,7 +120,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   return { list, reload, open, form: element }
 }
 
-/** The same in a pop-up, which is built when it is first opened. */
+/** Returns a function that opens the form and the list in a pop-up, and resolves when that has closed. */
 export function recordPopup<R extends { id: number }, Entry>(title: string, options: RecordList<R, Entry>) {
   let built: (ReturnType<typeof recordList<R, Entry>> & { modal: HTMLElement }) | undefined
   function build() {

@@ -1,4 +1,4 @@
-// A master's screen: one tab with the form, and one or more with lists; saving, editing and deleting go the same way on all of them.
+// The screen of a master, such as products: one tab with the form, and one or more with lists. Saving, editing and deleting go the same way on all of them.
 import { html, type Markup } from '../rules/html.ts'
 import { grouped } from '../rules/inr.ts'
 import type { Entry } from '../rules/list-lines.ts'
@@ -17,40 +17,40 @@ import { dropTypedAhead } from './type-ahead.ts'
 import { ui } from './ui.ts'
 import { mayReplace } from './unsaved.ts'
 
-/** Runs an edit or a deletion once the company's password for it was given, where it has one. */
+/** Runs an edit or a deletion after the company's password for it, where it has one. */
 export type Gate = (action: () => unknown) => Promise<unknown>
 
-/** What the page needs of a form; `recordForm` makes one, and a master may put its own rules around it. `Entry` is a record as it is saved. */
+/** The form, as the page needs it. `recordForm` makes one, and a master may add rules of its own. `Entry` is what is sent to be saved. */
 export interface Editor<R, Entry = R> {
   markup: Markup
-  /** The boxes are on the page now. */
+  /** Called once the boxes are on the page. */
   placed?(): void
   fill(record: R): void
   reset(): void
-  /** Ends when it is clear what was typed stands for; throws when that can't be told. Only then is it collected. */
+  /** Resolves when it is known which records the typed names stand for; throws when that can't be found out. `collect` is called only then. */
   known?(): Promise<unknown>
   collect(): Entry
-  /** False when something is wrong, which the user was told. */
+  /** False when something is wrong; the user was told. */
   approved(entry: Entry): Promise<boolean>
   focus(): void
 }
 
-/** A tab with a list, under the ids by which others find its pane, its search box and its rows. */
+/** A tab with a list, and the ids by which others find its pane, its search box (`search`) and its rows (`body`). */
 export interface ListPane<R> {
   tab: string
   tabId?: string
   pane: string
   search: string
-  /** In the search box: "Search this list". */
+  /** The pale text in the search box: "Search this list". */
   hint?: string
   body: string
-  /** Which of the records it shows; all of them when left out. */
+  /** True for the records that this list shows; without it all. */
   holds?: (record: R) => boolean
-  /** The workbook that its Excel button makes. */
+  /** The content of its Excel file, where that differs from the list. */
   file?: ListTableOptions<R>['file']
-  /** Records can come in from a workbook, whose template is there to be saved. */
+  /** For records that can come from a workbook: saves its template, and reads a filled one. */
   sheet?: { template: () => unknown; bringIn: () => unknown }
-  /** Boxes that say what it lists, at the end of the first line. */
+  /** Boxes that narrow the list, at the end of the first line. */
   boxes?: Markup
 }
 
@@ -62,7 +62,7 @@ export interface ListTool {
   act: () => unknown
 }
 
-/** A tab with something else, such as names that the form offers. */
+/** A tab with something else than the records, such as names that the form offers. */
 export interface OtherPane {
   tab: string
   pane: string
@@ -75,69 +75,70 @@ interface Texts {
   create: string
   /** What a record is called on the save button: "Add Product". */
   record?: string
-  /** Empties a new record's form, where it keeps what was entered for the next one. */
+  /** The label of the button that empties the form, where that keeps what was entered for the next record. */
   clear?: string
   empty: string
   notSaved: string | ((isNew: boolean) => string)
   deleting: string
-  /** Said when a record that is to be edited is there no more. */
+  /** Shown when a record that is to be edited is deleted by now. */
   missing?: Fault
-  /** Asked before a deletion, below its title; without it nothing is asked. */
+  /** The text of the question before a deletion; without it nothing is asked. */
   delete?: string
-  /** Said of a refusal without words. */
+  /** Shown when a deletion is refused without a reason. */
   notDeleted?: string
   deleted: string
-  /** Above questions and answers, where a master has words of its own. */
+  /** The titles of questions and messages, where they aren't the usual ones. */
   titles?: Partial<typeof usualTitles>
 }
 const usualTitles = { delete: 'Are you sure?', agree: 'Yes, delete it!', deleted: 'Deleted', notSaved: 'Not saved', notDeleted: 'Delete Failed' }
 
 export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
   title: string
-  /** Of the form element, its pane and its buttons, where others look for them. */
+  /** The ids of the form, its pane and its buttons, where others look for them. */
   ids: { form: string; create: string; save: string; cancel: string }
   texts: Texts
   form: Editor<R, Saved>
-  /** Boxes of the form that stand at the end of the first line. */
+  /** Boxes of the form that are shown at the end of the first line. */
   boxes?: Markup
-  /** Below the form. */
+  /** Shown below the form. */
   more?: Markup
   lists: ListPane<R>[]
   others?: OtherPane[]
   list: Omit<ListTableOptions<R>, 'into' | 'title' | 'tools' | 'file' | 'bodyId' | 'search' | 'empty'>
-  /** A list opens at its search box, and Enter on a row edits its record. */
+  /** A list opens with the cursor in its search box, and Enter on a row edits its record. */
   searchedFirst?: true
-  /** What a list shows of its records: groups with their heads. */
+  /** Adds headings between the records of a list. */
   listed?: (records: readonly R[]) => readonly Entry<R>[]
   gate: Gate
   /** Reads the records; throws when they can't be read, and the lists stay as they were. */
   load: () => Promise<readonly R[]>
-  /** Reads all of a record that the list shows in part; throws when it can't be read, and nothing is edited. */
+  /** Reads the whole record, where the list has only a part; throws when it can't be read, and nothing is edited. */
   whole?: (listed: R) => Promise<R>
-  /** Reads one by its id, for lists of a period; nothing when it is gone. */
+  /** Reads a record by its id, where the list has only those of a period; null when it is deleted. */
   read?: (id: number) => Promise<R | null>
-  /** Answers true, or the words of a refusal, which may have a title of their own. */
+  /** Returns true, or why the record was refused, which may have a title of its own. */
   save: (entry: Saved, isNew: boolean) => Promise<true | string | Fault>
-  /** After a save the form stays for the next one. */
+  /** After a save the form stays open for the next record. */
   staysInForm?: true
-  /** What follows a save. False: the list, as usual. */
+  /** What to do after a save. When it returns false, the list opens as usual. */
   saved?: (entry: Saved, isNew: boolean) => unknown
-  /** Others stand in the list, but belong to another page. */
+  /** False for records that are listed, but can be changed only on another page. */
   isOwn?: (record: R) => boolean
-  /** Why a record can't be changed or deleted, as its row tells already: said before the password is asked for, and in a few words under the mouse. */
+  /** Why a record can't be changed or deleted, as far as its row shows that: said before the password is asked for. `hint`: a few words under the mouse. */
   fixed?: (record: R, doing: Doing) => (Fault & { hint?: string }) | undefined
-  /** The same, where others must be asked. Without an answer it stays as it is. */
+  /** The same, where the server must be asked. Without an answer the record stays as it is. */
   keep?: (record: R, doing: Doing) => Promise<Fault | undefined>
-  /** What a deletion takes along, to be told before it. */
+  /** What is deleted together with a record, for the question before. */
   loses?: (record: R) => Promise<Markup | undefined>
-  /** Answers true, or the words of a refusal. Without it the rows have only actions of their own. */
+  /** Deletes a record, and returns true or why not. Without it the rows have no Edit and Delete. */
   remove?: (record: R) => Promise<true | string>
-  /** After the boxes were filled or emptied. */
+  /** Called after the form was filled with a record, or emptied. */
   filled?: (record: R | undefined) => void
 }
 
 export type RecordPage<R extends { id?: number | string }> = ReturnType<typeof recordPage<R>>
 
+/** Shows a master's screen. `reload` or `showRecords` then brings the records. */
 export function recordPage<R extends { id?: number | string }, Saved = R>(options: RecordPageOptions<R, Saved>) {
   const { title, ids, texts, form, gate, others = [] } = options
   const titles = { ...usualTitles, ...texts.titles }
@@ -218,7 +219,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     return fault ? tell(fault) : gate(act)
   }
 
-  /** Opens the pane of a tab: the form's, or a list's, there at a record. */
+  /** Opens a tab; a list at the row of the record `rk`. */
   function open(pane: string, rk?: string) {
     for (const link of tabs) {
       const on = link.dataset.pane === pane
@@ -244,6 +245,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     open(section.id, rk)
   }
 
+  /** Fills the form with a record, or begins a new one. */
   function begin(record?: R) {
     editing = record
     tellOpenRecord(record && options.list.record(record))
@@ -261,7 +263,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     for (const pane of panes) pane.list.show(entriesOf(pane, records))
   }
 
-  /** The records as they are now; nothing when they can't be read, which the user is told. */
+  /** Reads the records and shows them. Undefined when they can't be read; the user was told. */
   async function reload() {
     const reading = options.load()
     await Promise.all(panes.map(pane => pane.list.read(reading.then(records => entriesOf(pane, records)))))
@@ -296,14 +298,14 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     dropTypedAhead()
   }
 
-  /** Whoever goes on with what he has typed is led to it. */
+  /** Asks before typed texts are lost. False when the user keeps them: then the form opens. */
   async function isFree() {
     const may = await mayReplace(formElement)
     if (!may) openForm()
     return may
   }
 
-  /** Others may have changed the record since the list was read. */
+  /** Opens a record in the form. It is read again, for others may have changed it since the list was read. */
   async function edit({ id }: { id?: number | string }) {
     if (!(await isFree())) return
     const read = async () => {
@@ -391,7 +393,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   openForm()
   return {
     lists: panes.map(({ list }) => list),
-    /** Beside what brings records in from a workbook. */
+    /** Adds a button to every list, beside Import and Template. */
     addTool(tool: ListTool) {
       for (const pane of panes) pane.addTool(tool)
     },
@@ -399,13 +401,13 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     reload,
     openForm,
     openList,
-    /** Another screen may have named a record to edit in the address; it may have asked for the password, too. */
+    /** Edits the record that the address names, if any. The screen that led here may have asked for the password already, and then gives another `guard`. */
     async openNamed(guard: Gate = gate) {
       const id = new URLSearchParams(location.search).get('edit')
       if (id) await guard(() => edit({ id }))
     },
     edit,
-    /** Changes a record that stands behind one of the list. */
+    /** Opens a record in the form that is not itself in the list. */
     async change(record: R) {
       if (!(await isFree())) return
       openForm()

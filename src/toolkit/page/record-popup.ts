@@ -1,9 +1,9 @@
-// A record's form in a pop-up of its own: filled, saved, closed.
+// The form of a record in a pop-up of its own.
 //
 //   await popupForm({ title: 'New shift', fields, save: row => ask('harloSave', { entity: 'shift', row }), saved: 'Shift saved' })
 //
-// It answers what was done once it has closed. A refusal keeps it open with all that was typed; Esc, the cross and a press beside it ask before that
-// is lost, and close an untouched form at once.
+// It resolves once the pop-up has closed. A refusal keeps it open with all that was typed. Esc, the cross and a press beside it ask before that is lost, and
+// close an untouched form at once.
 import { html, type Markup } from '../rules/html.ts'
 import type { Accepted } from '../rules/operations.ts'
 import { Unanswered } from './ask.ts'
@@ -20,25 +20,25 @@ import './record-popup.css'
 
 interface PopupForm<R> {
   title: string
-  /** A Bootstrap icon. */
+  /** The class of a Bootstrap icon. */
   icon?: string
-  /** Small without it. */
+  /** The width; without it the pop-up is small. */
   size?: 'lg' | 'xl'
   fields: readonly Field<R>[]
-  /** What it begins with; the fields' own first values otherwise. */
+  /** What the boxes begin with; without it the fields' own first values. */
   values?: Partial<R>
   checks?: Check<R>[]
-  /** Above and below the boxes. */
+  /** Shown above the boxes; `note` is shown below them. */
   about?: Markup
   note?: Markup
-  /** The boxes are there, and filled. */
+  /** Called once the boxes are there and filled. */
   placed?: (form: RecordForm<R>, popup: HTMLElement) => void
-  /** What is not in the boxes counts as typed, too. */
+  /** True when the user has entered something outside the boxes: it counts as typed, too. */
   touched?: () => boolean
-  /** "Save" */
+  /** The label of the button that saves; without it "Save". */
   agree?: string
   save: (record: R) => Promise<Outcome | Accepted>
-  /** Said when it is done. */
+  /** The message after the save. */
   saved?: string | ((record: R) => string)
   remove?: { question: string | Markup; act: () => Promise<Outcome | Accepted>; removed: string }
 }
@@ -49,6 +49,7 @@ const outcome = (answer: Outcome | Accepted): Outcome =>
 let opened = 0
 focusFlow('.record-popup form', [{ at: 'input:not([type=checkbox]), select', Enter: along(formStops) }])
 
+/** Opens a record's form in a pop-up. Returns the saved record, 'removed' after a deletion, or undefined when the user gave up. */
 export async function popupForm<R extends object>(options: PopupForm<R>): Promise<R | 'removed' | undefined> {
   const { title, icon, size, fields, values = {}, checks, about, note, agree = 'Save', remove } = options
   const prefix = `pf${++opened}-`

@@ -1,4 +1,4 @@
-// The brand, category, model and variant boxes of a product form offer what the company's products already have there.
+// Offers values that the company's products already have, in the brand, category, model and variant boxes of a product form.
 import type { Markup } from '../rules/html.ts'
 import { html } from '../rules/html.ts'
 import { type Described, identity, usedValues } from '../rules/used-values.ts'
@@ -6,7 +6,7 @@ import { write } from './dom.ts'
 import { publish } from './publish.ts'
 import { suggest } from './suggest.ts'
 
-/** The boxes for `identity`, in the product master and in the quick-add pop-up. */
+/** The ids of these boxes in the order of `identity`: in the product master, and in the quick-add pop-up. */
 const forms = [
   ['brand_name', 'prod_category', 'model_name', 'variant'],
   ['q_brand_name', 'q_prod_category', 'q_model_name', 'q_variant'],
@@ -15,9 +15,10 @@ const boxOf = (id: string) => document.getElementById(id) as HTMLInputElement | 
 
 let products: readonly Described[] = []
 let length = 0
-/** For each box its values, and what was filled in above it when they were looked up. */
+/** The values of each box, and what the boxes above it held when they were looked up. */
 const kept = new Map<string, { above: string; values: string[] }>()
 
+/** The values for a box, as they fit the boxes above it. */
 export function getFieldSuggestions(id: string): string[] {
   const form = forms.find(ids => ids.includes(id))
   if (!form) return []
@@ -28,10 +29,10 @@ export function getFieldSuggestions(id: string): string[] {
   return kept.get(id)!.values
 }
 
-/** Whoever draws a list of their own for a box marks it so. */
+/** True for boxes with a list of their own. */
 const hasOwnList = (box: HTMLInputElement) => box.dataset.acCustom === '1'
 
-/** A value that was taken, not typed, ends the box. The form knows what comes next. */
+/** Goes on to the next box when a value was taken from the list instead of typed. The form knows which box that is. */
 function moveOn(event: Event) {
   const box = event.target as HTMLInputElement
   const typed = ![undefined, '', 'insertReplacementText'].includes((event as InputEvent).inputType)
@@ -40,22 +41,22 @@ function moveOn(event: Event) {
   queueMicrotask(() => (moveNext ?? moveQuickFormNext)?.(box)) // before another key can come
 }
 
-/** A value, or one of the things that have it. */
+/** A row of the list: a value, or one of the records that have it. */
 export interface Remembered {
   value: string
   key?: number
   line?: () => Markup
-  /** What follows when the row is taken, instead of going on to the next box. */
+  /** What happens when the row is taken, instead of going on to the next box. */
   take?: () => unknown
 }
 export interface Offer {
   rows: Remembered[]
   head?: Markup
-  /** When it ends, there is more to offer. */
+  /** Resolves when there is more to offer: then the box asks again. */
   more?: Promise<unknown>
 }
 const offers = new Map<string, (values: string[]) => Offer>()
-/** Lets a form say what a box offers for the values that fit. */
+/** Sets what a box offers, instead of the plain values; `offer` gets those that fit. */
 export const offerFor = (id: string, offer: (values: string[]) => Offer) => void offers.set(id, offer)
 
 const served = new WeakSet<HTMLInputElement>()
@@ -90,7 +91,7 @@ function serve(box: HTMLInputElement) {
   box.addEventListener('input', moveOn)
 }
 
-/** Takes the products as they are now. A list that was given before and has not grown is not looked through again. */
+/** Offers the values of these products from now on. The same list, if it hasn't grown, is not looked through again. */
 export function refreshFieldAutocomplete(list: unknown) {
   if (!Array.isArray(list)) return
   if (list !== products || list.length !== length) kept.clear()

@@ -1,4 +1,4 @@
-// The boxes above a report: what it is read for. Each stands under the name that the reading has for it.
+// The boxes above a report, which say what it is read for. Each has the name of its field in the request.
 import { html, type Markup } from '../rules/html.ts'
 import { nameMatch } from '../rules/names.ts'
 import { the } from './dom.ts'
@@ -8,12 +8,12 @@ import { suggest } from './suggest.ts'
 
 export interface ReportFilter<Value> {
   markup: Markup
-  /** The box is on the page now. */
+  /** Called once the box is on the page. `changed` reads the report again. */
   placed?(changed: () => unknown): void
   value(): Value
 }
 
-/** A day, or an empty text. */
+/** A date box; its value is a day or an empty text. */
 export const day = ({ id, label, begins }: { id: string; label: string; begins: string }): ReportFilter<string> => ({
   markup: html`<label for="${id}">${label}</label><input type="date" class="form-control" id="${id}" value="${begins}">`,
   placed(changed) {
@@ -24,7 +24,10 @@ export const day = ({ id, label, begins }: { id: string; label: string; begins: 
 
 export type Choice = [value: string, text: string]
 
-/** One of a few; others may be `added` once they are known. Anything but the first is a chip that comes off with ×. */
+/**
+ * A select with a few choices; others may be `added` once they are known. Any choice but the first turns it into a chip with an × that goes back to the
+ * first.
+ */
 export function choice({
   id,
   label = '',
@@ -39,9 +42,9 @@ export function choice({
   says: string
   choices: Choice[]
   added?: Promise<Choice[]>
-  /** The others, when they may be thousands: those that fit what is typed, all for an empty text. */
+  /** Finds the other choices, where there may be thousands: those that fit the typed text, all for an empty one. */
   found?: (typed: string) => Promise<readonly Choice[]>
-  /** There may be many, and they are found by typing. */
+  /** The choices are searched by typing, because there may be many. */
   searched?: boolean
 }) {
   const box = () => the<HTMLSelectElement>(`#${id}`)
@@ -75,7 +78,7 @@ export function choice({
       void added?.then(given => select.insertAdjacentHTML('beforeend', options(given).text))
     },
     value: () => box().value,
-    /** Other choices behind the first. The chosen one stays when it is among them. */
+    /** Replaces all choices but the first. What was chosen stays if it is among them. */
     offer(given: Choice[]) {
       const select = box()
       const chosen = select.value
@@ -86,7 +89,10 @@ export function choice({
   } satisfies ReportFilter<string> & { offer: (given: Choice[]) => void }
 }
 
-/** A party, found by name. What is typed drops the chosen one; the report is read again when another is chosen, or the box emptied. */
+/**
+ * A search box for a party; its value is the party's id, or null for all. Typing drops the chosen one. The report is read again when another is chosen, or
+ * the box emptied.
+ */
 export function party<Found extends { id: number }>({
   id,
   hint,
@@ -101,9 +107,9 @@ export function party<Found extends { id: number }>({
   says: string
   find: (typed: string) => Promise<readonly Found[]>
   name: (found: Found) => string
-  /** What tells those of one name apart. */
+  /** A text that tells parties of the same name apart. */
   beside?: (found: Found) => string
-  /** The page looks for what is typed itself: it stays, also when nobody is chosen. */
+  /** The page itself searches for the typed text: it stays, also when no party is chosen. */
   narrows?: boolean
 }): ReportFilter<number | null> & { choose: (found: Found) => void } {
   let chosen: number | null = null
@@ -140,7 +146,7 @@ export function party<Found extends { id: number }>({
       addKeys([{ key: 'Alt+F', label: says, act: `#${id}` }])
     },
     value: () => chosen,
-    /** Takes one that was found elsewhere. */
+    /** Chooses a party that was found elsewhere. */
     choose: found => take(found),
   }
 }

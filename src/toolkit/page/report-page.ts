@@ -1,4 +1,4 @@
-// A report: filters in one line, a list that fills the window, its sums at the foot. What it lists, and for what, is a table:
+// The page of a report: filters in one line, a list that fills the window, and its sums at the foot. A table says what it lists:
 //
 //   reportPage<InvoiceRow, InvoiceReportFor>({
 //     filters: { fromDate: day({ id: 'fromDate', … }), locId: choice({ … }) },
@@ -23,35 +23,37 @@ import type { ReportFilter } from './report-filters.ts'
 import './report-page.css'
 
 export interface ReportPageOptions<Row, Asked> {
-  /** The tab that it fills, on a page with a head of its own. */
+  /** The tab for the report, on a page with several. Without it the report is the whole page. */
   into?: HTMLElement
+  /** A box for each field of the request. */
   filters: { [Field in keyof Omit<Asked, 'search'>]-?: ReportFilter<Asked[Field]> }
   /** Throws `Unanswered` when the report can't be read. */
   read: (asked: Asked) => Promise<readonly Entry<Row>[]>
-  /** The id of the box that searches the list; without it there is none. */
+  /** The id of the box that searches the list; without it the list can't be searched. */
   search?: string
-  /** That box is one of the filters. */
+  /** The search box is one of the filters. */
   searchesByFilter?: true
-  /** The text in it goes along with the filters, as `search`, and the reading finds. */
+  /** The server searches: the text is sent with the filters, as `search`. */
   readsSearch?: true
   list: Omit<ListTableOptions<Row>, 'into' | 'title' | 'tools' | 'about' | 'search' | 'summed'> & { title?: string }
   /** What Enter does with a row. */
   open?: ListCursorOptions<Row>['open']
-  /** Where a new one is entered. */
+  /** The button that enters a new record. */
   create?: { label: string; act: () => unknown }
-  /** The screen brings the buttons of its files itself. */
+  /** The screen has its own buttons for files. */
   ownFiles?: true
   foldsInPlace?: ListCursorOptions<Row>['foldsInPlace']
-  /** What stands between the filters and the list; figures and charts of what was read are asked for each time. */
+  /** Shown between the filters and the list. A function is called after each reading, for figures and charts about the rows. */
   above?: Markup | (() => Markup)
-  /** Where the buttons of its files stand, on a page with a head of its own. */
+  /** The element for the buttons that make files, for a report in a tab. */
   tools?: HTMLElement
-  /** What its files say of it; the days of its filters when left out. */
+  /** A line for its files; without it the period of the filters. */
   about?: () => string
-  /** The list has been read, and stands there anew. */
+  /** Called after each reading, when the list is drawn. */
   shown?: () => void
 }
 
+/** Shows a report. `load` then reads its rows. */
 export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   const { filters, read, search: searchId, readsSearch, list: listed, open, create, ownFiles, foldsInPlace, shown, searchesByFilter } = options
   const { title } = { ...screens[document.body.dataset.screen as ScreenName], ...(listed.title && { title: listed.title }) }
@@ -122,10 +124,11 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   return {
     list,
     cursor,
-    /** Reads the rows again, for the filters as they stand. */
+    /** Reads the rows for the filters as they are now. The list keeps its place. */
     load: () => load(),
+    /** The same for other filters: the list begins at the top. */
     loadAnew,
-    /** Ends when what was last asked for stands there. */
+    /** Resolves when the last reading is done. */
     loaded: () => loading,
   }
 }

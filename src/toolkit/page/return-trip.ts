@@ -1,4 +1,4 @@
-// The way back from a record to the ledger or day book that led to it. There is one at a time, for half an hour; Alt+B goes it.
+// The way back from a record to the ledger or day book that opened it, with Alt+B. Only the last one is kept, for half an hour.
 import { type Address, recordScreens } from '../rules/records.ts'
 import { type ScreenName, screenAt, screens } from '../rules/screens.ts'
 import { go } from './go.ts'
@@ -24,13 +24,13 @@ function waiting<State>(): (Trip & State) | undefined {
   localStorage.removeItem(key)
 }
 
-/** Opens a record. Whoever shows `page` next finds there what it needs to stand as before. */
+/** Opens a record, and keeps `state` for `page`, so that it looks as before when the user comes back. */
 export function goFrom<State extends object>(page: ScreenName, state: State, { screen, query }: Address) {
   localStorage.setItem(key, JSON.stringify({ ...state, page, savedAt: Date.now() }))
   go(screen, query)
 }
 
-/** What the page left when it opened a record; nothing when it didn't, or long ago. */
+/** The `state` that the page kept when it opened a record; undefined when it has none, or an old one. It is given only once. */
 export function takeReturn<State>(page: ScreenName): State | undefined {
   const trip = waiting<State>()
   if (trip?.page !== page) return
@@ -39,10 +39,10 @@ export function takeReturn<State>(page: ScreenName): State | undefined {
   return trip
 }
 
-/** Nobody goes back any more. */
+/** Deletes the way back. */
 export const forgetReturn = () => localStorage.removeItem(key)
 
-/** On the screens that records open on. */
+/** Adds Alt+B on the screens of records. */
 export function installReturnTrip() {
   const trip = waiting()
   if (!trip || !recordScreens.has(document.body.dataset.screen as ScreenName)) return

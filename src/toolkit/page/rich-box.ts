@@ -1,4 +1,4 @@
-// A box for a text that its writer may format: bold, italic, underlined, lists. What it holds is markup, in tags and never in styles.
+// A box for formatted text: bold, italic, underlined, lists. Its value is markup, in tags and never in styles.
 import { html, type Markup } from '../rules/html.ts'
 import { the } from './dom.ts'
 import { addKeys } from './keys.ts'
@@ -12,14 +12,16 @@ const tools = [
   { does: 'insertOrderedList', icon: 'bi-list-ol', title: 'Numbered list' },
 ]
 
+/** The markup of the box. `hint`: the pale text while it is empty. */
 export const richBox = (id: string, label: string, hint = '', holds?: Markup) =>
   html`<div class="rich-box"><div class="rich-tools">${tools.map(
     ({ does, icon, title }) => html`<button type="button" data-format="${does}" title="${title}" tabindex="-1"><i class="bi ${icon}"></i></button>`,
   )}</div><div class="form-control rich" id="${id}" contenteditable="true" role="textbox" aria-multiline="true" aria-label="${label}" data-hint="${hint}">${holds}</div></div>`
 
-/** Nothing but the blank line that emptying a box leaves behind is nothing. */
+/** The markup in the box; empty when it has no text, though the browser leaves a blank line there. */
 export const richValue = (box: HTMLElement) => (box.textContent?.trim() ? box.innerHTML : '')
 
+/** Shows a formatted text in the box, without any scripts in it. */
 export async function showRich(box: HTMLElement, value: string) {
   box.innerHTML = (await richText(value)).text
 }
@@ -27,14 +29,14 @@ export async function showRich(box: HTMLElement, value: string) {
 const boxAt = (node: Element | null) => node?.closest<HTMLElement>('.rich') ?? null
 const here = () => boxAt(document.activeElement)
 
-/** Editable text has no other way to be formatted so that Ctrl+Z takes it back. */
+/** Formats the selected text. Only this command, though outdated, lets Ctrl+Z undo it. */
 function format(does: string, value?: string) {
   document.execCommand('styleWithCSS', false, 'false')
   document.execCommand(does, false, value)
   showState()
 }
 
-/** A tool is lit while what it does holds at the cursor. */
+/** Lights the tools whose format the text at the cursor has. */
 function showState() {
   const box = here()?.parentElement
   for (const tool of box?.querySelectorAll<HTMLElement>('[data-format]') ?? []) tool.ariaPressed = String(document.queryCommandState(tool.dataset.format!))

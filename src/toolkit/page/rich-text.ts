@@ -1,12 +1,12 @@
 import { asMarkup, type Markup } from '../rules/html.ts'
 
-/** Text that someone formatted elsewhere, without any script or handler of it, and without rules for the page around it. */
+/** The markup of a text that someone has formatted, without scripts, handlers, and styles for the page around it. */
 export async function richText(text: string): Promise<Markup> {
   const { default: purify } = await import('dompurify')
   return asMarkup(purify.sanitize(text, { FORBID_TAGS: ['style'] }))
 }
 
-/** What it says, line by line, for where there is no formatting. */
+/** A formatted text without its formatting, line by line. */
 export function plainText(text: string) {
   const { body } = new DOMParser().parseFromString(text, 'text/html')
   for (const line of body.querySelectorAll('p, div, li')) line.before('\n')

@@ -1,4 +1,4 @@
-// What can be done with a row of a list: buttons in the row, or a menu behind its "⋮".
+// The actions of a list's rows: buttons in the row, or a menu behind its "⋮".
 
 import { html } from '../rules/html.ts'
 import { putBeside } from './beside.ts'
@@ -8,25 +8,26 @@ import { topModal } from './modals.ts'
 export interface RowAction<Row> {
   name: string
   label: string
-  /** What it is for, or why it does nothing, under the mouse. */
+  /** The text under the mouse: what the action is for, or why it does nothing. */
   says?: string | ((row: Row) => string | undefined)
-  /** Of the menu. */
+  /** Its icon in the menu. */
   icon?: string
   look?: 'quiet' | 'danger'
   when?: (row: Row) => boolean
   act: (row: Row) => unknown
-  /** The key that does the same from the row. */
+  /** The key that does the same, as the menu shows it. */
   key?: string
   /** A small button at the end of its line in the menu. */
   aside?: { icon: string; title: string; act: () => unknown }
 }
 
+/** The text under the mouse for an action of this row. */
 export const saysOf = <Row>({ says }: RowAction<Row>, row: Row) => (typeof says === 'function' ? says(row) : says)
 
 let close: (() => void) | undefined
 let openedBy: HTMLElement | undefined
 
-/** Opens the menu of a button; a second press closes it. */
+/** Opens the menu with a row's actions below its button; a second press closes it. */
 export function rowMenu<Row>(button: HTMLButtonElement, actions: RowAction<Row>[], row: Row) {
   const again = openedBy === button
   close?.()

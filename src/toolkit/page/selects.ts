@@ -1,6 +1,6 @@
-// Every select is searched by typing: a text box with a suggestion list stands in for it. The select stays in the page, hidden, and holds
-// the value; code that reads it, sets it, fills it or listens for its changes notices nothing. `data-no-search="true"` keeps it as it is.
-// A typed text that is no choice stays in the box, marked, and no save goes out meanwhile (fields.ts): the former choice would look like one that was meant.
+// Makes every select searchable by typing: a text box with a suggestion list takes its place. The select stays in the page, hidden, and holds the value;
+// code that reads it, sets it, fills it or listens for its changes notices nothing. `data-no-search="true"` keeps a select as it is. A typed text that is no
+// choice stays in the box, marked, and nothing is saved meanwhile (`fields.ts`): the former choice would look like one that was meant.
 // Tab needs no help: the browser passes over the hidden select and selects the text of the next box.
 import { choice } from '../rules/fields.ts'
 import { nameMatch, nameSort } from '../rules/names.ts'
@@ -12,23 +12,26 @@ import { publish } from './publish.ts'
 import { suggest } from './suggest.ts'
 import { watch } from './watch.ts'
 
-/** Stands right after its select, whose id is in `data-for`. */
+/** The text box in place of a select. It follows the select, whose id is in `data-for`. */
 interface StandIn extends HTMLInputElement {
   ssWillPickOnEnter(): boolean
 }
 
 type Choosable = Pick<HTMLOptionElement, 'value' | 'text'>
 const finders = new WeakMap<HTMLSelectElement, (typed: string) => Promise<readonly Choosable[]>>()
-/** For choices too many to stand in the page: they are looked up by what is typed, and only one that is chosen becomes an option. */
+/** Looks up the choices of a select by what is typed, where there are too many for the page. Only a chosen one becomes an option. */
 export const findChoices = (select: HTMLSelectElement, find: (typed: string) => Promise<readonly Choosable[]>) => void finders.set(select, find)
 
 const label = (option: Choosable | undefined) => option?.text.trim() ?? ''
 const plain = (text: string) => text.trim().toLowerCase()
-/** Without what is often left out: "18" is 18%, and "no route" is "— No route —". */
+/** A text without what people often leave out: "18" then matches 18%, and "no route" matches "— No route —". */
 const bare = (text: string) => plain(text).replace(/^[—–\s]+|[—–%.\s]+$/g, '')
 const optionFor = (select: HTMLSelectElement, value: string) => [...select.options].find(option => option.value === value)
 
-/** "All", "None" and "— No route —" can be chosen; "-- Select --" and "Loading…" only say that nothing is. */
+/**
+ * True for options that can be chosen, such as "All", "None" or "— No route —"; false for "-- Select --" and "Loading…", which only say that nothing is
+ * chosen.
+ */
 function isChoice(option: HTMLOptionElement, keepBlank: string | undefined) {
   if (option.disabled || option.value !== '') return !option.disabled
   if (keepBlank) return keepBlank === 'true'
@@ -40,7 +43,7 @@ function choices(select: HTMLSelectElement, typed: string) {
   return nameSort(listed, label, typed)
 }
 
-/** Code sets `value` or `selectedIndex`, and no event tells of it. */
+/** Calls `told` when code sets `value` or `selectedIndex`, for no event says so. */
 function whenSet(select: HTMLSelectElement, told: () => void) {
   for (const name of ['value', 'selectedIndex'] as const) {
     const { get, set } = Object.getOwnPropertyDescriptor(HTMLSelectElement.prototype, name)!
@@ -55,26 +58,27 @@ function whenSet(select: HTMLSelectElement, told: () => void) {
   }
 }
 
-/** Selects above a report say what it shows; nothing is saved there but in pop-ups. */
+/** True for selects above a report, which only say what it shows: nothing is saved there except in pop-ups. */
 const isFilter = (select: HTMLSelectElement) =>
   finders.has(select) || (screenAt(document.body.dataset.screen ?? '')?.kind === 'report' && !select.closest('.modal'))
 
 const boxes = new WeakMap<Element, () => boolean>()
+/** True for the text box in place of a select. */
 export const isSelectBox = (box: Element) => boxes.has(box)
-/** Whether the user has typed what is no choice; then the box says so. A text that names one is taken. */
+/** True when the box holds a text that is no choice; then it is marked. A text that names a choice is taken. */
 export const lacksChoice = (box: Element) => boxes.get(box)!()
 
 const needs = new WeakMap<HTMLSelectElement, () => boolean>()
-/** A select that decides nothing at times: then a text that is no choice gives way to the save. */
+/** For a select that at times decides nothing: while `isNeeded` is false, a text that is no choice doesn't stop a save. */
 export const neededWhen = (select: HTMLSelectElement, isNeeded: () => boolean) => void needs.set(select, isNeeded)
 
-/** A form that is emptied empties the boxes, too. */
+/** What empties the box of each select when its form is emptied. */
 const emptied = new WeakMap<HTMLSelectElement, () => unknown>()
 const followers = new WeakMap<HTMLSelectElement, () => void>()
 const follow = (selects: Iterable<HTMLSelectElement>) => {
   for (const select of selects) followers.get(select)?.()
 }
-/** Of the selects alone; watching classes and styles all over the page would cost every screen. */
+/** Watches the selects alone: watching classes and styles all over the page would slow every screen down. */
 const changes = new MutationObserver(records => follow(new Set(records.map(({ target }) => (target as Element).closest('select')!))))
 
 function enhance(select: HTMLSelectElement) {
@@ -87,7 +91,7 @@ function enhance(select: HTMLSelectElement) {
   box.dataset.for = select.id
   box.ariaLabel = select.labels[0]?.textContent?.trim() ?? select.ariaLabel
 
-  /** While nothing is chosen the placeholder shows. */
+  /** The text of the chosen option; empty while nothing is chosen, so that the placeholder shows. */
   const shownValue = () => {
     const option = optionFor(select, select.value)
     return option && (option.value !== '' || isChoice(option, select.dataset.keepBlankOption)) ? label(option) : ''
@@ -117,7 +121,7 @@ function enhance(select: HTMLSelectElement) {
   box.dataset.noUnsaved = ''
   for (const type of ['input', 'change']) box.addEventListener(type, event => event.stopPropagation())
 
-  /** What the box was last given; anything else was typed. */
+  /** The text that the page has last put into the box: anything else was typed. */
   let given = ''
   const showValue = () => {
     given = shownValue()
@@ -194,12 +198,13 @@ function enhanceAll(selects: Iterable<HTMLElement>) {
   }
 }
 
-/** For a screen that can't wait for the selects it has just added. */
+/** Makes selects searchable at once, for screens that can't wait for it after adding them. */
 function enhanceSearchableSelects(root?: ParentNode) {
   const within = typeof root?.querySelectorAll === 'function' ? root : document
   enhanceAll([...(within instanceof HTMLSelectElement ? [within] : []), ...within.querySelectorAll('select')])
 }
 
+/** Makes all selects of the page searchable, also those that appear later. */
 export function installSelects() {
   watch('select', enhanceAll)
   // A form is emptied once its listeners are done.

@@ -1,4 +1,4 @@
-// Bringing in a workbook: it is chosen, read and shown with what is wrong with each row, before anything is saved.
+// Imports records from a workbook: the user chooses it, and sees what is wrong with each row before anything is saved.
 import type { Column } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
 import type { Accepted } from '../rules/operations.ts'
@@ -10,13 +10,13 @@ import { once } from './once.ts'
 import type { Fault } from './record-form.ts'
 import { ui } from './ui.ts'
 
-/** The cells of a workbook's first sheet. */
+/** The cells of a workbook's first sheet, row by row. `file`: its content as base64. */
 export const cellsIn = (file: string) => must('readSheet', file)
 
-/** In bytes: no workbook that can be taken is as large. */
+/** The largest file in bytes: no workbook that can be read is as large. */
 const LARGEST = 200_000_000
 
-/** Lets the user choose a workbook; answers what `reading` makes of the file, which comes as base64, or nothing when they thought better of it. */
+/** Lets the user choose a workbook, and returns what `reading` makes of its content, which comes as base64. Undefined when the user chooses none. */
 export async function chooseSheet<Read>(reading: (file: string, name: string) => Promise<Read>) {
   const box = Object.assign(document.createElement('input'), { type: 'file', accept: '.xlsx,.xls,.csv' })
   const chosen = new Promise<File | undefined>(done => {
@@ -38,7 +38,7 @@ export async function chooseSheet<Read>(reading: (file: string, name: string) =>
 
 const verdict = ({ faults, warning }: SheetLine) => [...faults, ...(faults.length === 0 ? [warning ?? 'Valid'] : [])].join(', ')
 
-/** Shows what a workbook holds. True: the user takes it. */
+/** Shows the rows of a workbook, each with what is wrong. True when the user has taken them. */
 export async function previewSheet<Line extends SheetLine>({
   title,
   head = 'Status',
@@ -52,17 +52,17 @@ export async function previewSheet<Line extends SheetLine>({
   empty,
 }: {
   title: string
-  /** Above what is wrong with each row. */
+  /** The heading above what is wrong with each row. */
   head?: string
   columns: Column<Line>[]
   lines: readonly Line[]
   summary?: Markup | string
   note?: string
-  /** The button that takes the rows; without it there are none to take. */
+  /** The label of the button that takes the rows; without it there are none to take. */
   yes?: string
   /** The rows can't be taken as they are. */
   locked?: boolean
-  /** Saves them. The preview stays until this answers true. */
+  /** Saves the rows. The preview stays open until this returns true. */
   take?: () => Promise<boolean>
   empty: string
 }) {
@@ -98,32 +98,32 @@ export async function previewSheet<Line extends SheetLine>({
 interface SheetImport<Line extends SheetLine> {
   /** Saves the workbook in which the records are entered. */
   template: () => Promise<Accepted & { canceled?: boolean }>
-  /** Runs while the user looks for the workbook. */
+  /** Called while the user looks for the workbook, to read early what will be needed. */
   expect?: () => unknown
-  /** What else it needs is asked while the workbook is read. `locked`: as long as a row is wrong, none is saved. */
+  /** Reads the workbook, given as base64. `locked`: as long as a row is wrong, none is saved. */
   read: (file: string) => Promise<{ columns: Column<Line>[]; lines: readonly Line[]; summary?: string; locked?: boolean }>
-  /** Answers why the rows aren't saved; nothing when they are. */
+  /** Saves the rows. Returns why they aren't saved; undefined when they are. */
   save: (lines: readonly Line[]) => Promise<Fault | undefined>
-  /** What follows. */
+  /** Called after the save. */
   saved: () => unknown
   texts: {
     title: string
     unread: string
     saved: string
-    /** Above that: "Imported". */
+    /** The title of the message: "Imported". */
     done?: string
-    /** "Import" */
+    /** The label of the button that takes the rows: "Import". */
     take?: string
-    /** Above what is wrong with each row: "Error Description". */
+    /** The heading above what is wrong with each row: "Error Description". */
     faults?: string
-    /** Said below the rows while one is wrong, and none is saved for it. */
+    /** Shown below the rows while one of them is wrong, and none can be saved. */
     locked?: string
-    /** Said of a workbook without rows. */
+    /** Shown for a workbook without rows. */
     none?: readonly [title: string, text: string]
   }
 }
 
-/** What a master's list does with workbooks of its records. */
+/** Returns the two actions of a master's list: `template` saves the empty workbook, `bringIn` imports a filled one. */
 export function sheetImport<Line extends SheetLine>({ template, expect, read, save, saved, texts }: SheetImport<Line>) {
   const { done = 'Imported', take: yes = 'Import', faults: head = 'Error Description', none: [nothing, why] = ['Empty Excel', 'No data found'] } = texts
   const answered = (title: string, work: () => Promise<unknown>) =>

@@ -1,5 +1,5 @@
-// Shows the amounts and stored days that a page prints the Indian way, on screen only: whoever reads such a text, or an element close around it, gets
-// what the page wrote. `data-no-comma` or the class `no-comma` keeps everything inside an element as it is written.
+// Shows amounts and stored days on a page in the Indian way, but only on the screen: code that reads such a text, or an element close around it, gets what
+// the page wrote. `data-no-comma` or the class `no-comma` keeps everything inside an element as it is written.
 import { groupDigits } from '../rules/inr.ts'
 import { shownText } from '../rules/shown-text.ts'
 import { publish } from './publish.ts'
@@ -8,7 +8,7 @@ import { textsIn, watchTexts } from './watch.ts'
 const asWritten = 'svg, [data-no-comma], .no-comma, [contenteditable]:not([contenteditable="false"])'
 const skipped = new Set('SCRIPT STYLE TEXTAREA SELECT OPTION OPTGROUP NOSCRIPT TITLE CODE PRE TEMPLATE'.split(' '))
 
-/** What the page wrote into a text. It counts for as long as the text holds what was made of it. */
+/** What the page wrote into each text (`raw`), and what is shown instead. It counts as long as the text still holds `shown`. */
 const records = new WeakMap<Text, { raw: string; shown: string }>()
 const onScreen = (text: Text): string => Reflect.get(Text.prototype, 'data', text)
 function written(text: Text) {
@@ -17,7 +17,7 @@ function written(text: Text) {
   return record?.shown === now ? record.raw : now
 }
 
-/** Markup is read from a copy that holds the written texts; no picture loads and no script runs there. */
+/** The markup as the page wrote it, read from a copy in which no picture loads and no script runs. */
 const elsewhere = document.implementation.createHTMLDocument()
 function writtenMarkup(element: Element) {
   const copy = elsewhere.importNode(element, true)
@@ -26,7 +26,10 @@ function writtenMarkup(element: Element) {
   return copy.innerHTML
 }
 
-/** The platform leaves hidden texts and spare blanks out of a rendered text; the written amounts are put back into it in their order. */
+/**
+ * The `innerText` as the page wrote it. The browser leaves hidden texts and spare blanks out, so the written amounts are put back one by one, in their
+ * order.
+ */
 function writtenAsRendered(element: HTMLElement) {
   const rendered: string = Reflect.get(HTMLElement.prototype, 'innerText', element)
   const allHidden = !element.checkVisibility()
@@ -44,7 +47,7 @@ function writtenAsRendered(element: HTMLElement) {
   return result + rendered.slice(from)
 }
 
-/** Properties for single nodes that are read in a way of their own and written as ever. */
+/** Properties for single nodes that are read by these functions, and written as ever. */
 const readBack = <N extends Node>(platform: N, readers: Record<string, (node: N) => string>): PropertyDescriptorMap =>
   Object.fromEntries(
     Object.entries(readers).map(([name, read]) => [
@@ -88,6 +91,7 @@ function show(text: Text) {
   Reflect.set(Text.prototype, 'data', shown, text)
 }
 
+/** Shows the page's amounts and stored days the Indian way, also those that are written later. */
 export function installShownTexts() {
   publish({ INRFormat: { format: shownText, group: groupDigits }, __inrCommaFormat: true })
   watchTexts(texts => texts.forEach(show))

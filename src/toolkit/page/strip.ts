@@ -1,7 +1,7 @@
-// The strip at the foot of every page: what users must see wherever they are, and what is theirs to press, covers no page there.
+// The strip at the foot of every page. What users must see or press wherever they are is shown there, where it covers no page.
 const strip = Object.assign(document.createElement('div'), { id: 'strip' })
 
-/** Puts it there, or takes it away. */
+/** Shows a notice in the strip, or removes it. */
 export function inStrip(notice: HTMLElement, isWanted: boolean) {
   if (!isWanted) notice.remove()
   else if (notice.parentElement !== strip) strip.append(notice)

@@ -1,9 +1,9 @@
-// On a touch screen the system shows its keyboard whenever a text box gets the focus after a touch, and covers half the bill. Here it comes
-// only for the box that the finger tapped: not for one that a screen puts the cursor into, not for one that slid under the finger while
-// the page was drawn anew. Such a box works as ever, for the scanner and the PC's own keyboard. The focus event is early enough to tell the
-// browser so; it asks for the keyboard once the event's handlers are done.
+// Keeps the system's keyboard away on touch screens until it is wanted. The system shows it whenever a text box gets the focus after a touch, and it covers
+// half the bill. Here it opens only for the box that the finger tapped: not for one that a screen puts the cursor into, nor for one that slid under the finger
+// while the page was drawn again. Such a box works as ever, for the scanner and the PC's own keyboard. The focus event is early enough to tell the browser so:
+// it asks for the keyboard once the event's handlers are done.
 
-/** A tap on a box so soon after one on something else was meant for something else. */
+/** A tap on a box within so many milliseconds after one on something else was meant for something else. */
 const rapid = 500
 const memory = '__nivraLastPointer'
 
@@ -11,7 +11,7 @@ type By = 'touch' | 'mouse' | 'key' | ''
 let by = (sessionStorage.getItem(memory) ?? '') as By // a tapped link opens a page that focuses its first box
 let aimedAt: Element | null = null
 let lastTap = { at: 0, box: null as HTMLElement | null }
-/** The box whose keyboard the finger asked for. */
+/** The box that the user has tapped, and that may have the keyboard. */
 let chosen: Element | null = null
 
 const notTyped = new Set(['button', 'checkbox', 'radio', 'range', 'color', 'file', 'submit', 'reset', 'image', 'hidden'])
@@ -21,7 +21,7 @@ function isTextBox(element: Element | null): element is HTMLElement {
   return element instanceof HTMLElement && element.isContentEditable
 }
 
-/** The text box that a press on an element is for. */
+/** The text box that a press on an element is meant for. */
 function boxAt(target: Element) {
   let box = target
   while (box.parentElement && isTextBox(box.parentElement)) box = box.parentElement // all of an editable text
@@ -31,12 +31,12 @@ function boxAt(target: Element) {
 }
 
 const boxes = 'input, textarea, [contenteditable]:not([contenteditable=false])'
-/** Also when the press hit the small frame around the box. */
+/** True when a press on an element was meant for the box, also when it hit the small frame around it. */
 const aims = (target: Element | null, box: HTMLElement) =>
   target !== null &&
   (boxAt(target) === box || ((target === box.parentElement || target === box.parentElement?.parentElement) && target.querySelectorAll(boxes).length === 1))
 
-/** The box's own attributes, while others keep the keyboard away. */
+/** The own attributes of boxes whose keyboard is kept away. */
 const held = new Map<Element, [name: string, own: string | null][]>()
 function hold(box: HTMLElement) {
   if (held.has(box)) return
@@ -103,6 +103,7 @@ function typed({ isTrusted }: KeyboardEvent) {
   document.activeElement?.classList.remove('caretless')
 }
 
+/** Lets a touch open the system's keyboard only for the box that was tapped. */
 export function installTouchKeyboard() {
   addEventListener('pointerdown', pressed, true)
   addEventListener('keydown', typed, true)

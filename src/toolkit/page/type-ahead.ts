@@ -1,41 +1,41 @@
-// Whoever types on while the page is at work means what comes of that, and not what they still see. Their keys wait, and are then pressed again in their
-// order and at their times, which tell a scanner from a person. All who hold keys share one queue: a key that is pressed again may itself begin what the
-// next ones are meant for.
+// Keeps what is typed while the page is at work: it is meant for what comes of that, and not for what is still on the screen. The keys wait, and are then
+// pressed again in their order and at their times, which tell a scanner from a person. All code that holds keys shares one queue, for a key that is pressed
+// again may itself begin what the next ones are meant for.
 import { usable } from './controls.ts'
 import { keyName } from './key-name.ts'
 import { addKeys, toFocus } from './keys.ts'
 import { atEnd } from './lifetime.ts'
 import { topModal } from './modals.ts'
 
-/** Milliseconds without a key after which the hands have come to rest. */
+/** After so many milliseconds without a key the user has stopped typing. */
 const rest = 400
-/** No finger presses a key twice in so few milliseconds: it has bounced. */
+/** Two presses of one key within so many milliseconds are one: the key has bounced. */
 const bounce = 30
 
-/** Types on where the cursor is by now; `false` forgets what was typed, for nothing has come of the work. */
+/** Ends the waiting, and presses the kept keys where the cursor is by then; `false` drops them, because nothing has come of the work. */
 export type TypeOn = (isWanted?: boolean) => void
 
 interface Holder {
-  /** Others have their usual effect. */
+  /** True for the keys that wait; all others have their usual effect. */
   isFor: (event: KeyboardEvent) => boolean
-  /** What they are meant for comes in any case, whatever message has to be read before. */
+  /** True when the kept keys will be needed in any case, even if a message has to be read before. */
   isSure: () => boolean
 }
 const holders = new Set<Holder>()
 const waiting: KeyboardEvent[] = []
-/** The key that had its effect last. */
+/** The last key that had an effect. */
 let last = { name: '', at: 0 }
-/** It has ended a step: until then it means nothing more. */
+/** When that key has ended a step: pressed again before this time, it has no effect. */
 let endedAt = 0
-/** When a message has cut off what was being typed, or the last key after that came. */
+/** When a message has interrupted the typing, or the last key after that came. */
 let cutAt = Number.NEGATIVE_INFINITY
-/** When a message came that hasn't been read yet, or the last key after that. */
+/** When a message came that the user hasn't read yet, or the last key after that. */
 let unreadAt = Number.NEGATIVE_INFINITY
 
-/** Held down with others, or the window's own. */
+/** Keys that never wait: those held down with others, and the window's own. */
 const leftAlone = ['Control', 'Alt', 'Shift', 'Meta', 'AltGraph', 'F5', 'F11']
 
-/** Whether a key means something. One that leads on may have bounced; a code can have the same digit twice. */
+/** True when a key has an effect. Keys that lead on may have bounced; digits count, for a code can have the same one twice. */
 function counts(event: KeyboardEvent) {
   const name = keyName(event)
   if (name === last.name && /Enter|\+/.test(name) && event.timeStamp < Math.max(last.at + bounce, endedAt)) return false
@@ -62,15 +62,15 @@ addEventListener(
   true,
 )
 
-/** Somebody holds keys already: what is typed is meant for that. */
+/** True while any code holds keys. */
 export const areKeysHeld = () => holders.size > 0
 
-/** A message has an answer to wait for; one that only says what goes on has none. */
+/** True while a message waits for an answer. Messages that only say what goes on don't count. */
 export const isAsking = () => document.querySelector('.swal2-container > :not([data-loading])') !== null
 
 /**
- * What is typed from now on is meant for what comes of the work that begins; a message that asks meanwhile has its own keys.
- * `ends`: the key that has led here has done its work. Pressed again before any other one, it means nothing.
+ * Makes keys wait from now on, until the returned function is called. They are meant for what comes of the work that begins; a message that asks meanwhile
+ * gets its own keys. `ends`: the key that has led here is done, and has no effect if it is pressed again before any other.
  */
 export function holdKeys({ isFor = () => !isAsking(), isSure = () => false, ends = false }: Partial<Holder> & { ends?: boolean } = {}): TypeOn {
   const holder = { isFor, isSure }
@@ -83,7 +83,7 @@ export function holdKeys({ isFor = () => !isAsking(), isSure = () => false, ends
   }
 }
 
-/** What is typed meanwhile is meant for what comes of this work: the choices that follow from another one, or a pop-up. */
+/** Makes keys wait until `work` is done, and returns its result: for keys that are meant for what it brings, such as a pop-up. */
 export async function keysWaitFor<T>(work: Promise<T>, how?: Parameters<typeof holdKeys>[0]) {
   const typeOn = holdKeys(how)
   let isDone = false
@@ -98,13 +98,16 @@ export async function keysWaitFor<T>(work: Promise<T>, how?: Parameters<typeof h
 
 // ---- pressing them again
 
-/** Lets the page do what follows from a key, and what it has put off for a moment. */
+/** Waits until the page has handled a key, and what it has put off for a moment. */
 const aMoment = () => new Promise(done => setTimeout(done))
 
-/** Characters that follow each other in fewer milliseconds may be those of a code. */
+/** Characters within so many milliseconds may come from a scanner. */
 const pace = 80
-/** A code is in its midst, perhaps, which a page that changes now would cut in two; a busy one hears of its keys late. */
-export const isTyping = () => performance.now() - last.at < 2 * pace
+/**
+ * True while a scanner may be in the middle of a code, which a change of the page would cut in two. Twice the usual time, because a busy page gets its keys
+ * late.
+ */
+export const mayBeScanning = () => performance.now() - last.at < 2 * pace
 const isCharacter = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => key.length === 1 && !ctrlKey && !altKey && !metaKey
 
 let isPressing = false
@@ -125,7 +128,7 @@ async function pressOn() {
   isPressing = false
 }
 
-/** What the browser does for a key that nobody has taken. */
+/** What the browser does with a key that nobody handles: a key that code presses has no such effect. */
 const usual: Record<string, (here: HTMLElement, event: KeyboardEvent) => unknown> = {
   Backspace: () => document.execCommand('delete'),
   Delete: () => document.execCommand('forwardDelete'),
@@ -140,7 +143,7 @@ const usual: Record<string, (here: HTMLElement, event: KeyboardEvent) => unknown
   },
 }
 
-/** Answers what the key writes. */
+/** Presses a key again, and returns the character that it writes, if any. */
 function press(event: KeyboardEvent) {
   const { key, ctrlKey, altKey, metaKey, timeStamp } = event
   const again = Object.defineProperty(new KeyboardEvent('keydown', event), 'timeStamp', { value: timeStamp })
@@ -158,7 +161,7 @@ const listeners = new Set<(typed: readonly KeyboardEvent[]) => void>()
 let lost: KeyboardEvent[] = []
 let telling: ReturnType<typeof setTimeout> | undefined
 
-/** Tells what was typed and has gone nowhere, once the hands rest. */
+/** Calls `tell` with the keys that had no effect, once the user has stopped typing. */
 export function whenLost(tell: (typed: readonly KeyboardEvent[]) => void) {
   listeners.add(tell)
   atEnd(() => listeners.delete(tell))
@@ -176,12 +179,12 @@ function cut(typed: readonly KeyboardEvent[]) {
   }, rest)
 }
 
-/** Something has come between: what was typed before is no answer to it, nor is what follows without a pause. */
+/** Drops the kept keys, because something has come between: neither they nor what follows without a pause is an answer to that. */
 function forgetKeys() {
   if (waiting.length > 0) cut(waiting.splice(0))
 }
 
-/** For a message that comes while the user types without a look: no key answers it until the hands have rested. A scanner is still heard. */
+/** Call it before a message that may come while the user types without looking: no key answers the message before there was a pause. Scanners still work. */
 export const awaitRest = () => void (unreadAt = performance.now())
 
 function leadNowhere(event: KeyboardEvent) {
@@ -191,7 +194,7 @@ function leadNowhere(event: KeyboardEvent) {
   return toFocus
 }
 
-/** Keys go nowhere until the hands have rested, or the user has gone to a control. */
+/** Drops all keys until the user has paused, or has gone to a control. */
 export function dropTypedAhead() {
   let last = performance.now()
   const remove = addKeys([

@@ -1,4 +1,4 @@
-// What the page says to the user and asks of them. Texts are always text, never markup.
+// Messages, questions and short notes to the user. A text that isn't `Markup` is always shown as text.
 import type { SweetAlertIcon, SweetAlertOptions } from 'sweetalert2'
 import { escaped, html, type Markup } from '../rules/html.ts'
 import { explained } from '../rules/operations.ts'
@@ -11,14 +11,14 @@ import { areKeysHeld, holdKeys } from './type-ahead.ts'
 type Kit = typeof import('sweetalert2').default
 let loaded: Promise<Kit> | undefined
 
-/** The dialog kit loads when something is first said. */
+/** Loads the library for message boxes, when the first one is needed. */
 const kit = () =>
   (loaded ??= import('sweetalert2').then(({ default: swal }) => {
     addKeys([{ key: '*', layer: 'dialog', when: () => isOpen(swal), act: (event: KeyboardEvent) => boxKey(swal, event), keeps: /./ }])
     return swal
   }))
 
-/** For what asks: it is answered by nothing that was typed before it is there. */
+/** Loads the library for a question, and drops keys until then: nothing typed before can answer it. */
 async function asking() {
   const typeOn = holdKeys({ isFor: () => true })
   try {
@@ -32,7 +32,7 @@ const isOpen = (swal: Kit) => swal.getPopup()?.matches(':not(.swal2-hide)') ?? f
 
 const typedInto = 'textarea, select, [contenteditable], input:not([type=checkbox], [type=radio], [type=button], [type=submit])'
 
-/** Enter agrees, Esc goes back, Y and N answer a question. What lies behind the box sees no key. */
+/** Handles keys in a message box: Enter agrees, Esc goes back, Y and N answer a question. What lies behind the box gets no key. */
 function boxKey(swal: Kit, { key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent) {
   const shown = (button: HTMLButtonElement | null) => (button?.checkVisibility() ? button : undefined)
   const [confirm, cancel, deny, close] = [swal.getConfirmButton(), swal.getCancelButton(), swal.getDenyButton(), swal.getCloseButton()].map(shown)
@@ -64,7 +64,7 @@ const look: SweetAlertOptions = {
   customClass: { popup: 'say', confirmButton: 'btn btn-primary', cancelButton: 'btn btn-quiet', denyButton: 'btn btn-quiet', actions: 'say-buttons' },
 }
 
-/** The kit would read these as markup, and names stand in them. */
+/** The library would read these as markup, but they may contain names of parties or goods. */
 const labels = ['confirmButtonText', 'cancelButtonText', 'denyButtonText', 'inputLabel'] as const
 
 async function open<T>(swal: Kit, { title, ...options }: SweetAlertOptions) {
@@ -80,9 +80,9 @@ async function open<T>(swal: Kit, { title, ...options }: SweetAlertOptions) {
   return answer
 }
 
-// ---- what others hear of it, who may answer in the user's place
+// ---- for code that answers in the user's place
 
-/** Yes, the second way, or the way back. */
+/** The answers to a message: yes, the second way, or the way back. */
 export type AnswerKind = 'yes' | 'other' | 'no'
 export interface Message {
   title: string
@@ -112,17 +112,18 @@ function messageOf(swal: Kit): Message | undefined {
   return answers.length > 0 ? { title: title!, text: text!, answers } : undefined // else it says what goes on
 }
 
-/** The message on show, while it waits for an answer. */
+/** The open message, while it waits for an answer. */
 export const message = {
+  /** The message; undefined when none is waiting. */
   now: async () => (loaded ? messageOf(await loaded) : undefined),
-  /** Gives the answer; false when there is no such. */
+  /** Answers the message; false when it has no such answer. */
   async answer(kind: AnswerKind) {
     const swal = loaded && (await loaded)
     if (!swal || !messageOf(swal)?.answers.includes(kind)) return false
     buttonsOf(swal)[kind]!.click()
     return true
   },
-  /** Tells of each as it comes on show. The answer ends that. */
+  /** Calls `tell` with each message that opens. The returned function ends that. */
   whenShown(tell: (message: Message) => void) {
     shown.add(tell)
     return () => void shown.delete(tell)
@@ -132,15 +133,16 @@ export const message = {
 const say = async <T>(options: SweetAlertOptions) => open<T>(await asking(), options)
 
 const readers: ((title: string) => void)[] = []
-/** Tells of every alert that the user has read and closed. */
+/** Calls `told` with the title of each alert that the user has read and closed. */
 export const afterAlert = (told: (title: string) => void) => void readers.push(told)
 
+/** Shows a message, and resolves when the user has closed it. */
 async function alert(title: string, text: string | Markup = '', icon: SweetAlertIcon = 'warning') {
   await say({ title, icon, ...said(text), confirmButtonText: 'OK' })
   for (const told of readers) told(title)
 }
 
-/** Takes an alert away that says nothing but this, which no longer holds. */
+/** Closes an alert with this text, because it is no longer true. */
 export const takeBack = async (text: string) => {
   const swal = await kit()
   if (isOpen(swal) && swal.getHtmlContainer()?.textContent === explained(text)) swal.clickConfirm()
@@ -150,12 +152,12 @@ export interface Question {
   title: string
   text?: string | Markup
   yes?: string
-  /** Empty: there is no way back from what is said. */
+  /** The label of the way back. Empty: there is none. */
   no?: string
   icon?: SweetAlertIcon
-  /** Yes loses something: it is red, and the cursor stands on No. */
+  /** With "yes" something is lost: that button is red, and the cursor is on "no". */
   loses?: boolean
-  /** Yes can't be taken back: the cursor stands on No. */
+  /** "Yes" can't be taken back: the cursor is on "no". */
   isFinal?: boolean
 }
 
@@ -168,7 +170,7 @@ const careful: SweetAlertOptions = {
 
 const final: SweetAlertOptions = { ...careful, customClass: { ...(look.customClass as object), confirmButton: 'btn btn-success' } }
 
-/** Which of two ways to go, or neither. */
+/** Lets the user choose between two ways (`yes` and `other`); undefined when he takes neither. */
 async function choose({
   title,
   text = '',
@@ -193,28 +195,31 @@ async function choose({
   return isConfirmed ? 'yes' : isDenied ? 'other' : undefined
 }
 
-/** True when the user agreed. The Y and N keys answer too. */
+/** Asks a question; true when the user agrees. The keys Y and N answer, too. */
 const ask = async (question: Question) => (await choose(question)) === 'yes'
 
 export interface Form<T> {
   title: string
   content: Markup
-  /** What was chosen, when the user agrees or presses a button in the content; false keeps the message open. */
+  /** Reads the answer when the user agrees or presses a button in the content; false keeps the message open. */
   read: (popup: HTMLElement, pressed: HTMLButtonElement | null) => T | false | Promise<T | false>
-  /** Whether the user can agree to what is chosen now. */
+  /** True when the user can agree to what is chosen now. */
   isReady?: (popup: HTMLElement) => boolean
-  /** Without it only the buttons in the content answer. */
+  /** The label of the button that agrees. Without it only the buttons in the content answer. */
   yes?: string
-  /** What is agreed to can't be taken back: its button is red. */
+  /** The answer can't be taken back: its button is red. */
   loses?: boolean
-  /** Empty: the content has its own way back. */
+  /** The label of the way back. Empty: the content has one of its own. */
   no?: string
-  /** Brings the controls to life. */
+  /** Called when the content is on the page, to add its events. */
   opened?: (popup: HTMLElement) => void
   icon?: SweetAlertIcon
 }
 
-/** A message with controls of its own; nothing when the user left. A button with `data-stays` answers nothing. */
+/**
+ * Shows a message with controls of its own, and returns what `read` makes of them; undefined when the user goes back. A button with `data-stays` answers
+ * nothing.
+ */
 async function form<T>({ title, content, read, isReady = () => true, yes, no = 'Close', loses = false, icon, opened }: Form<T>) {
   const swal = await asking()
   let pressed: HTMLButtonElement | null = null
@@ -268,11 +273,11 @@ interface Asked {
   title: string
   text?: string | Markup
   yes?: string
-  /** Said when the box is left empty. */
+  /** Shown when the box is left empty. */
   missing: string
 }
 
-/** Asks for a password; nothing when the user left. */
+/** Asks for a password; undefined when the user goes back. */
 async function secret({ yes = 'Confirm', ...asked }: Asked) {
   const isBetween = areKeysHeld()
   const typeOn = holdKeys({ isFor: () => true })
@@ -292,7 +297,7 @@ async function secret({ yes = 'Confirm', ...asked }: Asked) {
   })
 }
 
-/** Asks for a name, which comes without blanks around it; nothing when the user left. */
+/** Asks for a name, and returns it without blanks around it; undefined when the user goes back. */
 const name = async ({ label, value = '', hint = '', ...asked }: Asked & { label: string; value?: string; hint?: string }) =>
   typed(await asking(), {
     ...asked,
@@ -318,7 +323,10 @@ async function typed(swal: Kit, { title, text = '', yes = 'Save', missing, ...bo
 
 const signs = { success: 'bi-check-circle-fill', info: 'bi-info-circle-fill', warning: 'bi-exclamation-triangle-fill', error: 'bi-exclamation-circle-fill' }
 
-/** A short word in the corner that goes by itself. It is no dialog: one that is open stays, and so does the cursor. `leads`: a button to what it tells of. */
+/**
+ * Shows a short note in the corner for `lasts` milliseconds. It takes neither the cursor nor the place of an open message. `leads`: a button that opens what
+ * the note is about.
+ */
 function toast(title: string, icon: keyof typeof signs = 'success', text = '', lasts = 2200, leads?: { label: string; press: () => unknown }) {
   const corner = document.querySelector('.toasts') ?? document.body.appendChild(Object.assign(document.createElement('div'), { className: 'toasts' }))
   const word = Object.assign(document.createElement('div'), { className: `say-toast ${icon}`, role: 'status' })
@@ -335,28 +343,29 @@ function toast(title: string, icon: keyof typeof signs = 'success', text = '', l
   return word
 }
 
-/** The next step begins: good news of the last one is no news now. Warnings stay as long as they need to be read. */
+/** Removes notes of success when the user begins the next step. Warnings stay as long as they need to be read. */
 function stepOn() {
   for (const word of document.querySelectorAll('.say-toast:is(.success, .info)')) word.remove()
 }
 
 const underWay = new Set<Promise<unknown>>()
-/** Something that must not be interrupted: until it ends, the page isn't left. */
+/** Notes that this work must not be interrupted: until it ends, the page isn't left. Returns its result. */
 export function unbroken<T>(work: Promise<T>): Promise<T> {
   const run = work.finally(() => underWay.delete(run))
   underWay.add(run)
   return run
 }
+/** True while such work is running. */
 export const isBusy = () => underWay.size > 0
-/** Ends when all of it has ended, and the page has done what follows at once. */
-export async function settled() {
+/** Resolves when no work is running that must not be interrupted, and the page has done what follows at once. */
+export async function workEnded() {
   await Promise.allSettled(underWay)
   await new Promise(done => setTimeout(done))
 }
 
-/** How far it has come. */
+/** Shows how far the work is. */
 type Tell = (text: string) => void
-/** Covers the page while something runs that must not be interrupted. */
+/** Covers the page while `work` runs, which must not be interrupted, and returns its result. */
 const busy = <T>(title: string, work: (tell: Tell) => Promise<T>) => unbroken(covered(title, work))
 async function covered<T>(title: string, work: (tell: Tell) => Promise<T>): Promise<T> {
   const swal = await kit()
@@ -386,16 +395,17 @@ async function covered<T>(title: string, work: (tell: Tell) => Promise<T>): Prom
 
 let typedAt = Number.NEGATIVE_INFINITY
 addEventListener('keydown', () => void (typedAt = performance.now()), true)
-/** Milliseconds without a key after which a warning takes nothing from what is being typed. */
+/** After so many milliseconds without a key, a warning doesn't interrupt the typing. */
 const REST_MS = 600
+/** True while the user is typing. */
 export const isTyping = () => performance.now() - typedAt < REST_MS
 const aMoment = () => new Promise(done => setTimeout(done, 100))
-/** Ends when nothing is being typed. */
+/** Resolves when the user has stopped typing. */
 export async function atRest() {
   while (isTyping()) await aMoment()
 }
 
-/** Where the page itself tells the same, in its own dialog, that one says the rest too. */
+/** Adds the warning to an open message of the page that says the same already; false when there is none. */
 function joined(swal: Kit, title: string, message: string, detail: string) {
   const said = isOpen(swal) && detail ? swal.getHtmlContainer() : null
   if (!said?.textContent?.includes(detail)) return false
@@ -405,8 +415,8 @@ function joined(swal: Kit, title: string, message: string, detail: string) {
 }
 
 /**
- * A warning that nobody asked for. It waits for an open dialog to be answered and for the hands to rest, comes again when another dialog took its
- * place, and stays away once it no longer holds.
+ * Shows a warning that the user didn't ask for. It waits until open messages are answered and the user has stopped typing, comes again when another message
+ * took its place, and is left out when `holds` is false by then.
  */
 export async function warn(title: string, message: string, detail = '', holds = () => true) {
   const swal = await kit()

@@ -1,24 +1,25 @@
-// Warns before entries are lost that no save has taken yet.
+// Warns the user before something is lost that he has entered and not saved.
 //
-// Screens do nothing for it: what the user enters is marked, and a successful `write` operation clears the marks of the part from
-// which the user started it. The page is one part; a pop-up (`.modal`) and a card with a save of its own (`data-own-save`) are others.
+// Screens do nothing for it: what the user enters is marked, and a successful `write` operation removes the marks in the part of the page where the user
+// started it. The page is one part; a pop-up (`.modal`) and a card with a save of its own (`data-own-save`) are others.
 //   data-saves-page   on a pop-up: its save completes the page's document
 //   data-no-unsaved   on an element: nothing in it counts as an entry
-//   saveFirst(() => …)  while this is true the page can't be left at all, because something must be saved first; while it says "ask",
-//                       because the server doesn't take it, the user may give it up
+//   saveFirst(() => …)  while this returns true the page can't be left at all, because something must be saved first; while it returns
+//                       "ask", because the server doesn't take it, the user may give it up
 import { screenAt } from '../rules/screens.ts'
 import { watchSaves } from './ask.ts'
 import { framedIn, framedWindows } from './framed.ts'
 import { atEnd } from './lifetime.ts'
 import { publish } from './publish.ts'
-import { isBusy, type Question, settled, ui } from './ui.ts'
+import { isBusy, type Question, ui, workEnded } from './ui.ts'
 
-/** What the user changed, and when in the order of changes. */
+/** The boxes that the user has changed, each with the number of its latest change. */
 const marks = new Map<Element, number>()
 const rules = new Set<() => boolean | 'ask'>()
 let changes = 0
 let asking = false
 
+/** Keeps the user on the page while `open` is true; while it is "ask", he may give up what isn't saved. */
 export function saveFirst(open: () => boolean | 'ask') {
   rules.add(open)
   atEnd(() => rules.delete(open))
@@ -29,7 +30,7 @@ const noEntryTypes = new Set(['search', 'button', 'submit', 'reset', 'file', 'hi
 const filterWords = /search|filter|find|lookup|query|txfrom|txto|fromdate|todate|from_date|to_date|daterange|period|fyselect|pagesize|page-size|[ft]d\b/i
 const saveWords = /\b(save|generate|submit|update|create|post|book|convert|settle|receive|pay)\b/i
 
-/** `entersDocument`: on such a page the search boxes are how lines reach the document. */
+/** True when what is typed into a field counts as an entry. `entersDocument`: on such a page, search boxes count, for they bring lines into the document. */
 function isEntry(field: Element, entersDocument: boolean) {
   if (!(field instanceof HTMLElement) || field.closest(notEntries)) return false
   if (!field.matches('input, textarea, select') && !field.isContentEditable) return false
@@ -40,7 +41,9 @@ function isEntry(field: Element, entersDocument: boolean) {
   return !filterWords.test(hint)
 }
 
-/** A page on which nothing can be saved has nothing to lose. Looking for a button takes long on a long page: not at every key. */
+/**
+ * False on a page without any button that saves: nothing can be lost there. The answer is kept, for looking through a long page takes too long at every key.
+ */
 let saves = false
 const canSave = () =>
   (saves ||=
@@ -57,7 +60,7 @@ function isDirty() {
 }
 
 const isHeld = () => [...rules].some(open => open() === true)
-/** A page that this one frames, and that refuses to be left. It asks for itself. */
+/** A page inside this one. It says whether it may be left, and asks the user itself. */
 interface Guarded {
   nivraIsStopped?: () => boolean
   nivraMayLeave?: typeof mayLeave
@@ -65,16 +68,16 @@ interface Guarded {
 const stoppedInside = () => (framedWindows() as Guarded[]).find(inside => inside.nivraIsStopped?.())
 const isStopped = () => isDirty() || isHeld() || isBusy() || stoppedInside() !== undefined
 
-/** Whether leaving the page would lose something, or has to wait for a save. */
+/** True when leaving the page would lose something, or something must be saved first. */
 export const isUnsaved = () => isDirty() || isHeld()
 
-/** Asked before another record takes the place of what was typed into a form. */
+/** Asks the user before another record replaces what he has typed into a form; true when it may. */
 export async function mayReplace(form: Element) {
   if (![...marks.keys()].some(field => form.contains(field))) return true
   return ui.ask({ title: 'Discard changes?', text: 'What you have typed into the form is not saved yet.', yes: 'Discard', no: 'Keep editing', loses: true })
 }
 
-/** Nothing on the page is to be saved any more. */
+/** Forgets all that was entered: the page can be left without a question. */
 export function giveUp() {
   marks.clear()
   rules.clear()
@@ -83,7 +86,7 @@ export function giveUp() {
 const mustSaveFirst = () =>
   ui.alert('Please save first', 'Some details on this screen must be saved first (for example the Accounts popup). Please save them before leaving.', 'info')
 
-/** Asked of a page that refuses to be left. True when the user gives up what was entered. */
+/** Asks the user whether he gives up what he has entered; true when the page may be left. Running saves are awaited first. */
 async function mayLeave(closing = false): Promise<boolean> {
   if (asking) return false
   const inside = stoppedInside()
@@ -92,7 +95,7 @@ async function mayLeave(closing = false): Promise<boolean> {
   const how = closing ? 'close' : 'leave'
   try {
     if (isBusy()) {
-      await settled()
+      await workEnded()
       if (!isHeld() && !isDirty()) return true
     }
     if (isHeld() || !isDirty()) {
@@ -113,7 +116,7 @@ async function mayLeave(closing = false): Promise<boolean> {
   }
 }
 
-/** For what replaces a part of the page without leaving it. */
+/** True when the page, or a part of it, may be replaced. If something would be lost, the user is asked. */
 export const mayGo = async () => !isStopped() || mayLeave()
 
 interface Leave {
@@ -122,8 +125,8 @@ interface Leave {
   leaving?: () => void
 }
 /**
- * Goes to another page after one question in the caller's own words, asked only where something would be lost. `more`: there is more to lose than
- * what was typed; `spares` names a box that doesn't count; `leaving` leaves something for the next page, and for no later one when the user stays.
+ * Opens another page. Where something would be lost, the user is asked before, in the caller's words. `more`: there is more to lose than what was typed.
+ * `spares`: a box that doesn't count. `leaving` runs just before the page is left, and not when the user stays.
  */
 export async function leaveFor(address: URL, question: Question, { more = false, spares, leaving }: Leave = {}) {
   if (isHeld()) return mustSaveFirst()
@@ -134,7 +137,7 @@ export async function leaveFor(address: URL, question: Question, { more = false,
   location.assign(address)
 }
 
-/** The page's own navigations are asked about before they begin; all others when the browser wants to unload the page. */
+/** Asks the user before the page's own links lead away. For all other ways the browser asks (`beforeunload`). */
 async function navigates(event: NavigateEvent) {
   const { cancelable, hashChange, downloadRequest, navigationType, destination } = event
   if (!cancelable || hashChange || downloadRequest !== null || navigationType === 'traverse' || destination.sameDocument || !isStopped()) return
@@ -145,11 +148,12 @@ async function navigates(event: NavigateEvent) {
   else location.assign(destination.url)
 }
 
+/** Asks the user on every way out of the page before something unsaved is lost. */
 export function installUnsaved() {
   const isFramed = framedIn() !== undefined
   if (window.top !== window && !isFramed) return
   const entersDocument = screenAt(document.body.dataset.screen!)?.document ?? false
-  /** Where the user last did something: there a save begins, also when a question stands between. */
+  /** Where the user last pressed or typed: a save belongs to that part of the page, also when a question comes between. */
   let acted: Element | null = null
   for (const event of ['click', 'keydown', 'change']) {
     addEventListener(

@@ -1,5 +1,5 @@
-// One observer for the whole page. Whoever must treat elements as they appear subscribes here, and is told in the order of subscribing:
-// first of elements, then of attributes, then of texts, so that a text can still be put right before it is shown the Indian way.
+// One observer for the whole page. Code that must treat elements as they appear subscribes here. Subscribers are called in their order: first those for
+// elements, then those for attributes, then those for texts, so that a text can still be corrected before it is shown the Indian way.
 
 type Told<N extends Node = HTMLElement> = (nodes: N[]) => void
 const subscribers: { selector: string; told: Told }[] = []
@@ -16,7 +16,7 @@ const matching = (roots: Iterable<Node>, selector: string) => {
   return [...found]
 }
 
-/** The texts in a node, in the order of the page; a text is its own. */
+/** All texts within a node, in the order of the page; for a text the text itself. */
 export function textsIn(root: Node) {
   const texts: Text[] = []
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT)
@@ -24,7 +24,7 @@ export function textsIn(root: Node) {
   return texts
 }
 
-/** Tells of the elements that match now, and of each that appears later, once. */
+/** Calls `told` with the elements that match now, and later with each new one, once. */
 export function watch(selector: string, told: Told) {
   const once = new WeakSet<HTMLElement>()
   const fresh: Told = elements => {
@@ -36,13 +36,13 @@ export function watch(selector: string, told: Told) {
   fresh(matching([document.documentElement], selector))
 }
 
-/** Tells of the elements whose attribute was written. */
+/** Calls `told` with elements whenever this attribute of theirs was written. */
 export function watchAttribute(name: string, told: Told) {
   ;(attributes[name] ??= []).push(told)
   observe()
 }
 
-/** Tells of the texts that stand on the page now, and of each that is written later. */
+/** Calls `told` with all texts on the page, and later with each that is written. */
 export function watchTexts(told: Told<Text>) {
   readers.push(told)
   observe()
@@ -74,7 +74,7 @@ const observer = new MutationObserver(records => {
   for (const told of readers) tell(told, written, 'texts')
 })
 
-/** Observing again replaces what was asked for before. */
+/** Starts the observer, or starts it again for what is watched by now. */
 const observe = () =>
   observer.observe(document.documentElement, {
     childList: true,

@@ -1,12 +1,14 @@
-// The days of a week to tick. What is ticked stands in a box of its own, as numbers joined by commas: "0,6".
+// A box with the days of a week to tick. Its value is their numbers, joined by commas, with Sunday as 0: "0,6".
 import { weekdays } from '../rules/calendar.ts'
 import { html, type Markup } from '../rules/html.ts'
 
+/** The markup of the box. `marks`: attributes of the input that holds the value. */
 export const weekdaysBox = (marks: Markup) =>
   html`<div class="weekdays"><input type="hidden" ${marks}>${weekdays.map((name, day) => html`<label><input type="checkbox" class="form-check-input" value="${day}"> ${name}</label>`)}</div>`
 
 const ticks = (box: Element) => [...box.closest('.weekdays')!.querySelectorAll<HTMLInputElement>('[type=checkbox]')]
 
+/** Ticks these days of the week in the box: "0,6" is Sunday and Saturday. */
 export function showWeekdays(box: HTMLElement & { value: string }, days: string) {
   const ticked = days.split(',').map(day => day.trim())
   box.value = days

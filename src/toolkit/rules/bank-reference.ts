@@ -1,3 +1,3 @@
-/** What a payment sends as `bank_ref_no`. Absent keeps the reference that the server has; money that isn't bank money has none. */
+/** The `bank_ref_no` that a payment sends. Undefined: the server keeps the reference that it has. A payment without bank money sends an empty one. */
 export const bankReference = (reference: string | undefined, bankAmount: number | string) =>
   reference === undefined ? undefined : Number(bankAmount) > 0 ? reference.trim() : ''

@@ -1,4 +1,4 @@
-// A list's columns: what a row holds there, for showing, searching, filtering, sorting and every file alike.
+// The columns of a list. They say what a row holds, for showing, searching, filtering, sorting and every file alike.
 import { formatDisplayDate } from './calendar.ts'
 import { html, type Markup, plainText } from './html.ts'
 import { money, rupees } from './inr.ts'
@@ -13,54 +13,56 @@ export interface Column<Row> {
   kind?: ColumnKind
   /** The raw value; the field itself when left out. */
   value?: (row: Row) => CellValue
-  /** How the cell shows it; by its kind when left out. */
+  /** What the cell shows, where that doesn't follow from `kind`. */
   show?: (row: Row) => string | Markup
-  /** What it says to who can't see it, a filter or a file, where `show` draws a picture or a badge. */
+  /** The cell in words, for filters and files, where `show` draws a picture or a badge. */
   words?: (row: Row) => string
-  /** A quieter second line. */
+  /** A pale second line in the cell. */
   second?: (row: Row) => string | null | undefined
   /** Summed below the list; prices and rates are not. The `main` sum is what the user came for. */
   sum?: true | 'main'
-  /** What the rows come to, where that isn't the sum of their cells. */
+  /** The figure below the column, where it isn't the sum of the cells. */
   sumOf?: (rows: readonly Row[]) => number
-  /** How its sum is shown; as an amount or count when left out. */
+  /** How the sum is shown, when not as an amount or count. */
   total?: (sum: number) => string | Markup
-  /** Never cut off: long texts take a second line. */
+  /** Long texts are never cut off, but take a second line. */
   wide?: true
-  /** Takes the room that the other columns leave; a longer text ends in "…". */
+  /** The column takes the room that the others leave; a longer text ends in "…". */
   rest?: true
-  /** Left out of a report where the window is too narrow for all columns. */
+  /** The column is left out of a report where the window is too narrow for all. */
   spare?: true
-  /** A tax, or what it is worked out from. A company without GST sees neither in a report that holds no tax. */
+  /** The column holds a tax, or what a tax is worked out from. A company without GST sees neither, unless the report holds some tax. */
   tax?: 'amount' | 'base'
-  /** A party's name, behind a circle with its initials. */
+  /** The column has a party's name, with its initials in a circle. */
   party?: true
-  /** Said of it under the mouse. */
+  /** The text under the mouse on the column's head. */
   about?: string
-  /** Quietly behind its head. */
+  /** A pale text behind the head. */
   note?: string
-  /** Files have it, the page doesn't. */
+  /** The column is in files, but not on the page. */
   fileOnly?: true
   /** The id of the head cell, where others look for it. */
   headId?: string
 }
 
-/** A workbook of a list with columns of its own; one that holds nothing is left out. */
+/** A workbook with columns of its own. Columns without any content are left out. */
 export interface ListFile<Row> {
   title: string
   base: string
   columns: (Column<Row> & { width: number })[]
 }
 
+/** The raw value of a cell. */
 export const cellValue = <Row>(column: Column<Row>, row: Row): CellValue =>
   column.value ? column.value(row) : ((row as Record<string, CellValue>)[column.name] ?? '')
 
+/** True for columns of amounts or counts. */
 export const isFigure = ({ kind }: Pick<Column<never>, 'kind'>) => kind === 'amount' || kind === 'count'
 
-/** The figure behind a cell; stored amounts may come as text. */
+/** The value of a cell as a number, also where it is stored as a text; else 0. */
 export const cellAmount = <Row>(column: Column<Row>, row: Row) => Number(cellValue(column, row)) || 0
 
-/** What a cell says, in words. */
+/** The text of a cell: amounts with two decimals, days as "22 Aug 2026". */
 export function cellText<Row>(column: Column<Row>, row: Row) {
   if (column.words) return column.words(row)
   const value = cellValue(column, row)
@@ -68,7 +70,7 @@ export function cellText<Row>(column: Column<Row>, row: Row) {
   return column.kind === 'amount' ? money(value) : column.kind === 'date' ? formatDisplayDate(value) : String(value)
 }
 
-/** What a file says of it: what the page does, as plain text. Figures stay figures, whatever unit stands behind them there. */
+/** The text of a cell for files: what the page shows, without its markup. Figures stay as they are, without the unit that the page may show. */
 export function writtenText<Row>(column: Column<Row>, row: Row) {
   const shown = !column.words && !column.value && !isFigure(column) && column.show?.(row)
   return shown ? (typeof shown === 'string' ? shown : plainText(shown).replace(/\s+/g, ' ').trim()) : cellText(column, row)
@@ -78,7 +80,7 @@ export function writtenText<Row>(column: Column<Row>, row: Row) {
 export const shownCell = <Row>(column: Column<Row>, row: Row): string | Markup =>
   column.show?.(row) ?? (column.kind === 'amount' ? rupees(cellAmount(column, row)) : cellText(column, row))
 
-/** What a search looks through. */
+/** All texts of a row in lower case, for searching. */
 export const rowText = <Row>(columns: readonly Column<Row>[], row: Row) =>
   columns
     .flatMap(column => [cellValue(column, row), column.second?.(row)])
@@ -90,7 +92,7 @@ export const rowText = <Row>(columns: readonly Column<Row>[], row: Row) =>
 
 const tints = ['#84690c', '#3b7d3b', '#2b4fa8', '#a03b63', '#6b5aa8', '#1f7396', '#a4502a', '#4b6b1f', '#8a3fa0', '#0b7a6f']
 
-/** The same name always gets the same colour. */
+/** The colour of a name's circle, always the same for one name. */
 const tintOf = (name: string) => {
   let sum = 0
   for (let at = 0; at < name.length; at++) sum += name.charCodeAt(at)
@@ -103,4 +105,5 @@ export function initials(name: string) {
   return (second ? first.charAt(0) + second.charAt(0) : first.slice(0, 2)).toUpperCase()
 }
 
+/** The circle with a party's initials. */
 export const circle = (name: string) => html`<span class="avatar" style="--tint: ${tintOf(name || '?')}" aria-hidden="true">${initials(name)}</span>`

@@ -1,17 +1,17 @@
-// The conditions of the list filter: which records they leave, which fields matched, and how they read.
+// The conditions of the list filter: which records match them, in which fields, and how a condition reads.
 import { addDays, addMonths, type Day, financialYear, formatDisplayDate, monthEnd, monthStart, months, startYear, weekday } from './calendar.ts'
 import { readAmount } from './read-amount.ts'
 
 export type FieldType = 'text' | 'number' | 'date'
 
-/** What a condition can ask of a record. A text may be several: a detail with many values, or a badge beside its plain value. */
+/** A field that conditions can name. Its value may be several texts: of a detail with many values, or a badge beside its plain value. */
 export interface Field<Row> {
   name: string
   label: string
   type: FieldType
   /** A text or several, an amount, or a day; null when there is none. */
   value: (row: Row) => string | readonly string[] | number | null
-  /** Stands in the saved record, not in the list. */
+  /** The field is in the saved record, but not in the list. */
   detail?: true
 }
 
@@ -21,13 +21,13 @@ export interface Condition {
   op: Operator
   v1: string
   v2: string
-  /** How it is joined to the one before it. */
+  /** How the condition is joined to the one before it. */
   join: 'and' | 'or'
 }
 
 interface Way {
   label: string
-  /** How many values it reads. */
+  /** How many values the user types. */
   values: 0 | 1 | 2
   symbol?: string
 }
@@ -76,13 +76,14 @@ type NumberOperator = keyof typeof numbers
 export type Operator = TextOperator | NumberOperator | keyof typeof dates
 
 const ways: Record<Operator, Way> = { ...texts, ...numbers, ...dates }
-/** The first is the usual one. Any field is asked as a text is. */
+/** The operators for each type of field, the usual one first. "Any field" has those for texts. */
 export const operators: Record<FieldType, Operator[]> = {
   text: Object.keys(texts) as Operator[],
   number: Object.keys(numbers) as Operator[],
   date: Object.keys(dates) as Operator[],
 }
 export const operatorLabel = (op: Operator) => ways[op].label
+/** How many values an operator needs: 0, 1 or 2. */
 export const valuesOf = (op: Operator) => ways[op].values
 
 // ---- what is typed
@@ -99,7 +100,7 @@ const spoken: [pattern: RegExp, op: NumberOperator][] = [
   [new RegExp(`^${amount} *(?:\\.\\.|to) *${amount}$`), 'between'],
 ]
 
-/** An amount that says itself how to compare: ">1000", "above 1,000", "100..500". */
+/** Reads a typed amount that says how to compare: ">1000", "above 1,000", "100..500". Undefined for all others. */
 export function spokenAmount(text: string) {
   const bare = text
     .toLowerCase()
@@ -113,7 +114,7 @@ export function spokenAmount(text: string) {
 
 const isReal = (day: Day) => !Number.isNaN(Date.parse(day)) && new Date(`${day}T00:00Z`).toISOString().startsWith(day)
 
-/** A day as people type it: "01-04-2025", "1/4/25", "1-Apr-25", "2025-04-01", "today". */
+/** Reads a day as people type it: "01-04-2025", "1/4/25", "1-Apr-25", "2025-04-01", "today". Null when it is none. */
 export function typedDay(text: string, today: Day): Day | null {
   const typed = text.trim().toLowerCase()
   if (typed === 'today') return today
@@ -128,7 +129,7 @@ export function typedDay(text: string, today: Day): Day | null {
 
 const quarterStart = (day: Day) => addMonths(monthStart(day), -((Number(day.slice(5, 7)) - 1) % 3))
 
-/** From and to, both included; an empty end is open. */
+/** The first and last day that a condition on dates matches; an empty one sets no limit. Null when the typed text is no date. */
 export function dayRange({ op, v1, v2 }: Condition, today: Day): [from: Day, to: Day] | null {
   const month = (day: Day): [Day, Day] => [monthStart(day), monthEnd(day)]
   const year = (start: number): [Day, Day] => [financialYear(start).from, financialYear(start).to]
@@ -157,18 +158,19 @@ export function dayRange({ op, v1, v2 }: Condition, today: Day): [from: Day, to:
   return ends[op] ?? null
 }
 
-/** "18%" is the rate 18. */
+/** Reads a typed figure; "18%" is 18. Null when it is none. */
 const readFigure = (text: string) => readAmount(text.replace(/%\s*$/, ''))
 
 // ---- what a record holds
 
+/** How texts are compared. */
 export interface Reading {
   caseSensitive: boolean
-  /** "contains" looks for whole words. */
+  /** "contains" finds whole words only. */
   wholeWord: boolean
 }
 
-/** Lists show two decimals of figures that have more: what looks equal counts as equal. */
+/** How far equal figures may differ: lists show two decimals, and what looks equal counts as equal. */
 const near = 0.005
 
 function comparing(op: NumberOperator, a: number, b: number): (value: number | null) => boolean {
@@ -192,7 +194,7 @@ type Value = ReturnType<Field<never>['value']>
 const allOf = (value: Value) => (Array.isArray(value) ? value : [value === null ? '' : String(value)]) as readonly string[]
 const forPattern = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
-/** Of several texts one is enough, but all must lack what isn't wanted. */
+/** Returns the test of a text. Of several texts one must match, but for "does not contain" and the like all must. */
 function reading(op: TextOperator, wanted: string, today: Day, { caseSensitive, wholeWord }: Reading): (value: Value) => boolean {
   if (op === 'not_contains' || op === 'not_equals' || op === 'not_empty') {
     const holds = reading(op === 'not_contains' ? 'contains' : op === 'not_equals' ? 'equals' : 'empty', wanted, today, { caseSensitive, wholeWord })
@@ -213,7 +215,7 @@ function reading(op: TextOperator, wanted: string, today: Day, { caseSensitive, 
   return value => (typeof value === 'string' ? test(value) : op === 'empty' ? allOf(value).every(test) : allOf(value).some(test))
 }
 
-/** The names of the fields that matched; null when the record doesn't. */
+/** Gives the names of the fields that matched; null when the record doesn't match. */
 type Test<Row> = (row: Row) => readonly string[] | null
 
 function anyField<Row>({ op, v1 }: Condition, fields: Field<Row>[], today: Day, how: Reading): Test<Row> {
@@ -257,7 +259,10 @@ function testOf<Row>(condition: Condition, fields: Field<Row>[], today: Day, how
   return row => (holds(value(row)) ? hit : null)
 }
 
-/** "a and b or c" is "(a and b) or c": all that match of any such group count as hits. */
+/**
+ * Returns the tests of a record for all conditions together. "a and b or c" is read as "(a and b) or c". `stays`: it matches; `hits`: the fields that
+ * matched.
+ */
 export function matching<Row>(conditions: Condition[], fields: Field<Row>[], today: Day, how: Reading) {
   const tests = conditions.map(condition => testOf(condition, fields, today, how))
   const groups: Test<Row>[][] = []
@@ -268,14 +273,14 @@ export function matching<Row>(conditions: Condition[], fields: Field<Row>[], tod
   return {
     stays: (row: Row) => groups.some(group => group.every(test => test(row) !== null)),
     hits: (row: Row) => groups.flatMap(group => (group.every(test => test(row) !== null) ? group.flatMap(test => test(row)!) : [])),
-    /** Whether one condition alone matches. */
+    /** True when one condition alone matches. */
     alone: (place: number, row: Row) => tests[place]!(row) !== null,
   }
 }
 
 // ---- how it reads
 
-/** `Amount between 5000 and 25000`, `Customer contains "stores"`, `IGST is not zero` */
+/** A condition as users read it: `Amount between 5000 and 25000`, `Customer contains "stores"`, `IGST is not zero`. */
 export function conditionText({ field, op, v1, v2 }: Condition, fields: Pick<Field<never>, 'name' | 'label' | 'type'>[]) {
   const { label, type } = fields.find(({ name }) => name === field) ?? { label: field || 'Any field', type: 'text' }
   const { symbol, label: says, values } = ways[op]
@@ -286,7 +291,7 @@ export function conditionText({ field, op, v1, v2 }: Condition, fields: Pick<Fie
   return named.join(' ')
 }
 
-/** What is wrong with what was typed, in words. */
+/** What is wrong with the typed values, in words for the user; undefined when nothing is. */
 export function conditionFault({ op, v1, v2 }: Condition, type: FieldType, today: Day) {
   const needed = valuesOf(op)
   const wrong = (value: string) =>

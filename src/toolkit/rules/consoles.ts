@@ -1,4 +1,4 @@
-// The support team, auditors and owners each work from a console, at the page of that name, and open companies there.
+// The consoles: pages from which the support team, auditors and owners open the books of companies. Each is at the address of its kind.
 
 export const consoleKinds = ['support', 'auditor', 'owner'] as const
 export type ConsoleKind = (typeof consoleKinds)[number]
@@ -7,8 +7,8 @@ export type ConsoleKind = (typeof consoleKinds)[number]
 export interface OpenClient {
   secure_code: string
   org_name: string
-  /** The console that it was opened from. */
+  /** The console that has opened the company. */
   mode: ConsoleKind
-  /** The support team has just created it, and sets it up. */
+  /** The support team has just created the company, and is setting it up. */
   isNew?: true
 }

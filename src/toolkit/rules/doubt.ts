@@ -1,19 +1,24 @@
 import { Refusal } from './operations.ts'
 
+/** A question that the host lets the page ask. */
 export interface Question {
   title: string
   text: string
-  /** What each answer means to the host, and how it reads. */
+  /** The answers: their names for the host, each with its text for the user. */
   ways: Record<string, string>
 }
 
-/** What nothing but the user can tell. The page asks, the host keeps the answer, and the page sends the same request once more. */
+/**
+ * A question that only the user can answer before a save goes on. The page asks it, the host keeps the answer, and the page sends the same request once
+ * more.
+ */
 export interface Doubt extends Question {
-  /** The save that it is about, and what of it. */
+  /** The name of the save's record, and of the question within it. */
   save: string
   about: string
 }
 
+/** Thrown by the host's work to make the page ask the user. */
 export class Doubtful extends Refusal {
   constructor(readonly doubt: Doubt) {
     super(doubt.text)

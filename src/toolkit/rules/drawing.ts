@@ -1,4 +1,4 @@
-// A printer's page as texts and bars at their places, to be drawn as dots.
+// A printer's page as texts and bars, each at its place. The hidden page draws it as dots (`page/dots.ts`).
 
 /** A filled rectangle. */
 export interface Bar {
@@ -8,39 +8,40 @@ export interface Bar {
   h: number
 }
 
-/** A line as it was laid out for letters of one width, its columns padded with blanks. */
+/** A line of text, laid out for letters of equal width, with blanks between its columns. */
 export interface TextLine {
-  /** Of its first letter's cell. */
+  /** The corner of the first letter's cell. */
   x: number
   y: number
   cellW: number
   cellH: number
   text: string
   weight: number
-  /** What it is centred on. */
+  /** The middle of the line, when it is centred. */
   cx?: number
 }
 
-/** In dots. */
+/** A page with its sizes in dots. */
 export interface Drawing {
   width: number
   height: number
   items: (Bar | TextLine)[]
-  /** Where the printable part begins, and how wide it is. */
+  /** The left edge and the width of the printable part. */
   left: number
   usable: number
 }
 
 const foreign = /(?!\p{Script=Latin})\p{L}/u
-/** Has letters of a script other than Latin: printers have none of them in their own fonts. */
+/** True for a text with letters of another script than Latin: printers have none of these in their own fonts. */
 export const isForeign = (text: string) => foreign.test(text)
 
-/** Their marks stand so many dots above a line of Latin letters, and below it. */
+/** How many dots above a Latin line the marks of other scripts need; `FOOTROOM` is the same below it. */
 export const HEADROOM = 6
 const FOOTROOM = 8
+/** How many more dots a text needs below its line. */
 export const footroom = (text: string) => (isForeign(text) ? FOOTROOM : 0)
 
-/** How many letters of one width a text takes. Those of other scripts are wider, and their marks stand above or below them. */
+/** How many cells of equal width a text takes. Letters of other scripts take two, and their marks none. */
 export function cellsOf(text: string) {
   if (!isForeign(text)) return text.length
   let cells = 0

@@ -1,6 +1,6 @@
-// Which boxes of a screen hold a phone number, a PIN code, a GSTIN, a PAN or an amount, told by how they are named.
+// Recognises boxes for phone numbers, PIN codes, GSTINs, PANs and amounts by their names.
 
-/** A box, as its markup tells of it. */
+/** A box with its attributes. */
 export interface Named {
   getAttribute(name: string): string | null
 }
@@ -14,6 +14,7 @@ const typeOf = (box: Named) => (box.getAttribute('type') || 'text').toLowerCase(
 const has = (box: Named, attribute: string) => box.getAttribute(attribute) !== null
 const isNumberBox = (box: Named) => ['text', 'tel', 'number'].includes(typeOf(box))
 
+/** True when a box is for a phone number, judging by its names. `data-no-phone-guard` says no. */
 export function isPhoneBox(box: Named) {
   const key = joined(box, ['id', 'name', 'data-k', 'data-f'])
   return (
@@ -32,6 +33,7 @@ const pinWords = [
   /[a-z](Pin|Zip|Postal|PinCode|Pincode|ZipCode|PostalCode)($|[A-Z_\s-])/, // shippingPin
 ]
 
+/** True when a box is for a PIN code, and not for another PIN. `data-no-pin-guard` says no. */
 export function isPinBox(box: Named) {
   const key = pinKey(box)
   return (
@@ -43,9 +45,10 @@ export function isPinBox(box: Named) {
   )
 }
 
-/** The PIN of a party, the organisation, a godown or a branch: the server refuses a bad one too. */
+/** True for the PIN of a party, the organisation, a godown or a branch: the server refuses wrong ones, too. */
 export const isMasterPinBox = (box: Named) => /(cus|org|cm|sup|supplier|branch)_pin|godown[_-]pin/i.test(pinKey(box))
 
+/** True when a box is for a GSTIN. `data-gst-guard` says yes, `data-no-gst-guard` no. */
 export function isGstinBox(box: Named) {
   if (has(box, 'data-no-gst-guard')) return false
   if (has(box, 'data-gst-guard')) return true
@@ -62,5 +65,5 @@ export function isGstinBox(box: Named) {
 
 export const panBoxes = '#org_pan, #cus_pan, #q_cus_pan, #modal_cus_pan, #cm_pan, input[data-pan-guard]'
 
-/** Not the cells of a bill, which ignore what is no amount. */
+/** The selector for amount boxes, without the cells of a bill: those ignore what is no amount. */
 export const amountBoxes = 'input.amount[inputmode=decimal]'

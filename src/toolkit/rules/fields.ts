@@ -1,30 +1,30 @@
-// Phone numbers, PIN codes, GSTINs, PANs and IFSCs: what a box takes at each place, what counts as complete, and the words for the rest.
+// The rules for phone numbers, PIN codes, GSTINs, PANs and IFSCs: which characters a box takes, when the value is complete, and the message when it isn't.
 
 import { isPlainAmount } from './read-amount.ts'
 
 export interface FieldRule {
-  /** What is left of a typed or pasted text. Of a text's beginning, it also tells where the caret belongs. */
+  /** Removes from a typed or pasted text what doesn't fit. For the part before the caret, it gives the caret's new place. */
   clean(text: string): string
   complete(text: unknown): boolean
-  /** Complete or left empty: whether a field is required is the screen's own rule. */
+  /** True when the value is complete or empty: whether a field is required is the screen's own rule. */
   valid(text: unknown): boolean
-  /** Stands under a box that holds something else. */
+  /** Shown below a box with a wrong value. */
   message: string
-  /** Title and text of the alert when nothing could be saved for it. */
+  /** Title and text of the message when a wrong value stops a save. */
   title: string
   text: string
 }
 
-/** Kinds of places; any other mark stands for itself. */
+/** The characters that fit a place: 9 is a digit, A a letter, X either. Any other character stands for itself. */
 const kinds: Record<string, RegExp> = { 9: /[0-9]/, A: /[A-Z]/, X: /[0-9A-Z]/ }
 const takes = (place: string, mark: string) => kinds[place]?.test(mark) ?? place === mark
 
 interface Row {
   places: string
   complete: RegExp
-  /** What older records store for "none". */
+  /** What older records hold instead of an empty value. */
   none?: string
-  /** Drops what people put in front. */
+  /** Removes what people type before the value. */
   start?: (typed: string) => string
   message: string
   title: string
@@ -52,7 +52,7 @@ function field({ places, complete: pattern, none = '', start = typed => typed, m
   }
 }
 
-/** Mobile numbers come pasted as +91 98450 12345 or 098450 12345. */
+/** The digits of a mobile number without its country code: people paste +91 98450 12345 or 098450 12345. */
 function withoutCountryCode(typed: string) {
   const digits = typed.replace(/\D/g, '')
   if (digits.length === 12 && digits.startsWith('91')) return digits.slice(2)
@@ -77,7 +77,7 @@ export const pin = field({
   text: 'PIN code must be exactly 6 digits.',
 })
 
-/** State code, PAN, entity number, Z, check character. The last three places are judged only when the number is complete. */
+/** A GSTIN: state code, PAN, entity number, Z, check character. Its last three places are checked only when it is complete. */
 export const gstin = field({
   places: '99AAAAA9999AXXX',
   complete: /^\d{2}[A-Z]{5}\d{4}[A-Z][1-9A-Z]Z[0-9A-Z]$/,
@@ -100,7 +100,7 @@ export const ifsc = field({
   title: 'Invalid IFSC Code',
 })
 
-/** "5OO" is none, and must not count as 0. */
+/** An amount: "5OO" is none, and must not count as 0. */
 export const amount: FieldRule = {
   clean: text => text,
   complete: text => /\d/.test(String(text)) && amount.valid(text),
@@ -110,7 +110,7 @@ export const amount: FieldRule = {
   text: "This can't be read as an amount.",
 }
 
-/** What is typed to search a select; the select knows its choices. */
+/** The messages for a text typed into a select that is no choice; the select itself knows its choices. */
 export const choice: FieldRule = {
   clean: text => text,
   complete: () => false,
@@ -120,5 +120,5 @@ export const choice: FieldRule = {
   text: 'Choose from the list.',
 }
 
-/** Whether a stored GSTIN names one: blank, "0" and "null" all mean none. */
+/** True when there is a GSTIN: an empty text, "0" and "null" are stored for none. */
 export const hasGst = (stored: unknown) => !['', '0', 'null'].includes(plain(stored).toLowerCase())

@@ -1,4 +1,4 @@
-/** Rows by what they have in common, in the order in which it first comes. */
+/** Groups rows by the key that `by` gives for each. Groups are in the order of their first rows. */
 export function groupsOf<Row, Key>(rows: readonly Row[], by: (row: Row, place: number) => Key) {
   const groups = new Map<Key, [Row, ...Row[]]>()
   for (const [place, row] of rows.entries()) {

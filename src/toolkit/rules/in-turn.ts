@@ -1,4 +1,4 @@
-/** For work that must not overlap: each piece begins when the one before it has ended, however it ended. */
+/** Returns a function that runs pieces of work one after the other: each begins when the one before it has ended, even if that failed. */
 export function inTurn() {
   let last: Promise<unknown> = Promise.resolve()
   return <T>(work: () => Promise<T>): Promise<T> => {

@@ -3,13 +3,13 @@
 /** Stored amounts may come as text, or be missing. */
 type Amount = number | string | null | undefined
 
-/** "1234567" → "12,34,567": the last three digits, then pairs. */
+/** Puts commas into digits the Indian way, after the last three and then after pairs: "1234567" → "12,34,567". */
 export function groupDigits(digits: string) {
   const head = digits.length - 3
   return head < 1 ? digits : `${digits.slice(0, head).replace(/\B(?=(\d\d)+$)/g, ',')},${digits.slice(head)}`
 }
 
-/** A number's digits, never as "1e-7": what is left of a balance after subtracting is often that small. */
+/** A number as text, never in the form "1e-7": what is left of a balance after subtracting is often that small. */
 export function plainNumber(value: number) {
   const [, sign, whole, decimals = '', power] = /^(-?)(\d+)\.?(\d*)e(.+)$/.exec(String(value)) ?? []
   if (!whole) return String(value)
@@ -17,7 +17,7 @@ export function plainNumber(value: number) {
   return point > 0 ? sign + (whole + decimals).padEnd(point, '0') : `${sign}0.${'0'.repeat(-point)}${whole}${decimals}`
 }
 
-/** Groups whatever digits a text or number has and keeps its decimals: "₹ 1500" → "1,500", -1234.5 → "-1,234.5". */
+/** Groups the digits of a text or number, and keeps the decimals: "₹ 1500" → "1,500", -1234.5 → "-1,234.5". */
 export function grouped(value: Amount) {
   const text = (typeof value === 'number' ? plainNumber(value) : (value ?? '')).replace(/[^\d.-]/g, '')
   if (text === '') return ''
@@ -25,7 +25,7 @@ export function grouped(value: Amount) {
   return `${text.startsWith('-') ? '-' : ''}${groupDigits(whole!)}${decimals.length > 0 ? `.${decimals.join('')}` : ''}`
 }
 
-/** Rounded to paise, in rupees. Every stored figure is rounded this way. */
+/** Rounds rupees to two decimals, as every stored amount is rounded. */
 export function toPaise(amount: number) {
   const paise = Math.round(amount * 100)
   // Most are whole paise, but for what sums have left over: only the others need their exact digits, which take ten times as long.
@@ -33,30 +33,30 @@ export function toPaise(amount: number) {
   return (isWhole ? paise / 100 : Number(amount.toFixed(2))) + 0 // + 0 makes -0 a plain 0
 }
 
-/** Quantities are kept to a thousandth: sums of them leave more digits over. */
+/** Rounds a quantity to three decimals, as it is stored: sums of quantities leave more digits over. */
 export const toThousandths = (quantity: number) => Number(quantity.toFixed(3))
 
-/** Whether a quantity, a price or a discount can be booked: not below 0, and not so large that sums of it lose their paise. */
+/** True when a quantity, price or discount can be booked: it isn't below 0, nor so large that sums of it lose their paise. */
 export const isBookable = (figure: number) => figure >= 0 && figure < 1e10
 
-/** Rounded to the rupee as a bill total is: to paise first, so that a half rupee which the sums left a hair below .50 still goes up. */
+/** Rounds to whole rupees, as bill totals are rounded: first to paise, so that a half rupee still goes up when the sums left it a hair below .50. */
 export const toRupee = (amount: number) => Math.round(toPaise(amount)) + 0
 
-/** "1,75,300.00"; a missing amount is 0. */
+/** An amount with two decimals: "1,75,300.00". A missing one is 0. */
 export function money(amount: Amount) {
   const text = toPaise(Number(amount) || 0).toFixed(2)
   return text.length > 6 ? grouped(text) : text // "999.99" has nothing to group
 }
 
-/** What amounts come to. */
+/** The sum of amounts, rounded to paise. */
 export const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
 
 /**
- * By how much the first amount is above the second: 0 when they are the same money, whatever the sums behind them left over. The difference is rounded:
- * two amounts that are rounded each for itself can fall a paisa apart.
+ * The first amount less the second, rounded to paise: 0 when they are the same money, whatever their sums have left over. Round only the difference: two
+ * amounts that are rounded each for itself can fall a paisa apart.
  */
 export const compareMoney = (one: number, other: number) => toPaise(one - other)
-/** Two wages that were worked out, of which one may have been typed without its paise. */
+/** True when two amounts differ by less than a rupee: one of two wages may have been typed without its paise. */
 export const isSameRupee = (one: number, other: number) => Math.abs(toPaise(one - other)) < 1
 
 // ---- amounts in a text: a name for each way to write them
@@ -72,14 +72,14 @@ export const wholeRupees = (amount: Amount) => `₹${grouped(Math.round(Number(a
 /** "₹ 1,750", rounded */
 export const spacedWholeRupees = (amount: Amount) => `₹ ${grouped(Math.round(Number(amount) || 0))}`
 
-/** From where an amount is written in a larger unit: what rounds up to one is one. */
+/** From which amount on a larger unit is used: what rounds up to one unit counts as one. */
 const units: [from: number, size: number, unit: string][] = [
   [9_995_000, 10_000_000, 'Cr'],
   [99_950, 100_000, 'L'],
   [999.5, 1000, 'K'],
 ]
 
-/** "1.5L", "12.0K", "950": on charts and tiles. `none` stands for 0. */
+/** A short amount for charts and tiles: "1.5L", "12.0K", "950". `none`: the text for 0. */
 export function shortAmount(value: number, none = ''): string {
   const amount = Math.abs(value)
   if (!amount) return none

@@ -1,20 +1,20 @@
-// What stands in a list: records, and the lines between them. Searching, filtering and sorting leave a list that still makes sense.
+// The entries of a list: its records, and the headings and sums between them. Searching, filtering and sorting keep these where they still make sense.
 import { type Column, cellAmount, cellText, cellValue, isFigure } from './columns.ts'
 import type { Markup } from './html.ts'
 
-/** Figures and texts of a line under the names of their columns. */
+/** The figures and texts of a line, by the names of their columns. */
 export type LineCells = Record<string, number | string | Markup>
 
-/** A line that is no record: the head of a group, or an opening, closing or total line. Of groups within groups the inner ones are deeper. */
+/** A line that is no record: the head of a group, or an opening, closing or total line. Groups within groups have a greater `depth`. */
 export class Line<Row = unknown> {
   constructor(
     readonly kind: 'head' | 'sum',
-    /** Stands from the left up to the first cell. Of thousands of groups a page shows a few: theirs is worked out when it is asked for. */
+    /** The text, which reaches from the left up to the first cell. With thousands of groups it can be a function: only those on the page are worked out. */
     private readonly says: string | Markup | (() => string | Markup),
-    /** A head may sum up the records below it that are on show. */
+    /** The line's cells. A head gets the records below it that are left, and can add them up. */
     readonly cells: (rows: readonly Row[]) => LineCells = () => ({}),
     readonly depth = 0,
-    /** The head of a group that folds is known by this. */
+    /** Makes a head fold its group, and names the group. */
     readonly key?: string,
   ) {}
 
@@ -25,11 +25,12 @@ export class Line<Row = unknown> {
 export type Entry<Row> = Row | Line<Row>
 
 export const isLine = <Row>(entry: Entry<Row>): entry is Line<Row> => entry instanceof Line
+/** The records of a list, without the lines between them. */
 export const recordsOf = <Row>(entries: readonly Entry<Row>[]) =>
   entries.some(isLine) ? entries.filter((entry): entry is Row => !isLine(entry)) : (entries as readonly Row[])
 
-/** Puts records into groups, which fold unless told otherwise. Groups stand in the order of their first records, and records keep theirs. */
-export function grouped<Row>(
+/** Puts records into groups with heads, which fold unless `folds` is false. Groups are in the order of their first records. */
+export function inGroups<Row>(
   rows: readonly Row[],
   keyOf: (row: Row) => string,
   head: (key: string, rows: readonly Row[]) => Pick<Line<Row>, 'text' | 'cells'>,
@@ -51,7 +52,7 @@ export function grouped<Row>(
   return entries
 }
 
-/** What stands on the page of a list whose groups fold: of a closed one only its head. */
+/** The entries that are visible in a list whose groups fold: a closed group shows only its head. */
 export function unfolded<Row>(entries: readonly Entry<Row>[], isOpen: (key: string) => boolean) {
   let shows = true
   return entries.filter(entry => {
@@ -61,7 +62,7 @@ export function unfolded<Row>(entries: readonly Entry<Row>[], isOpen: (key: stri
   })
 }
 
-/** The records below a head: up to the next one that is no deeper. */
+/** The records below the head at this place: up to the next head that isn't deeper. */
 export function recordsBelow<Row>(entries: readonly Entry<Row>[], place: number) {
   const { depth } = entries[place] as Line<Row>
   const ends = (entry: Entry<Row>) => isLine(entry) && entry.kind === 'head' && entry.depth <= depth
@@ -70,7 +71,7 @@ export function recordsBelow<Row>(entries: readonly Entry<Row>[], place: number)
   return recordsOf(entries.slice(place + 1, end))
 }
 
-/** Leaves some records. The sums are those of the whole list and go; a head goes with its last record. */
+/** Leaves the records for which `stays` is true. Sums are dropped, for they are those of the whole list; heads without records, too. */
 export function narrowed<Row>(entries: readonly Entry<Row>[], stays: (row: Row) => boolean): readonly Entry<Row>[] {
   const left = entries.filter(entry => (isLine(entry) ? entry.kind === 'head' : stays(entry)))
   if (!left.some(isLine)) return left
@@ -96,7 +97,7 @@ export interface Sort {
 
 const texts = new Intl.Collator('en', { numeric: true, sensitivity: 'base' })
 
-/** Sorts the records between two lines among themselves. What is blank comes last, either way; what is equal stays in order. */
+/** Sorts the records between two lines among themselves. Empty cells come last in both directions; equal ones keep their order. */
 export function sorted<Row>(entries: readonly Entry<Row>[], column: Column<Row>, down: boolean): Entry<Row>[] {
   const { kind = 'text' } = column
   const keyOf = (row: Row) => {
@@ -110,7 +111,7 @@ export function sorted<Row>(entries: readonly Entry<Row>[], column: Column<Row>,
           : value
   }
   const compare = kind === 'text' ? texts.compare : (one: never, other: never) => (one < other ? -1 : one > other ? 1 : 0)
-  /** Long lists hold the same names and days many times: each is compared once. */
+  /** Sorts rows by comparing each different value once: long lists have the same names and days many times. */
   const run = (rows: Row[]) => {
     const groups = new Map<unknown, Row[]>()
     for (const row of rows) {

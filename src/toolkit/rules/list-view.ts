@@ -1,47 +1,48 @@
-// What a list has on show: its records as search, filter, sort and open groups leave them, with their numbers and sums.
+// Works out what a list shows: its records after search, filter, sort and closed groups, with their numbers and sums.
 import { type Column, cellAmount, rowText } from './columns.ts'
 import { type Entry, isLine, narrowed, recordsOf, type Sort, sorted, unfolded } from './list-lines.ts'
 import { nameSearch } from './names.ts'
 
+/** What the user wants to see of a list. */
 export interface Wanted<Row> {
   entries: readonly Entry<Row>[]
   columns: readonly Column<Row>[]
-  /** What is looked for. */
+  /** The text that is searched for. */
   query?: string
-  /** What the filter leaves. */
+  /** True for records that match the filter. */
   stays?: (row: Row) => boolean
   sort?: Sort
-  /** Groups that fold and are open, by their keys. */
+  /** The keys of the groups that are open. */
   opened?: ReadonlySet<string>
 }
 
 export interface ListView<Row> {
-  /** Every record, whatever is looked for. */
+  /** All records, whatever is searched for. */
   records: readonly Row[]
-  /** What search, filter and sort leave, with the lines between. */
+  /** The entries that search, filter and sort leave, with the lines between them. */
   found: readonly Entry<Row>[]
-  /** Of these, what closed groups don't hide. */
+  /** Those of them that aren't in closed groups. */
   visible: readonly Entry<Row>[]
   isOpen: (key: string) => boolean
-  /** It has groups that fold. */
+  /** True when the list has groups that fold. */
   folds: boolean
-  /** The number of what stands at a place of `visible`. */
+  /** The number that the entry at a place of `visible` shows under "#". */
   numberAt: (place: number) => number
-  /** How many records are left, and what they add up to. */
+  /** How many records are found; `sums` are theirs, by column. */
   count: number
   sums: Record<string, number>
 }
 
 interface Ways<Row> {
-  /** A record that counts for nothing is listed, but not summed. */
+  /** True for records that are listed, but not summed. */
   off?: (row: Row) => unknown
-  /** What a search looks through, when that isn't what the columns show. */
+  /** The text that a search looks through, when that isn't what the columns show. */
   words?: (row: Row) => string
   /** The name that is also found by its initials. */
   name?: (row: Row) => string
 }
 
-/** A step of the work, done again only when it is given something else. */
+/** Returns `work` so that it runs only when its arguments have changed, and else gives the last result. */
 function step<Given extends unknown[], Result>(work: (...given: Given) => Result) {
   let last: { given: Given; result: Result } | undefined
   return (...given: Given) => {
@@ -50,7 +51,10 @@ function step<Given extends unknown[], Result>(work: (...given: Given) => Result
   }
 }
 
-/** Long lists are searched, sorted and folded at every key: each view takes over from the last what is still the same. */
+/**
+ * Returns the function that works out a list's view. Each view takes over what hasn't changed since the last one, for long lists are searched and sorted at
+ * every key.
+ */
 export function listView<Row>({ off = () => false, words, name = () => '' }: Ways<Row>) {
   const all = step(recordsOf<Row>)
   const finder = step((records: readonly Row[], columns: readonly Column<Row>[]) => nameSearch(records, name, words ?? (row => rowText(columns, row))))

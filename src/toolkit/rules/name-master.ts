@@ -1,4 +1,4 @@
-// Lists of names that users keep themselves: when two are the same, what may be done with each, and what is told of it.
+// Rules for lists of names that users keep themselves: when two names are the same, what may be done with one, and what is said about it.
 import { counted } from './counted.ts'
 import { type ApiReply, both } from './operations.ts'
 
@@ -6,22 +6,22 @@ export interface Named {
   id: number
   /** How many entries use it. */
   used: number
-  /** How the server tells that, where a count alone doesn't. */
+  /** The same in words, where a count isn't enough. */
   used_text?: string
-  /** The system books to it: it stays as it is. */
+  /** The name belongs to the system, which books to it: it can't be changed. */
   system?: boolean | number
-  /** Without it a name can't be switched off. */
+  /** False for a name that is switched off. Without this field names can't be switched off. */
   active?: boolean | number
 }
 
-/** What the server says to a change, and to whoever opens the list; `Rows` is the whole list, under its own name. */
+/** The server's answer to a change and to reading the list. `Rows` is the whole list, under its own name. */
 export interface NameAnswer<Rows> {
   success: boolean
   message: string
   data: (Rows & { id?: number; revived?: boolean; can_manage?: boolean; can_delete?: boolean }) | null
 }
 
-/** How operations on such a list answer. */
+/** The parts that all operations on such lists share. */
 export const keptNames = {
   done: both,
   // biome-ignore lint/suspicious/noExplicitAny: each row says what its list is
@@ -30,19 +30,22 @@ export const keptNames = {
   otherwise: (message: string): NameAnswer<any> => ({ success: false, message, data: null }),
 }
 
+/** A typed name with single blanks, and none around it. */
 export const plainName = (typed: string) => typed.trim().replace(/\s+/g, ' ')
+/** True when two names are the same, whatever their capitals and blanks. */
 export const sameName = (one: string, other: string) => plainName(one).toLowerCase() === plainName(other).toLowerCase()
 
 export const isOff = ({ active = true }: Named) => !active
+/** How much a name is used, in words; "—" when it isn't. */
 export const usageOf = ({ used, used_text }: Named) => used_text || (used ? counted(used, 'old record') : '—')
 
-/** Told below the boxes while a name is typed. The server decides; this only warns. */
+/** The text below the boxes while a name is typed. It only warns: the server decides. */
 export interface Hint {
   text: string
   warns?: true
 }
 
-/** For a list whose names can be switched off. `fresh`: what becomes of a new one. */
+/** The hint for lists whose names can be switched off. `empty`: the text while nothing is typed; `fresh`: the one for a new name. */
 export function nameHint(typed: string, known: readonly { name: string; isOff: boolean }[], { empty, fresh }: { empty: string; fresh: string }): Hint {
   if (!plainName(typed)) return { text: empty }
   const namesakes = known.filter(({ name }) => sameName(name, typed))

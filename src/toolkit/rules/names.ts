@@ -1,14 +1,14 @@
-// Finding names by their initials and by the starts of their words, beside the text that they contain.
+// Finds names by their initials and by the first letters of their words, besides the text that they contain.
 // A search box takes `nameSearch`; the others are for screens that search by more than the name.
 // "rs" finds Ravi Shankar, "wc" Walk-in Customer, "ram she" Rama Shetty. What contains the query always comes first.
 
 const words = (text: string) => text.split(/[^a-z0-9\u00C0-\uFFFF]+/).filter(Boolean)
 
 const isWord = (code: number) => (code >= 97 && code <= 122) || (code >= 48 && code <= 57) || code >= 0xc0
-/** Blanks and . , / & ( ) part a name for the eye; a hyphen or an apostrophe doesn't. */
+/** The characters that separate words for the eye: blanks and . , / & ( ), but no hyphen or apostrophe. */
 const parts = new Set([...' \t\n\v\f\r\u00A0.,/&()'].map(mark => mark.charCodeAt(0)))
 
-/** The first letters of the words, then those of the words as the eye parts them: "wic wc" for walk-in customer. */
+/** The first letters of all words, and then those of the words as the eye separates them: "wic wc" for walk-in customer. */
 function initialsOf(lower: string) {
   let strict = ''
   let loose = ''
@@ -33,7 +33,7 @@ interface Asked {
   /** The query as initials: at least two letters with nothing between them but blanks, dots, hyphens and underscores. */
   initials: string
   words: string[]
-  /** First letters of the words: a name whose words start like them has these among its initials. */
+  /** The first letters of the typed words: a name whose words begin like them has these among its initials. */
   starts: string
 }
 
@@ -48,7 +48,7 @@ function read(query: unknown): Asked {
 }
 
 let latest = { query: '' as unknown, asked: read('') }
-/** A list asks for one query many times. */
+/** The query, read once: a list asks for the same one many times. */
 function asked(query: unknown) {
   if (latest.query !== query) latest = { query, asked: read(query) }
   return latest.asked
@@ -62,7 +62,7 @@ function startsInTurn(text: string, starts: string[]) {
 const byInitials = (lower: string, letters: string, { initials, words, starts }: Asked) =>
   (initials !== '' && letters.includes(initials)) || (words.length >= 2 && letters.includes(starts) && startsInTurn(lower, words))
 
-/** 2: contains the query; 1: found by initials or word starts only; 0: not found. */
+/** How well a name matches. 2: it contains the query; 1: only its initials or word beginnings match; 0: not at all. */
 export function nameRank(name: unknown, query: unknown): 0 | 1 | 2 {
   const lower = String(name ?? '').toLowerCase()
   const wanted = asked(query)
@@ -70,9 +70,10 @@ export function nameRank(name: unknown, query: unknown): 0 | 1 | 2 {
   return byInitials(lower, initialsOf(lower), wanted) ? 1 : 0
 }
 
+/** True when a name matches the query in any of these ways. */
 export const nameMatch = (name: unknown, query: unknown) => nameRank(name, query) > 0
 
-/** Puts what was found by initials only below the rest; nothing else moves. */
+/** Puts names that match only by their initials below the others, which keep their order. */
 export function nameSort<T>(list: T[], getText: ((item: T) => unknown) | undefined, query: unknown): T[] {
   if (!Array.isArray(list) || !asked(query).text) return list
   const below: T[] = []
@@ -80,7 +81,7 @@ export function nameSort<T>(list: T[], getText: ((item: T) => unknown) | undefin
   return [...above, ...below]
 }
 
-/** Who is called just as typed comes first: "Raju" is Raju, though Nagaraju has it too. */
+/** Puts items whose whole text was typed first: "Raju" finds Raju before Nagaraju. */
 export function wholeFirst<T>(list: readonly T[], getText: (item: T) => string, query: string): readonly T[] {
   const typed = query.trim().toLowerCase()
   function isWhole(item: T) {
@@ -91,7 +92,7 @@ export function wholeFirst<T>(list: readonly T[], getText: (item: T) => string, 
   return whole.length > 0 ? [...whole, ...list.filter(item => !isWhole(item))] : list
 }
 
-/** Kept on the record, out of sight of what is sent or copied as text, until its name changes. */
+/** Where a record keeps its initials until its name changes. As a symbol it isn't sent or copied as text. */
 const known = Symbol('initials')
 interface Known {
   [known]?: { name: string; initials: string }
@@ -105,7 +106,7 @@ function knownInitials(record: Known, name: string) {
   return initials
 }
 
-/** For lists of 100,000 names and more, at every keystroke: the hits so far, then those by initials and word starts. */
+/** Adds to the hits so far (`current`) the names that match by initials and word beginnings. Fast enough for lists of 100,000 names at every key. */
 export function addInitialHits<T>(list: T[], current: T[], getName: ((item: T) => unknown) | undefined, query: unknown): T[] {
   const hits = Array.isArray(current) ? current : []
   const { text, initials, starts } = asked(query)
@@ -128,7 +129,7 @@ export function addInitialHits<T>(list: T[], current: T[], getName: ((item: T) =
   return added.length > 0 ? [...hits, ...added] : hits
 }
 
-/** Answers which of many short texts contain a query, in order. They are searched as one long text, which is ten times as fast. */
+/** Returns a function that gives the places of the texts that contain a query. They are searched as one long text, which is ten times as fast. */
 function placesIn(texts: readonly string[]) {
   const all = texts.join('\n')
   const ends = new Uint32Array(texts.length)
@@ -145,8 +146,8 @@ function placesIn(texts: readonly string[]) {
 }
 
 /**
- * A search box over a list, however long: answers the typed text with what contains it, then with the names that its initials and word starts find.
- * `getText` is for lists in which more than the name may contain it.
+ * Returns the search of a list, however long: it gives the items that contain the typed text, and then those whose initials or word beginnings match.
+ * `getText`: the text that is searched, where that is more than the name.
  */
 export function nameSearch<T>(list: readonly T[], getName: (item: T) => unknown, getText = getName) {
   const lower = (get: typeof getName) => list.map(item => String(get(item) ?? '').toLowerCase())
@@ -166,7 +167,7 @@ export function nameSearch<T>(list: readonly T[], getName: (item: T) => unknown,
   }
 }
 
-/** What stands where a picture is missing: "Green Valley Stores" is GV. */
+/** One or two letters to show in place of a picture: "Green Valley Stores" is GV. */
 export const monogram = (name: string, none = '?') =>
   name
     .split(/\s+/)

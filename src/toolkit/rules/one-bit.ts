@@ -1,4 +1,4 @@
-// Pictures for printers, which burn a dot or leave it white: one bit for each pixel.
+// Pictures for printers, which either burn a dot or leave it white: one bit for each pixel.
 
 /** Rows from top to bottom, each a whole number of bytes. The highest bit is the leftmost pixel, and 1 is white. */
 export interface PackedBitmap {
@@ -9,13 +9,16 @@ export interface PackedBitmap {
 }
 
 export interface Ink {
-  /** What is darker than this is black. */
+  /** Pixels darker than this, from 0 to 255, become black. */
   threshold?: number
-  /** So many columns at each side stay white: a seam at the edge of the paper would show as a line. */
+  /** How many columns at each side stay white: a seam at the edge of the paper would show as a line. */
   edge?: number
 }
 
-/** Pixels as a canvas gives them: red, green, blue and alpha, row after row. No dithering: the ground stays white, and letters solid. */
+/**
+ * Turns the pixels of a canvas into black and white. `data`: red, green, blue and alpha of each pixel. It doesn't dither, so that the ground stays white and
+ * letters solid.
+ */
 export function to1BitPacked({ data, width, height }: { data: ArrayLike<number>; width: number; height: number }, { threshold = 145, edge = 6 }: Ink = {}) {
   const rowBytes = Math.ceil(width / 8)
   const packed = new Uint8Array(rowBytes * height).fill(0xff)
@@ -30,10 +33,10 @@ export function to1BitPacked({ data, width, height }: { data: ArrayLike<number>;
   return { width, height, rowBytes, packed }
 }
 
-/** The same picture with 1 for a dot to burn. */
+/** The bytes of a picture with 1 for a dot to burn. */
 export const dotsOf = ({ packed }: PackedBitmap) => packed.map(byte => ~byte)
 
-/** Some rows of a picture. */
+/** The part of a picture from this row on, `height` rows high. */
 export const rowsOf = ({ width, rowBytes, packed }: PackedBitmap, from: number, height: number): PackedBitmap => {
   const rows = packed.subarray(from * rowBytes, (from + height) * rowBytes)
   return { width, height: rows.length / rowBytes, rowBytes, packed: rows }

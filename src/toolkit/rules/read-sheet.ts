@@ -1,19 +1,20 @@
-// What the first sheet of a workbook (.xlsx) holds. The file comes from outside: what is too large is refused before it is held whole.
+// Reads the first sheet of a workbook (.xlsx). The file comes from outside, so too large a one is refused before all of it is in memory.
 import { DecodeUTF8, type Unzipped, unzipSync } from 'fflate'
 import { SaxesParser, type SaxesTagPlain } from 'saxes'
 import { type SheetCell, tooLarge } from './sheet-import.ts'
 
+/** Thrown for a workbook that is too large. */
 export class TooLarge extends Error {
   override message = tooLarge
 }
 
-/** 100,000 rows with 26 columns are fine. No sheet has more columns than these. */
+/** The limits for a workbook: 100,000 rows with 26 columns are fine. No program makes sheets with more columns than these. */
 export const most = { columns: 16_384, cells: 3_000_000, letters: 200_000_000, elements: 30_000_000, bytes: 400_000_000 }
 
 const CHUNK = 1 << 20
 const nameOf = ({ name }: { name: string }) => name.slice(name.indexOf(':') + 1) // some programs write <x:row>
 
-/** Reads an XML file of the workbook piece by piece; one that isn't there holds nothing. */
+/** Reads an XML file within the workbook piece by piece; a missing one counts as empty. `close` gets the text of each element. */
 function read(file: Uint8Array | undefined, open: (name: string, attributes: Record<string, string>) => void, close: (name: string, text: string) => void) {
   if (!file) return
   const parser = new SaxesParser({ position: false, xmlns: false })
@@ -35,7 +36,7 @@ function read(file: Uint8Array | undefined, open: (name: string, attributes: Rec
   parser.close()
 }
 
-/** A file's parts by their names, as far as they are wanted. */
+/** The files within the workbook for which `isWanted` is true, by their names. */
 function partsOf(file: Uint8Array, isWanted: (name: string) => boolean): Unzipped {
   let bytes = 0
   return unzipSync(file, {
@@ -48,7 +49,7 @@ function partsOf(file: Uint8Array, isWanted: (name: string) => boolean): Unzippe
   })
 }
 
-/** Characters that XML can't hold are written as "_x000D_". */
+/** The text of a cell. Characters that XML can't hold are written in it as "_x000D_". */
 const plainText = (text: string) => text.replace(/_x([0-9A-F]{4})_/g, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
 
 function sharedStrings(file: Uint8Array | undefined) {
@@ -70,18 +71,19 @@ function sharedStrings(file: Uint8Array | undefined) {
   return strings
 }
 
-/** What a number is shown as, where that isn't the number. */
+/** As what a cell shows its number; undefined: as a number. */
 type Shown = 'day' | 'percent' | undefined
 
+/** How a cell with this format shows its number: as a day or a percentage, or undefined for the number itself. `format`: "dd-mm-yyyy", "0%". */
 export function shownBy(format: string): Shown {
   const signs = format.replace(/"[^"]*"|\\.|\[[^\]]*\]/g, '')
   return /[ymdhs]/i.test(signs) ? 'day' : signs.includes('%') ? 'percent' : undefined
 }
 
-/** Cells that show 5% hold 0.05. */
+/** A share as percent: a cell that shows "5%" holds 0.05. */
 export const percent = (share: number) => `${Number((share * 100).toPrecision(12))}%`
 
-/** For each cell style what it shows. */
+/** For each cell style, as what it shows a number. */
 function stylesIn(file: Uint8Array | undefined) {
   const formats = new Map<number, Shown>([9, 10].map(id => [id, 'percent']))
   for (const [first, last] of [
@@ -108,7 +110,7 @@ function stylesIn(file: Uint8Array | undefined) {
   return styles
 }
 
-/** "AB12": row 12, column 28; both from 0. */
+/** The place of a cell by its name, with row and column counted from 0: "B3" is row 2, column 1. */
 function placeOf(ref: string) {
   let column = 0
   let at = 0
@@ -116,7 +118,7 @@ function placeOf(ref: string) {
   return { row: Number(ref.slice(at)) - 1, column: column - 1 }
 }
 
-/** Where the first sheet lies, and from which year its days are counted. */
+/** The path of the first sheet within the workbook, and whether its days count from 1904 instead of 1900. */
 function firstSheet(file: Uint8Array) {
   const parts = partsOf(file, name => /^xl\/(workbook\.xml|_rels\/workbook\.xml\.rels)$/.test(name))
   const sheets = new Map<string, string>()
@@ -141,7 +143,7 @@ function firstSheet(file: Uint8Array) {
   return { path, from1904 }
 }
 
-/** Rows that grow with what is put into them, however far apart that lies: a small file can name cells without end. */
+/** Collects cells into rows, which grow as needed. Throws when they become too many: a small file can name cells without end. */
 export function growingRows() {
   const rows: SheetCell[][] = []
   let held = 0
@@ -161,7 +163,7 @@ export function growingRows() {
   }
 }
 
-/** What its cells show, from the sheet's first row on. Rows without anything stay, also at the top: each row keeps the number that its user sees. */
+/** The cells of the first sheet as they are shown, row by row. Empty rows stay, also at the top, so that each row keeps the number that its user sees. */
 export function cellsOf(file: Uint8Array): SheetCell[][] {
   const { path, from1904 } = firstSheet(file)
   const parts = partsOf(file, name => [path, 'xl/sharedStrings.xml', 'xl/styles.xml'].includes(name))

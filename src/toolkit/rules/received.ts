@@ -1,4 +1,4 @@
-// Money as it was received: in cash and by bank.
+// Money that was received, split into cash and bank.
 import { toPaise } from './inr.ts'
 
 export interface Received {
@@ -6,27 +6,28 @@ export interface Received {
   in_bank: number
 }
 
-/** So much of the money, cash first. */
-export function take({ in_cash, in_bank }: Received, amount: number): Received {
+/** The part of the money that makes up `amount`: first from the cash, then from the bank. */
+export function cashFirst({ in_cash, in_bank }: Received, amount: number): Received {
   const cash = Math.min(in_cash, amount)
   return { in_cash: toPaise(cash), in_bank: toPaise(Math.min(in_bank, amount - cash)) }
 }
+/** The first money less the second, in cash and in bank. */
 export const less = (one: Received, other: Received): Received => ({
   in_cash: toPaise(one.in_cash - other.in_cash),
   in_bank: toPaise(one.in_bank - other.in_bank),
 })
 
-/** A part of the money, of cash and bank alike: 0.5 is half of each. */
+/** A share of the money, the same of cash and bank: 0.5 is half of each. */
 export const partOf = ({ in_cash, in_bank }: Received, part: number): Received => ({ in_cash: toPaise(in_cash * part), in_bank: toPaise(in_bank * part) })
 
-/** What a document gets of a payment. */
+/** A document's share of a payment. */
 export interface Share {
   amount: number
-  /** Waived, beside what is paid. */
+  /** The discount that is given beside it. */
   discount: number
 }
 
-/** Spreads an amount over what is due on documents, in their order, and then a discount over what the amount leaves open. In whole paise. */
+/** Spreads a payment over what is due on documents, in their order, and then a discount over what is still open. All in whole paise. */
 export function allocate(due: readonly number[], amount: number, discount = 0): Share[] {
   const spread = (parts: readonly number[], whole: number) => {
     let left = toPaise(whole)

@@ -1,18 +1,18 @@
-// A record's fields as a table; `record-form.ts` draws them, and a server may keep them.
+// The fields of a record as a table. `page/record-form.ts` makes a form of it, and a server may store it.
 
 export interface Option<Value = string | number> {
   /** '' where nothing is chosen yet. */
   value: Value
   text: string
-  /** A figure that goes with the choice, under this name in its `data-…`. */
+  /** Figures that belong to the choice; its option has each as `data-NAME`. */
   data?: Record<string, number>
 }
 
-/** What is offered, and what a record has already, though it may be offered no more. */
+/** The options, and with them the one that a record already has, though it may not be offered any more. */
 export const withOwn = <Value>(options: readonly Option<Value>[], own: Option<Value>): readonly Option<Value>[] =>
   !own.value || options.some(({ value }) => value === own.value) ? options : [...options, own]
 
-/** A box of a form, for somebody who can't see the form and fills it in the user's place. */
+/** A box of a form, as code sees it that fills the form in the user's place. */
 export interface FormBox {
   id: string
   label: string
@@ -20,56 +20,56 @@ export interface FormBox {
   choices: readonly string[]
 }
 
-/** `weekdays` are numbers joined by commas, Sunday is 0; a `moment` is a day with its time, "2026-12-24T10:30". */
+/** The value of `weekdays` is numbers joined by commas, with Sunday as 0; that of a `moment` is a day with its time, "2026-12-24T10:30". */
 type TextKind = 'text' | 'lines' | 'date' | 'time' | 'moment' | 'colour' | 'weekdays' | 'picture' | 'secret'
-/** A `section` is the head of the fields below it, and holds nothing. */
+/** A `section` is the heading of the fields below it, and has no value. */
 type Kind = TextKind | 'amount' | 'switch' | 'choice' | 'hidden' | 'section'
 
-/** What a field says, whatever record it is of. */
+/** A field of any record. */
 export interface AnyField<Name extends string = string, Value = unknown> {
   name: Name
   label: string
-  /** The box's id where others know it by another name than the field's. */
+  /** The id of the box, where it isn't the field's name. */
   id?: string
   kind?: Kind
   /**
-   * What a new record holds. Where that is a number or null the box gives numbers, and this while it is empty; else it gives texts. That of a date is a
-   * getter: pages stand open for days.
+   * The value of a new record. With a number or null the box gives numbers, and this one while it is empty; otherwise it gives texts. For a date it must be a
+   * getter, because pages stay open for days.
    */
   start?: Value
   options?: readonly Option<Value | ''>[]
-  /** The choice without a value is one, too: it can be chosen again. */
+  /** The option without a value is a choice, too: the user can go back to it. */
   canBeNone?: true
-  /** A stored value that the choice doesn't offer any more stays one, and is saved as it was. */
+  /** A stored value that isn't offered any more stays, and is saved as it was. */
   keeps?: true
-  /** What a switch stands for when it is off and when it is on, by the id of the word. */
+  /** The words for a switch that is off and on, each by the id of its element. */
   sides?: Record<string, string>
-  /** A picture that is kept as it is, a JPG; or any, but as a JPEG. */
+  /** How a picture is kept: `whole` takes only a JPG, and leaves it unchanged; `jpeg` turns any picture into a JPEG. */
   kept?: 'whole' | 'jpeg'
-  /** Of the 12 columns that the form has. */
+  /** The width, in columns of 12. */
   wide?: number
   required?: boolean
   longest?: number
-  /** In the empty box. */
+  /** The pale text in an empty box. */
   hint?: string
-  /** Behind an info mark beside the label. */
+  /** A text under an info mark beside the label. */
   help?: string
-  /** A zero shows as an empty box. */
+  /** 0 is shown as an empty box. */
   blank?: true
-  /** The block around label and box, for hiding it whole. */
+  /** The id of the element around label and box, for hiding both. */
   blockId?: string
 }
 
-/** What a box may begin with: one that gives numbers with a number, or null. */
+/** The `start` of a box: a number or null where it gives numbers. */
 type First<Value> = 1 extends Value ? Exclude<Value, string> : Value
-/** Which kinds of boxes give such a value, and which of them must say so by their `start`. */
+/** The kinds of boxes that give such a value, with those that need a `start` to do so. */
 type Start<Value> =
   | (string extends Value ? { kind?: TextKind | 'choice' | 'hidden'; start?: Value } : never)
   | (1 extends Value ? { kind: 'amount' | 'switch'; start?: First<Value> } : never)
   | { kind: 'choice' | 'hidden' | 'amount'; start: First<Value> }
   | { kind: 'section' }
 
-/** A field of the record `R`: what its box gives has the type that the record says. */
+/** A field of the record `R`. The compiler sees to it that its box gives what the record's type says. */
 export type Field<R> = { [Name in keyof R & string]: AnyField<Name, R[Name]> & Start<R[Name]> }[keyof R & string]
 
 /** Returns the record without spaces around its texts. */

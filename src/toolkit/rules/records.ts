@@ -1,9 +1,9 @@
-// What a kind of record is called, wherever it stands: one row says where it is opened again, and by which words the server, ledgers,
-// day book and statements name it. Whoever leads from an entry to its record looks here, and so do the books that write the entries.
+// The kinds of records, a row each. A row says on which screen such a record opens, and by which words the server, ledgers, day book and statements name it.
+// The books that write entries look here, and so does all that leads from an entry back to its record.
 import type { Day } from './calendar.ts'
 import type { ScreenName } from './screens.ts'
 
-/** An entry of a ledger, as far as it tells what it is. */
+/** The fields of a ledger's entry that show which kind of record it comes from. */
 interface Told {
   side: 'debit' | 'credit'
   source?: string
@@ -11,61 +11,61 @@ interface Told {
   details?: string
   pay_group_id?: number
 }
-/** Money that came in or went out. */
+/** An entry of money that came in or went out. */
 export interface Moved {
   way: 'receipt' | 'payment'
   isSchool: boolean
-  /** What the entry names against it, whole and without what it adds in brackets. */
+  /** The account on the other side: as the entry names it, and without what follows in brackets (`plain`). */
   text: string
   plain: string
 }
-/** A word, or how an entry tells it; an entry that tells none goes by its own text. */
+/** A word, or a function that finds it from an entry. Where there is none, the entry's own text is shown. */
 type Word<Entry> = string | ((entry: Entry) => string | undefined)
 
 interface Opened {
   screen?: ScreenName
-  /** The type in `rk`, the key "<type>:<id>" under which the server keeps a record's versions. */
+  /** The type in a record's key, such as "sales" in "sales:12". The server keeps the record's versions under that key. */
   rk?: string
-  /** The query field that opens it for editing, when that isn't `edit`. */
+  /** The field in the address that opens a record for editing, when that isn't `edit`. */
   opensWith?: 'editReturn' | 'dcEdit' | 'performaEdit'
-  /** An entry that doesn't name its record opens the screen alone. */
+  /** The screen also opens without a record, for entries that name none. */
   opensBare?: true
-  /** The screen shows the records of a day: the entry's. */
+  /** The screen shows the records of one day, and opens at that of the entry. */
   byDay?: true
 }
 
-/** How ledgers and statements know an entry. */
+/** How ledgers and statements name entries of a kind. */
 interface Posted {
-  /** Where ledgers say that it comes from; what else they may say. */
+  /** The `source` in ledgers; `also` has others that they may name. */
   source: string
   also?: readonly string[]
-  /** Its type in the voucher register. */
+  /** The type in the voucher register. */
   voucher?: Word<Told>
-  /** The head in receipts and payments. */
+  /** The heading in receipts and payments. */
   head?: Word<Moved>
 }
 
 type IdField = 'inv_id' | 'edu_inv_id' | 'adv_id' | 'exp_id' | 'jv_id' | 'sales_return_id' | 'purchase_return_id'
-/** Ledgers name the record in a field of its own, or in their reference, as "Contra:12". */
+/** How a ledger's entry names its record: in a field of its own, or in `ref`, as "Contra:12". */
 type Naming = { id: 'inv_id'; invs_type: 1 | 2 } | { id: Exclude<IdField, 'inv_id'>; ref?: string } | { ref: string; onceRef?: string }
 
-/** Money for it that comes or goes later. */
+/** Money for a document that is received or paid later. */
 interface Later {
   called: string
   voucher: 'Receipt' | 'Payment'
-  /** Where ledgers tell it apart from the document; what else they may call it. */
+  /** The `source` in ledgers, where it differs from that of the document; `also` is another that they may name. */
   source?: string
   also?: string
-  /** Entries that aren't marked as later say it in words. */
+  /** Recognises such an entry by its words, where it isn't marked as later money. */
   says?: (entry: Told) => unknown
-  /** The screen of what is pending, which opens it; its tab there, or that of each sort. */
+  /** The screen of pending amounts, which opens such a payment; and its tab there, perhaps one for each sort. */
   screen?: ScreenName
   tab?: number | Record<string, number>
-  /** By which word the server is asked for it. */
+  /** The word in requests to the server. */
   settles?: 'sale' | 'fee' | 'purchase' | 'expense' | 'other_income'
 }
 
-/** What accountants read instead of the day book, by their numbers from 1. */
+/** The registers that accountants read instead of the day book. Their numbers begin at 1. */
 export const registers = [
   'Purchase',
   'Asset Purchase',
@@ -88,7 +88,7 @@ export const registers = [
 ] as const
 export type Register = (typeof registers)[number]
 
-/** A kind that the books post: `called` is its type in the day book. Money for it that comes later stands under Receipt or Payment. */
+/** A kind that posts to the books. `called` is its type in the day book. Money that comes later for it is in the register Receipt or Payment. */
 type Booked = Opened & Posted & Naming & { called: string; register: Register | null; numberedById?: true; later?: Later }
 type Unbooked = Opened & Partial<Posted> & { called?: undefined }
 
@@ -103,10 +103,10 @@ const advance = {
 } as const
 
 const saysSettled = ({ details = '' }: Told) => /\bcredits? settlements?\b/i.test(details)
-/** Cash and bank write payments of expenses as "Oustanding expense (Rent)". */
+/** The expense in "Oustanding expense (Rent)", as cash and bank name payments of expenses. */
 const outstanding = (text: string) => /Ou?t?standing\s+expense\s*\(([^()]*)\)$/i.exec(text)?.[1]?.trim()
 
-/** Those of the books stand in the order in which the day book offers them. */
+/** All kinds. Those of the books are in the order in which the day book offers them. */
 export const records = {
   sale: {
     screen: 'billing',
@@ -278,7 +278,7 @@ export const records = {
     head: 'Salary Paid',
     later: { called: 'Payroll Payment', voucher: 'Payment', source: 'payroll_pay', screen: 'payroll' },
   },
-  /** What is owed to the state. */
+  /** Taxes and contributions that are owed to the state. */
   statutory: {
     screen: 'statutory',
     called: 'Statutory Due',
@@ -289,7 +289,7 @@ export const records = {
     later: { called: 'Statutory Payment', voucher: 'Payment', source: 'payment_payable' },
   },
 
-  /** What an advance pays of a bill. */
+  /** The part of a bill that is paid from an advance. */
   usedAdvance: { source: 'adv_pay', voucher: 'Advance Payment' },
   challan: { screen: 'billing', rk: 'dc', opensWith: 'dcEdit' },
   proforma: { screen: 'billing', rk: 'proforma', opensWith: 'performaEdit' },
@@ -306,61 +306,62 @@ export const records = {
 } satisfies Record<string, Booked | Unbooked>
 
 export type RecordName = keyof typeof records
-/** The kinds that the books may post. */
+/** The kinds that post to the books. */
 export type BookedName = { [K in RecordName]: (typeof records)[K] extends { called: string } ? K : never }[RecordName]
 
-/** Any row, whatever it has. */
+/** A row of any kind, with whatever fields it may have. */
 export type RecordKind = Opened &
   Partial<Posted> & { called?: string; id?: IdField; invs_type?: 1 | 2; ref?: string; onceRef?: string; numberedById?: true; later?: Later }
 export const recordKinds: Record<RecordName, RecordKind> = records
 export const bookedKinds: Record<BookedName, RecordKind & { called: string; source: string; register: Register | null }> = records
 const all = Object.entries(recordKinds) as [RecordName, RecordKind][]
 
-/** The screens on which entries of ledgers and day book open. */
+/** The screens on which records open from ledgers and day book. */
 export const recordScreens: ReadonlySet<ScreenName | undefined> = new Set(all.flatMap(([, { screen, later }]) => [screen, later?.screen]))
-/** The types of the day book. */
+/** All types of the day book. */
 export const dayBookTypes = all.flatMap(([, { called, later }]) => [called, later?.called].filter(type => type !== undefined))
 
-/** The kind that an entry's source names; some name one only for money that came later. */
+/** The kind of record behind the `source` of a ledger's entry. `isLater`: the entry is for money that came later, which may have a source of its own. */
 export const kindFrom = (from = '', isLater = false) =>
   all.find(([, { source, also, later }]) => source === from || also?.includes(from) || later?.source === from || (isLater && later?.also === from))?.[0]
 
-/** What a word is for an entry. */
+/** The word for an entry, where it may depend on the entry. */
 export const wordFor = <Entry>(word: Word<Entry> | undefined, entry: Entry) => (typeof word === 'function' ? word(entry) : word)
 
 /** A record, or later money for it, as day book and ledgers name it. */
 export interface Named {
   kind: RecordName
   isLater?: boolean
-  /** Of later money for an expense, whether that was one or a provision. */
+  /** For later money of an expense: whether that was an expense or a provision. */
   sub?: string
-  /** The record's id, also that of what later money is for. */
+  /** The id of the record, or of the one that the money is for. */
   pass?: number | null
-  /** The payments that were made together. */
+  /** The id of payments that were made together. */
   group?: number | null
-  /** They settle several documents. */
+  /** These payments settle several documents. */
   isWhole?: boolean
-  /** The entry's own. */
+  /** The day of the entry. */
   day?: Day
 }
+/** Where a record opens: a screen, with the fields of its address. */
 export interface Address {
   screen: ScreenName
   query: Record<string, string | number>
 }
 
-/** What a type of the day book stands for. */
+/** The kind behind a type of the day book, and whether it is money that came later. */
 export function namedAs(type: string): Pick<Named, 'kind' | 'isLater'> | undefined {
   const [kind, row] = all.find(([, { called, later }]) => type === called || (later && type === later.called)) ?? []
   return kind && { kind, isLater: type !== row!.called }
 }
 
-/** "sales:12", the key under which the server keeps a record; nothing for payments and kinds without versions. */
+/** The key under which the server keeps a record, such as "sales:12"; undefined for payments, and for kinds without versions. */
 export function keyOf({ kind, isLater, pass }: Named) {
   const { rk } = recordKinds[kind]
   return rk && pass && !isLater ? `${rk}:${pass}` : undefined
 }
 
-/** Where a record or payment is opened again; nothing when nobody can open it. */
+/** Where a record or payment opens; undefined when it can't be opened. `billsFees`: the company is a school, whose sales are fee bills. */
 export function addressOf({ kind, isLater, sub = '', pass, group, isWhole, day }: Named, billsFees = false): Address | undefined {
   const { later, opensBare, byDay, opensWith = 'edit', screen } = recordKinds[kind === 'sale' && billsFees ? 'feeBill' : kind]
   if (isLater) {

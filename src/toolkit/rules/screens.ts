@@ -1,57 +1,57 @@
-// One row for each page: the one place for what is true of a whole page. A page whose screen isn't built yet is not offered anywhere.
+// The pages of Nivra, with all that is true of a whole page in its row. Pages that aren't built yet are not offered anywhere.
 
 export const menuGroups = ['Sales', 'Purchase', 'Receipts', 'Payments', 'Stock', 'Masters', 'School', 'Staff', 'GST', 'Reports', 'Accounts'] as const
 
-/** What a company does, by its `org_type`. A school keeps its pupils as parties; an education business also bills their fees. */
+/** The businesses of companies, by their `org_type`. A school keeps its pupils as parties; an education business also bills their fees. */
 export const orgTypes = { school: 0, manufacturer: 1, hotel: 3, restaurant: 4, education: 5 }
 type OrgType = keyof typeof orgTypes
 
 export interface Screen {
   title: string
-  /** Which of the keys' standard actions the page has: a report runs for a period, an entry is saved. */
+  /** Decides which standard keys the page has: a report is read for a period, an entry is saved. */
   kind: 'entry' | 'report' | 'master'
-  /** Its place in the menu, and the number by which user types are allowed to see it there. */
+  /** The group in the menu. `menu` is the number by which user types are allowed to see the page there. */
   group?: (typeof menuGroups)[number]
   menu?: number
-  /** Only organisations of these business types see it in the menu. */
+  /** The businesses that have the page in their menu; without this all. */
   only?: OrgType[]
-  /** The boxes of entry dates, which lie in the active financial year. */
+  /** The ids of boxes for the dates of entries, which must lie in the active financial year. */
   dates?: string[]
-  /** Other boxes that begin with today, and take any day. */
+  /** The ids of other date boxes that begin with today, and take any day. */
   days?: string[]
-  /** A document is being entered: on such a page the search boxes hold entries too. */
+  /** The page enters a document: there, what is typed into a search box counts as an entry, too. */
   document?: true
-  /** Its export buttons make files of its own. */
+  /** The page's export buttons make files of their own. */
   ownExport?: true
-  /** A press on a column's head sorts its list. */
+  /** The list can be sorted by a press on a column's head. */
   sorts?: true
-  /** Ctrl+F goes to the search box of the list first, and from there to its filter. */
+  /** Ctrl+F first goes to the list's search box, and from there to its filter. */
   searchFirst?: true
-  /** Stands outside a logged-in company: no title bar, no menu, no question about unsaved entries. */
+  /** The page belongs to no logged-in company: it has no title bar, no menu, and no question about unsaved entries. */
   bare?: true
-  /** A page of HR, which has a frame of its own: where it stands in the navigation there. */
+  /** The page's place in the navigation of HR. */
   hr?: HrPlace
 }
 
 export const hrGroups = ['Home', 'People', 'Time', 'Pay', 'Growth', 'Company'] as const
-/** Who somebody is in HR: admin before hr before mgr before view, each of which holds for those before it, too. */
+/** A user's right in HR. Each includes those after it: admin, hr, mgr, view. */
 export type HrRight = 'admin' | 'hr' | 'mgr' | 'view'
 
 export interface HrPlace {
   group: (typeof hrGroups)[number]
-  /** A Bootstrap icon. */
+  /** The class of a Bootstrap icon. */
   icon: string
-  /** Where the title is too long for it. */
+  /** A shorter name, where the title is too long. */
   label?: string
-  /** Alt and this letter lead there from all of HR. */
+  /** With Alt, this letter opens the page from anywhere in HR. */
   letter?: string
-  /** Who finds it there; everybody when left out. */
+  /** The right that a user needs to see the page there; without this everybody sees it. */
   right?: HrRight
 }
 
 const pages = {
   login: { title: 'Login', kind: 'entry', bare: true },
-  /** The login of companies with a database of their own. */
+  /** The login for companies with a database of their own. */
   index: { title: 'Login', kind: 'entry', bare: true },
   onboarding: { title: 'Set up your company', kind: 'entry', bare: true },
   support: { title: 'Team Console', kind: 'report', bare: true },
@@ -239,5 +239,5 @@ const pages = {
 export type ScreenName = keyof typeof pages
 export const screens: Record<ScreenName, Screen> = pages
 
-/** A page's row by its address; pages that few people need to know of have none. */
+/** The row of the page at an address; undefined for pages that few people need to know of. */
 export const screenAt = (address: string): Screen | undefined => (Object.hasOwn(screens, address) ? screens[address as ScreenName] : undefined)

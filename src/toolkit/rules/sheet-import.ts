@@ -1,48 +1,48 @@
-// Workbooks that users fill in and bring back. One table of fields gives the template, and finds its columns again in any sheet with such headings.
+// Workbooks that users fill in and bring back. One table of fields makes the template, and finds its columns again in any sheet with such headings.
 //
 //   const sheet: Sheet<'name' | 'qty'> = { name: 'Opening Stock', notes: ['Fill in …'], fields: { name: { head: 'Product Name', width: 40 }, … }, isHead }
 //   templateOf(sheet, products.map(({ prod_name }) => ({ name: prod_name })))
-//   recordsIn(sheet, rows)   // [{ row: 4, cells: { name: 'Tata Salt', qty: 12 } }, …], or nothing without usable headings
+//   recordsIn(sheet, rows)   // [{ row: 4, cells: { name: 'Tata Salt', qty: 12 } }, …], or undefined without usable headings
 
-/** Numbers stay numbers; an empty cell is an empty text. */
+/** What a cell shows. Numbers stay numbers; an empty cell is an empty text. */
 export type SheetCell = string | number
 
 export const tooLarge = 'This workbook is too large. Split it into parts of 100,000 rows.'
 
 export interface SheetField {
   head: string
-  /** In characters. */
+  /** The width of the column, in characters. */
   width: number
-  /** Whether a heading, in lower case, is this field's; only its own when left out. */
+  /** True for other headings of this field, in lower case; without this only `head` counts. */
   known?: (heading: string) => boolean
-  /** The template tells it; it isn't read when the workbook comes back. */
+  /** The template shows the field for information; it isn't read when the workbook comes back. */
   told?: true
-  /** Codes, whose zeros count: spreadsheet programs keep them as they are typed. */
+  /** The column holds codes, whose zeros count: spreadsheet programs must keep them as they are typed. */
   code?: true
 }
 
 export interface Sheet<Name extends string> {
   name: string
-  /** Lines above the headings. */
+  /** Lines of text above the headings. */
   notes: string[]
   fields: Record<Name, SheetField>
-  /** The headings may stand in any row, and of two for one field the right one counts. */
+  /** The headings may be in any row. Where two fit one field, the right-hand one counts. */
   loose?: true
-  /** Whether a row is the one with the headings, by the fields found in it. */
+  /** True when a row has the headings, judging by the fields found in it. */
   isHead: (found: ReadonlySet<Name>) => boolean
 }
 
 export interface SheetTemplate {
   name: string
   widths: number[]
-  /** Which columns hold codes. */
+  /** True for columns that hold codes. */
   codes: boolean[]
   rows: SheetCell[][]
 }
 
 const fieldsOf = <Name extends string>({ fields }: Sheet<Name>) => Object.entries(fields) as [Name, SheetField][]
 
-/** `has`: the columns that this company needs. */
+/** The template with these records filled in. `has`: true for the columns that this company needs. */
 export function templateOf<Name extends string>(
   sheet: Sheet<Name>,
   records: Partial<Record<Name, SheetCell>>[],
@@ -57,39 +57,39 @@ export function templateOf<Name extends string>(
   }
 }
 
-/** What a cell says; nothing where it holds a 0. */
+/** The text of a cell; empty also for a 0. */
 export const textIn = (cell: SheetCell | undefined) => (cell ? String(cell).trim() : '')
 
-/** With single spaces: most texts have no others, and stay as they are. */
+/** The text of a cell with single blanks. Most texts have no others, and stay as they are. */
 export const singleSpaced = (cell: SheetCell | undefined) =>
   String(cell ?? '')
     .replace(/\s{2,}|[^\S ]/g, ' ')
     .trim()
 
-/** Texts are compared in lower case, with single spaces. */
+/** The text of a cell for comparing: in lower case, with single blanks. */
 export const plain = (cell: SheetCell | undefined) => singleSpaced(cell).toLowerCase()
 
 export interface SheetRecord<Name extends string> {
-  /** Its row in the sheet, from 1. */
+  /** The number of its row in the sheet, from 1. */
   row: number
   cells: Record<Name, SheetCell>
 }
 
-/** A row of the workbook as it will be taken. */
+/** A row of a workbook, checked before it is saved. */
 export interface SheetLine {
   row: number
-  /** Why it can't be taken. */
+  /** Why the row can't be saved; empty when it can. */
   faults: string[]
-  /** What the user should know of a row that can. */
+  /** What the user should know about a row that can be saved. */
   warning?: string
 }
 
-/** Headings stand among the first rows that a sheet has filled, where it doesn't say otherwise. */
+/** Headings are looked for in so many rows from the first filled one on, unless the sheet is `loose`. */
 const headWithin = 15
 
 const readFields = <Name extends string>(sheet: Sheet<Name>) => fieldsOf(sheet).filter(([, { told }]) => !told)
 
-/** The row with the headings, from 0, and the columns of those that are there. */
+/** The place of the row with the headings, from 0, and the columns of the fields found there; undefined without such a row. */
 export function headsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly SheetCell[][]) {
   const top = rows.findIndex(cells => cells.some(cell => cell !== ''))
   for (const [place, headings] of rows.slice(0, sheet.loose ? undefined : top + headWithin).entries()) {
@@ -103,6 +103,7 @@ export function headsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly 
   }
 }
 
+/** The records of a sheet, from the rows below its headings; undefined without usable headings. */
 export function recordsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly SheetCell[][]): SheetRecord<Name>[] | undefined {
   const heads = headsIn(sheet, rows)
   if (!heads) return

@@ -1,4 +1,4 @@
-// How a text that a page prints is shown: stored amounts grouped, stored days as "10 Nov 2026".
+// How texts of a page are shown: stored amounts with commas, stored days as "10 Nov 2026".
 import { months, shownClock, shownDay } from './calendar.ts'
 import { groupDigits } from './inr.ts'
 
@@ -12,7 +12,8 @@ function withDays(text: string) {
   })
 }
 
-// "175300.00" may stand alone, with its sign and its mark, or after a ₹ in a longer text. Whole numbers without a mark are bill numbers, codes, years.
+// An amount may be the whole text ("175300.00"), with its sign and its mark, or follow a ₹ within a longer one. Whole numbers without a mark are bill
+// numbers, codes, years.
 const alone = /^(\s*[+-]?\s*(?:₹|Rs\.?|INR)?\s*-?)([1-9]\d{3,}|\d{1,3}(?:,\d{3})+)(?=\.\d{1,3}\s*$)/
 const afterMark = /(₹\s?-?)([1-9]\d{3,}|\d{1,3}(?:,\d{3})+)(?![\d,])/g
 
@@ -21,7 +22,7 @@ function withAmounts(text: string) {
   return text.replace(amount, (_, before: string, whole: string) => before + groupDigits(whole.replaceAll(',', '')))
 }
 
-/** The text as it is shown, or null when it is shown as it was written. */
+/** A page's text with its amounts and days written the Indian way; null when nothing in it changes. */
 export function shownText(text: string | null | undefined) {
   if (!text || text.length > 400 || !/\d{3}/.test(text)) return null
   const dated = text.includes('-') ? withDays(text) : text

@@ -1,4 +1,4 @@
-// Dates write their times in India's way wherever nobody chose another: "12 Nov 2026, 03:35 PM". Installed in every page and in the host.
+// Makes `Date` write times in India's way where the caller chooses no other: "12 Nov 2026, 03:35 PM". Installed in every page and in the host.
 import { dateTimeText, timeText } from './calendar.ts'
 
 const clockFields = ['hour12', 'hourCycle']
@@ -10,7 +10,7 @@ type Options = Intl.DateTimeFormatOptions | null
 const hold = (options: Options | undefined, fields: string[]) => fields.some(field => field in (options ?? {}))
 const capitals = (text: string) => text.replace(/(?<![a-zA-Z])[ap]m(?![a-zA-Z])/g, word => word.toUpperCase())
 
-/** The defaults of `dates`, which is `Date`, change once; every format that a caller chose stays. */
+/** Changes the defaults of `dates`, which is `Date`. Every format that a caller chooses stays. */
 export function installTimes(dates: DateConstructor & { __nivra12h?: boolean }) {
   if (dates.__nivra12h) return
   dates.__nivra12h = true

@@ -1,28 +1,31 @@
-// Answers on their way from the host to a page. A long list of alike rows travels as its columns: each name once, and each value of a column that
-// has only a few. A shop's products have forty fields, and most say the same of all of them.
+// Packs answers for their way from the host to a page. A long list of similar rows is sent as columns: each name once, and each value once where a column
+// has only a few. A shop's products have forty fields, and most are the same for all of them.
 import type { Outcome } from './operations.ts'
 
 const LONG = 200
-/** So many different values are few in any list; of a longer one a fourth of its rows. */
+/** Up to so many different values are few in any list; in a longer one, up to a fourth of its rows. */
 const FEW = 500
-/** Beyond them a column whose values nearly all differ is given up at once: numbers, names of records. */
+/** With more values than that, a column where nearly all rows differ is given up at once, such as numbers or names. */
 const NEARLY_ALL = 0.99
 
 interface Columns {
-  /** Marks what was a list; no record of the cloud has such a field. */
+  /** Marks a packed list; no record of the cloud has such a field. */
   '[columns]': Column[]
 }
-/** The value of each row; or the few different ones, and which of them each row has, as numbers or as a letter each. Nothing: all have the one. */
+/**
+ * A column. Without `which`, `values` has the value of each row. Otherwise it has the different ones, and `which` says which of them each row has: as
+ * numbers, or as a letter each. An empty list: all rows have the same.
+ */
 type Column = [name: string, values: unknown[], which?: number[] | string]
 
-/** Letters that take one byte, from this one on. */
+/** The first of the characters that take one byte and need no escape. */
 const FIRST_LETTER = 35
 const LETTERS = 127 - FIRST_LETTER
 const inLetters = (which: Uint32Array) => new TextDecoder().decode(new Uint8Array(which.map(place => place + FIRST_LETTER)))
 
 type Row = Record<string, unknown>
 
-/** The same names in the same order, and none of them without a value. */
+/** True when all rows have the same names in the same order, and a value for each. */
 function areAlike(rows: readonly unknown[], names: readonly string[]): rows is Row[] {
   for (const row of rows) {
     if (typeof row !== 'object' || Array.isArray(row)) return false
@@ -79,26 +82,29 @@ function rowsOf({ '[columns]': columns }: Columns) {
   return rows
 }
 
-/** The answer itself and its direct fields may be such lists. */
+/** Applies `change` to the answer itself and to its direct fields, where long lists may be. */
 function each(answer: unknown, change: (value: unknown) => unknown) {
   const changed = change(answer)
   if (changed !== answer || typeof answer !== 'object' || answer === null || Array.isArray(answer)) return changed
   return Object.fromEntries(Object.entries(answer).map(([field, value]) => [field, change(value)]))
 }
 
+/** An outcome as the text that is sent to the page. */
 export const packed = (outcome: Outcome) => JSON.stringify({ ...outcome, answer: each(outcome.answer, value => columnsOf(value) ?? value) })
 
+/** Reads an outcome from the text that the host has sent. */
 export function unpacked(text: string): Outcome {
   const outcome: Outcome = JSON.parse(text)
   const isPacked = (value: unknown): value is Columns => typeof value === 'object' && value !== null && '[columns]' in value
   return { ...outcome, answer: each(outcome.answer, value => (isPacked(value) ? rowsOf(value) : value)) }
 }
 
-// Arguments on their way to the host are JSON. `bytes` of a record, a sound or a file, follow it as they are, after a line break: JSON has none.
+// Arguments on their way to the host are JSON. The `bytes` of a record, such as a sound or a file, follow it unchanged after a line break, for JSON has none.
 declare const TextEncoder: new () => { encode(text: string): Uint8Array<ArrayBuffer> }
 declare const TextDecoder: new () => { decode(bytes: Uint8Array): string }
 const LINE_BREAK = 10
 
+/** An operation's arguments as a page sends them. */
 export function argsOut(args: unknown): string | Uint8Array<ArrayBuffer> {
   const given = args as { bytes?: unknown } | null | undefined
   if (!(given?.bytes instanceof Uint8Array)) return JSON.stringify(args ?? null)
@@ -110,6 +116,7 @@ export function argsOut(args: unknown): string | Uint8Array<ArrayBuffer> {
   return whole
 }
 
+/** Reads an operation's arguments from what a page has sent. */
 export function argsIn(body: Uint8Array): unknown {
   const end = body.indexOf(LINE_BREAK)
   const args = JSON.parse(new TextDecoder().decode(end < 0 ? body : body.subarray(0, end)) || 'null') ?? undefined

@@ -1,18 +1,22 @@
-/** What tells one product from the next, from the widest word to the narrowest. */
+/** The fields that distinguish products, from the widest to the narrowest. */
 export const identity = ['brand_name', 'category', 'model_name', 'variant'] as const
 export type Identity = (typeof identity)[number]
 export type Described = { [field in Identity]?: string | null }
 
 const bare = (value: string | null | undefined) => (value ?? '').trim()
-export const same = (value: string | null | undefined) => bare(value).toLowerCase()
+/** A text for comparing: in lower case, without blanks around it. */
+export const comparable = (value: string | null | undefined) => bare(value).toLowerCase()
 
-/** The values that the company's products have in a field, each in the spelling met first. What is filled in above narrows them, unless nothing is left. */
+/**
+ * The values that the company's products have in a field, each in the spelling found first. The fields filled in `above` it narrow them, unless no value
+ * would be left.
+ */
 export function usedValues(products: readonly (Described | null)[], field: Identity, above: Described): string[] {
-  const filled = identity.filter(name => same(above[name])).map(name => [name, same(above[name])] as const)
+  const filled = identity.filter(name => comparable(above[name])).map(name => [name, comparable(above[name])] as const)
   const values = new Map<string, string>()
   for (const product of products) {
-    const value = same(product?.[field])
-    if (value && !values.has(value) && filled.every(([name, wanted]) => same(product![name]) === wanted)) values.set(value, bare(product![field]))
+    const value = comparable(product?.[field])
+    if (value && !values.has(value) && filled.every(([name, wanted]) => comparable(product![name]) === wanted)) values.set(value, bare(product![field]))
   }
   return values.size === 0 && filled.length > 0 ? usedValues(products, field, {}) : [...values.values()]
 }

@@ -2,14 +2,15 @@
 //
 //   xmlFile(block('Rows', [element('Row', [element('Name', 'Rao & Sons'), element('Qty', 2)])]))
 
-/** Markup that is finished: on one line, or on several. */
+/** A finished element, as lines of the file. */
 export class Xml {
   constructor(readonly lines: readonly string[]) {}
 }
 
 const marks: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&apos;' }
-/** With control characters or half a character in it no program would open the file. */
+/** Matches control characters and halves of characters: with one of them no program would open the file. */
 const unwritable = /(?![\t\n\r\x7f-\x9f])\p{Cc}|\p{Cs}|[\ufffe\uffff]/gu
+/** A value as text for XML. */
 export const xmlText = (value: unknown) =>
   String(value ?? '')
     .replace(unwritable, '')
@@ -22,7 +23,7 @@ const opened = (name: string, attributes: Attributes) =>
     .join('')}`
 const part = (inside: unknown) => (inside instanceof Xml ? inside.lines.join('') : xmlText(inside))
 
-/** On one line, with a text or with elements in it; with nothing in it where that is left out. */
+/** An element on one line, with a text or with elements in it; without `inside` it is empty. */
 export const element = (name: string, inside?: unknown, attributes: Attributes = {}) =>
   new Xml([
     inside === undefined
@@ -30,8 +31,9 @@ export const element = (name: string, inside?: unknown, attributes: Attributes =
       : `${opened(name, attributes)}>${Array.isArray(inside) ? inside.map(part).join('') : part(inside)}</${name}>`,
   ])
 
-/** Each part has lines of its own, two blanks further in. */
+/** An element whose parts have lines of their own, two blanks further in. */
 export const block = (name: string, inside: readonly Xml[], attributes: Attributes = {}) =>
   new Xml([`${opened(name, attributes)}>`, ...inside.flatMap(({ lines }) => lines.map(line => `  ${line}`)), `</${name}>`])
 
+/** The text of a whole file. */
 export const xmlFile = (root: Xml, head = '<?xml version="1.0" encoding="UTF-8"?>') => `${[head, ...root.lines].join('\n')}\n`

@@ -60,7 +60,7 @@ test('a number box is typed into, corrected and undone as if its commas were not
   expect(found).toEqual(cases)
 })
 
-test('the page hears of each edit once, with the bare amount', async () => {
+test('each edit gives the page one event, with the plain amount', async () => {
   const page = await open()
   await enter(page, '#qty', '999')
   await press(page, '5 Backspace')
@@ -69,7 +69,7 @@ test('the page hears of each edit once, with the bare amount', async () => {
   expect(await page.evaluate(() => told)).toEqual(['9995', '999', '234'])
 })
 
-test('page code finds a number box, whatever the screen shows', async () => {
+test('for page code an amount box is still a number box, whatever the screen shows', async () => {
   const page = await open()
   const found = await page.$eval('#qty', element => {
     const box = element as HTMLInputElement
@@ -96,7 +96,7 @@ test('page code finds a number box, whatever the screen shows', async () => {
   })
 })
 
-test('Up and Down count by the step, between the limits, unless someone else took the key', async () => {
+test("↑ and ↓ count by the box's step, within its limits, unless other code has used the key", async () => {
   const page = await open()
   await enter(page, '#qty', '1234.50')
   await press(page, 'ArrowUp')
@@ -109,7 +109,7 @@ test('Up and Down count by the step, between the limits, unless someone else too
   expect(await value(page, '#qty')).toBe('1.00')
 })
 
-test('forms send bare amounts, and show them grouped again after a reset', async () => {
+test('forms send plain amounts, and their boxes show them grouped again after a reset', async () => {
   const page = await open()
   await enter(page, '#cash_amt', '175300.5')
   expect(await page.$eval('form', form => [...new FormData(form)])).toEqual([
@@ -120,7 +120,7 @@ test('forms send bare amounts, and show them grouped again after a reset', async
   await page.waitForFunction(box => Reflect.get(HTMLInputElement.prototype, 'value', box!) === '5,000', {}, await page.$('#cash_amt'))
 })
 
-test('a text box holds amounts until something else is typed into it', async () => {
+test('a text box groups amounts until something else is typed into it', async () => {
   const page = await open()
   await enter(page, '#cash_amt', '1234')
   expect(await page.$eval('#cash_amt', box => (box as HTMLInputElement).selectionStart)).toBe(4)
@@ -130,7 +130,7 @@ test('a text box holds amounts until something else is typed into it', async () 
   expect(await seen(page, '#cash_amt')).toBe('12356|4')
 })
 
-test('names, codes and boxes that group themselves stay as they are', async () => {
+test('boxes for names and codes, and those that group amounts themselves, stay as they are', async () => {
   const page = await open()
   const marked = await page.$$eval('input', boxes => boxes.filter(box => box.matches('[data-inr-num], [data-inr-amt]')).map(box => box.id))
   expect(marked).toEqual(['qty', 'cash_amt'])

@@ -27,7 +27,7 @@ test('money shows two decimals, rounded as figures are stored', () => {
   expect([1249.4999999999998, 1249.49, -0.4].map(toRupee)).toEqual([1250, 1249, 0])
 })
 
-test('texts write an amount in the way that is named', () => {
+test('each function for rupees in texts writes them in its own way', () => {
   const written = [1750.5, '1750', null].map(amount => [rupees, spacedRupees, trimmedRupees, wholeRupees, spacedWholeRupees].map(write => write(amount)))
   expect(written).toEqual([
     ['₹1,750.50', '₹ 1,750.50', '₹1,750.50', '₹1,751', '₹ 1,751'],
@@ -36,9 +36,9 @@ test('texts write an amount in the way that is named', () => {
   ])
 })
 
-test('the same money is the same, whatever the sum behind it', () => {
+test('two sums that come to the same money count as equal, whatever digits they have left over', () => {
   expect(compareMoney(0.1 + 0.2, 0.3)).toBe(0)
-  // Each rounded for itself they are 0.01 and 0.
+  // Rounded one by one, these amounts are 0.01 and 0.
   expect(compareMoney(0.0051, 0.0049)).toBe(0)
   for (const amount of [100, 500, 1000, 1200]) expect([compareMoney(amount + 0.01, amount), compareMoney(amount, amount + 0.01)]).toEqual([0.01, -0.01])
 })

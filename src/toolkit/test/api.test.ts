@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, inject, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-test('pages of earlier versions ask the host by their own names', async () => {
+test('pages of earlier versions can ask the host by the names of that time', async () => {
   const { page } = await openScreen('login')
   await page.evaluate(readFileSync(join(inject('pages'), 'api.js'), 'utf8'))
   const call = (text: string) => page.evaluate(`api.${text}.catch(error => 'failed: ' + error.message)`)

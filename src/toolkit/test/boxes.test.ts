@@ -20,7 +20,7 @@ async function asked(page: Page, by: string, ...keys: string[]) {
   await gone(page)
 }
 
-test('Enter agrees, Esc goes back, a chosen button answers; the screen behind sleeps', async () => {
+test('in a message Enter agrees, Esc goes back, and a chosen button answers; the page behind gets no key', async () => {
   const { page } = await openScreen('boxes')
   await asked(page, '#ask', 'Enter')
   expect(await focused(page)).toBe('next') // where the screen put the cursor afterwards
@@ -44,7 +44,7 @@ test('Enter agrees, Esc goes back, a chosen button answers; the screen behind sl
   expect(await answers(page)).toBe('true;false;false;true;false;yn;')
 })
 
-test('a question above a modal has the keys, and the modal stays', async () => {
+test('a question over a pop-up gets the keys, and the pop-up stays open', async () => {
   const { page } = await openScreen('boxes')
   await alt(page, 'o')
   await page.waitForSelector('#popup.show')
@@ -53,7 +53,7 @@ test('a question above a modal has the keys, and the modal stays', async () => {
   expect([await answers(page), await page.$eval('#popup', popup => popup.matches('.show'))]).toEqual(['false;', true])
 })
 
-test('Esc leaves the cover on what must not be interrupted', async () => {
+test("Esc doesn't remove the cover while something runs that must not be interrupted", async () => {
   const { page } = await openScreen('boxes')
   await page.click('#cover')
   await page.waitForSelector('.swal2-popup')
@@ -64,7 +64,7 @@ test('Esc leaves the cover on what must not be interrupted', async () => {
   expect(await focused(page)).toBe('cover')
 })
 
-test('a payment box in use claims a key that does nothing elsewhere', async () => {
+test('a key of the payment box works only while that box is in use', async () => {
   const { page } = await openScreen('boxes')
   for (const box of ['#ask', '#next']) {
     await page.focus(box)

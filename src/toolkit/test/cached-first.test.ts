@@ -7,7 +7,7 @@ interface Parties {
 }
 type Shop = Parties & { cachedFirst: typeof cachedFirst; first: Parties; fresh: Parties[] }
 
-/** A page that opens the bill's catalogue as Sales does, and tells which new parties it shows. */
+/** A page that reads the catalogue as Sales does, and says which new parties it shows. */
 async function openShop() {
   const { page, cloud, host } = await openScreen('login')
   const said: string[] = []
@@ -37,7 +37,7 @@ async function openShop() {
   return { page, cloud, host, said, open, opensWith, shown, isFresh, add }
 }
 
-test('a list opens from its last good copy, which a failed answer never replaces', async () => {
+test('a list opens with its last good copy, and a failed answer never replaces that', async () => {
   const { cloud, said, open, shown, isFresh, add } = await openShop()
   cloud.misbehave('getBillingData_desk', 'html')
   expect(await open()).toBe('Network error')
@@ -61,7 +61,7 @@ test('a list opens from its last good copy, which a failed answer never replaces
   }
 })
 
-test('a new party is there long before a slow catalogue', async () => {
+test('a new party can be found long before the slow answer with the catalogue has come', async () => {
   const { page, cloud, open, opensWith, shown, add } = await openShop()
   await open()
   await add('New 1')
@@ -76,7 +76,7 @@ test('a new party is there long before a slow catalogue', async () => {
   expect(await opensWith()).toEqual([['New 1']]) // a failed answer leaves it there
 })
 
-test('the next catalogue counts for the parties that came before it', async () => {
+test('the next catalogue replaces the parties that were read before it', async () => {
   const { cloud, open, opensWith, isFresh, add } = await openShop()
   await open()
   await add('New 1')
@@ -91,7 +91,7 @@ test('the next catalogue counts for the parties that came before it', async () =
   expect(await opensWith()).toEqual([[]])
 })
 
-test('a catalogue that was read before a party was new hides it nowhere', async () => {
+test("a catalogue that was read before a party was entered doesn't hide that party", async () => {
   const { page, cloud, open, opensWith, shown, isFresh, add } = await openShop()
   await open()
   const { fetch } = globalThis

@@ -41,7 +41,7 @@ test.each<[Condition, Bill, boolean]>([
   [when('', 'contains', '1,000'), { sum: 21_000 }, true],
   [when('', 'contains', 'above 1000'), { sum: 900, no: '1500' }, false],
   [when('', 'not_contains', 'cash'), { party: 'Cash sale' }, false],
-])('%o on %o: %s', (condition, bill, holds) => expect(match([condition]).stays(bill)).toBe(holds))
+])('whether condition %o matches %o: %s', (condition, bill, holds) => expect(match([condition]).stays(bill)).toBe(holds))
 
 test.each<[Operator, string, string, string, string]>([
   ['this_quarter', '', '2026-05-10', '2026-04-01', '2026-06-30'],
@@ -79,7 +79,7 @@ test.each([
   [when('sum', 'non_zero'), 'Amount is not zero'],
 ])('%o reads "%s"', (condition, text) => expect(conditionText(condition, fields)).toBe(text))
 
-test('what is no amount or no date is refused', () => {
+test('a typed value that is no amount or no date is refused', () => {
   const faults = [
     conditionFault(when('sum', 'eq', 'abc'), 'number', ''),
     conditionFault(when('sum', 'eq', '>1000'), 'number', ''),

@@ -21,7 +21,7 @@ function aPC() {
   return { folder, session }
 }
 
-test('what the day book’s copy tells ends with the login that read it; catalogues open for the next shift, and for nobody in between', () => {
+test('the copy of the day book is deleted with the login that read it; catalogues are there for the next shift, and for nobody in between', () => {
   const { folder, session } = aPC()
   const copyOf = openCopies({ folder, session })
   const kept = () => ['getDayBook', 'getProducts'].filter(key => copyOf(key).read())
@@ -44,7 +44,7 @@ test('what the day book’s copy tells ends with the login that read it; catalog
   expect(kept()).toEqual(['getProducts'])
 })
 
-test('a copy of the day book that an earlier version left is gone', () => {
+test('a copy of the day book that an earlier version has left is deleted', () => {
   const { folder, session } = aPC()
   const old = join(folder, 'read-cache', 'NIVRA2', `${fileName('getDayBook')}.gz`)
   mkdirSync(join(old, '..'), { recursive: true })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { createdText } from '../rules/calendar.ts'
 
-test('who made a record, and when, is asked for many records at a time', async () => {
+test('one request asks for many records when and by whom they were made', async () => {
   const { host, windows, cloud } = await openScreen('login')
   const ask = async (name: string, args: unknown) => JSON.parse(String(await host.ask(name, args, windows.main))).answer
   await ask('addCustomer', { cus_name: 'New Stores', cus_cat: 0 })

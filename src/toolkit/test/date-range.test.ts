@@ -19,7 +19,7 @@ async function openRange(markup: string) {
   return { page, boxes, limits, leave, type, said }
 }
 
-test('a typed date that breaks the range is put back, and the user is told', async () => {
+test('a typed From date after the To date is put back, and the user is told', async () => {
   const { page, boxes, type, said } = await openRange(
     `<input type="date" id="from_date" value="2026-04-01"><input type="date" id="to_date" value="2026-05-01">`,
   )
@@ -35,7 +35,7 @@ test('a typed date that breaks the range is put back, and the user is told', asy
   expect(await said()).toContain('To date cannot be before From date (10/04/2026)')
 })
 
-test('a box that was empty, or wrong before, takes the date of the other', async () => {
+test('a box that was empty or wrong before gets the date of the other box instead', async () => {
   const { page, boxes, leave, type } = await openRange('<input type="date" id="txFrom"><input type="date" id="txTo" value="2026-05-01">')
   await type('#txFrom', '10052026')
   await leave()

@@ -38,7 +38,7 @@ test.each([
   expect(await look()).toEqual({ value: moved, ...year })
 })
 
-test('a date typed outside the year goes to its nearer end, with a word about it', async () => {
+test('a date typed outside the active year becomes the nearest day of it, and the user is told', async () => {
   const { page, look } = await openPayroll('2026-05-10', { now: '2026-05-10T06:00Z' })
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#payroll_date')!.max)
   await page.focus('#payroll_date')
@@ -50,7 +50,7 @@ test('a date typed outside the year goes to its nearer end, with a word about it
   )
 })
 
-test('a date that is typed slowly is that date, though it lies outside the year on the way', async () => {
+test('a slowly typed date is kept, though for a moment it is a date outside the year', async () => {
   const { page, look } = await openPayroll('2026-05-10', { now: '2026-05-10T06:00Z' })
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#payroll_date')!.max)
   await page.focus('#payroll_date')
@@ -74,7 +74,7 @@ test('a saved entry of another year keeps its date and is marked as read only, u
   expect(await look()).toEqual({ value: '2026-05-10', ...year })
 })
 
-test('a record that is being edited is only marked', async () => {
+test("the date of a record that is being edited isn't changed, only marked", async () => {
   const { page, look } = await openPayroll('2025-02-15', { now: '2026-05-10T06:00Z', query: '?edit=7' })
   await page.waitForSelector('#fyReadOnlyBar')
   await page.$eval('#payroll_date', box => ((box as HTMLInputElement).value = '2026-05-10'))

@@ -14,7 +14,7 @@ test.each([
   [pan, '1abcde', 'ABCDE'],
   [pan, 'abcde-1234-f99', 'ABCDE1234F'],
   [ifsc, 'hdfcO0001234', 'HDFC0001234'],
-])('%#: what a box keeps of %s %s', (rule, typed, kept) => expect(rule.clean(typed)).toBe(kept))
+])('%#: a box keeps only what fits of %s %s', (rule, typed, kept) => expect(rule.clean(typed)).toBe(kept))
 
 test.each([
   [phone, ['', '9845012345', ' 6000000000 '], ['5845012345', '984501234', '0']],
@@ -23,7 +23,7 @@ test.each([
   [pan, ['', 'abcde1234f'], ['ABCDE1234', 'ABCD11234F']],
   [ifsc, ['HDFC0001234'], ['HDFC1001234', 'HDFC000123']],
   [amount, ['', '1,234.50', '-5', '12.'], ['5OO', '-', '1e308', '9'.repeat(400)]],
-])('%#: what may be saved', (rule, good, bad) => {
+])('%#: good values may be saved, bad ones not', (rule, good, bad) => {
   expect(good.filter(text => !rule.valid(text))).toEqual([])
   expect(bad.filter(text => rule.valid(text))).toEqual([])
 })
@@ -57,6 +57,6 @@ test.each<[string, (box: Named) => boolean, string[], string[]]>([
     ['id=gst_num', 'id=org_gst', 'id=deShippingGst', 'name=partyGSTIN', 'id=x type=number data-gst-guard=1'],
     ['id=cgst', 'id=total_gst', 'id=line_sgst', 'id=gst_rate', 'id=org_gst type=number', 'id=org_gst data-no-gst-guard=1', 'type=text'],
   ],
-])('%s boxes are known by their names', (_, covers, yes, no) => {
+])('%s boxes are recognised by their names', (_, covers, yes, no) => {
   expect([yes.filter(box => !covers(boxOf(box))), no.filter(box => covers(boxOf(box)))]).toEqual([[], []])
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-test('Enter and arrows lead through a bill, also where a changed line is drawn anew', async () => {
+test('Enter and the arrows move the cursor through a bill, also after a changed line was drawn again', async () => {
   const { page } = await openScreen('focus-flow')
   const where = () =>
     page.evaluate(() => {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
-test('a form names the first thing that it lacks, on whichever step, and leads there', async () => {
+test('a form names the first box that is missing, on whichever step, and moves the cursor there', async () => {
   const { page } = await openScreen('product')
   await page.waitForSelector('#prod_name:focus')
   const lacks = async (text: string) => {
@@ -21,7 +21,7 @@ test('a form names the first thing that it lacks, on whichever step, and leads t
   expect(await page.evaluate(() => (document.activeElement as HTMLElement).dataset.for)).toBe('tax_id')
 })
 
-test('a date outside the financial year is put right before the entry is saved', async () => {
+test('a date outside the financial year is corrected before the entry is saved', async () => {
   const { page } = await openScreen('journal_entry', { now: '2026-12-10T06:00Z' })
   await page.waitForSelector('#jv_date')
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#jv_date')!.max === '2027-03-31')

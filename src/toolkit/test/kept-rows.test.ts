@@ -7,7 +7,7 @@ declare const goods: ListTable<Good>
 
 const good = (id: number, more: Partial<Good> = {}): Good => ({ id, name: `Rice ${id}`, place: 'Shelf', rate: 10 * id, ...more })
 
-test('a list that is read anew leaves the cursor, what is typed and the marked row where they are, whatever changes around them', async () => {
+test('when a list is read again, the cursor, a half-typed text and the marked row stay, whatever changes around them', async () => {
   const { page } = await openScreen('rows')
   const read = (...rows: Good[]) => page.evaluate(rows => goods.show(rows), rows)
   const rows = () => page.$$eval('#goods tbody tr', rows => rows.map(row => [...row.querySelectorAll('td')].map(cell => cell.textContent).join(' ')))
@@ -37,7 +37,7 @@ test('a list that is read anew leaves the cursor, what is typed and the marked r
   expect(await rows()).toEqual(['1 Rice 2Shelf PCS ₹20.00  ₹4,100.00', '2 Rice 2Shelf PCS ₹20.00  ₹4,100.00', '3 Rice 1Shelf PCS ₹10.00  ₹0.00'])
 })
 
-test('a figure that is typed into a list is the one that counts: what belongs to no amount is not taken', async () => {
+test('a box in a list takes only what belongs to an amount', async () => {
   const { page } = await openScreen('rows')
   await page.evaluate(rows => goods.show(rows), [good(1)])
   await page.type('#goods input', '14+2.5')

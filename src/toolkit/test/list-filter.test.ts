@@ -19,7 +19,7 @@ const setDay = (page: Page, box: string, day: string) =>
   )
 const numbers = (page: Page) => page.$$eval('#invoiceTableBody tr[data-rk] td:nth-child(3)', cells => cells.map(cell => cell.textContent))
 
-test('a list is narrowed by conditions, sums follow, and its file holds what is left', async () => {
+test('conditions narrow a list, its sums follow, and its file has the rows that are left', async () => {
   const { page, cloud, origin, desktop } = await openScreen('login')
   const db = cloud.books()
   const [bill] = await db.query<{ id: number; inv_num: string }>('SELECT id, inv_num FROM bill_mas WHERE est_stat = 0 ORDER BY inv_date DESC, id DESC LIMIT 1')
@@ -39,7 +39,7 @@ test('a list is narrowed by conditions, sums follow, and its file holds what is 
   await until(page, 'Exported 1 filtered row')
   expect(desktop.asked.find(([what]) => what === 'saveAs')![1]).toMatchObject({ name: 'Sales_Invoices_Filtered.xlsx' })
 
-  // What stands in the record, not in the list, is found and shown too.
+  // Details of a record that the list doesn't have are found and shown, too.
   await press(page, 'Alt', 'F12')
   await page.waitForSelector('.tf-dialog option[value="details spec_note"]')
   await page.select('.tf-row [data-does=field]', 'details spec_note')
@@ -50,7 +50,7 @@ test('a list is narrowed by conditions, sums follow, and its file holds what is 
   await until(page, 'Special note: Back gate')
   expect(await numbers(page)).toEqual([bill!.inv_num])
 
-  // Also in records that come later.
+  // The same holds for records that are read later.
   const [oldest] = await db.query<{ id: number; inv_num: string; inv_date: string }>(
     'SELECT id, inv_num, inv_date FROM bill_mas WHERE est_stat = 0 ORDER BY inv_date, id LIMIT 1',
   )
@@ -76,7 +76,7 @@ const answerLate = (page: Page, operation: string) =>
     }
   }, operation)
 
-test('of two periods the one that was asked for last is shown, whichever answer comes first', async () => {
+test('a report shows the period that was chosen last, whichever answer comes first', async () => {
   const { page } = await openScreen('journal_entry')
   await page.click('[data-pane=listJv]')
   const days = () => page.$$eval('#jvTableBody [data-fold]', heads => heads.length)
@@ -89,7 +89,7 @@ test('of two periods the one that was asked for last is shown, whichever answer 
   expect(await days()).toBeGreaterThan(0)
 })
 
-test('a file that is asked for ahead of the list waits for it', async () => {
+test('a file that is asked for before the list is read waits for the list', async () => {
   const { page, cloud } = await openScreen('invoiceReport')
   await until(page, 'Showing 1 to 20')
   await answerLate(page, 'getInvoiceReport')
@@ -103,7 +103,7 @@ test('a file that is asked for ahead of the list waits for it', async () => {
   await until(page, `Exported ${last!.bills} row`)
 })
 
-test('a head sorts its column, turns it round, and gives the order back', async () => {
+test("a column's head sorts up, then down, and then brings the first order back", async () => {
   const { page } = await openScreen('invoiceReport')
   await until(page, 'Showing 1 to 20')
   const amounts = () => page.$$eval('#invoiceTableBody .main', cells => cells.slice(0, 20).map(cell => Number(cell.textContent!.replace(/[₹,]/g, ''))))

@@ -34,7 +34,7 @@ test.each<[string, Column<{ is: string | number | null }>, (string | number | nu
   ],
   ['amounts may come as text', { name: 'is', head: '', kind: 'amount' }, ['175300.00', 12.5, '-200'], ['-200', 12.5, '175300.00']],
   ['days', { name: 'is', head: '', kind: 'date' }, ['2026-11-07', '2026-10-30'], ['2026-10-30', '2026-11-07']],
-])('sorted either way, blanks last: %s', (_, column, given, wanted) => {
+])('a column is sorted in both directions, with blanks last: %s', (_, column, given, wanted) => {
   const sort = (down: boolean) =>
     sorted(
       [null, ...given].map(is => ({ is })),

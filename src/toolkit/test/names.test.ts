@@ -15,19 +15,19 @@ test.each([
   [null, '  ', 2],
 ])('%s for "%s" ranks %i', (name, query, rank) => expect(nameRank(name, query)).toBe(rank))
 
-test('hits by initials go below the others, and nothing else moves', () => {
+test('names found only by their initials come last, and the others keep their order', () => {
   const list = ['Ravi Shankar', '98450 12345', 'Ram Stores', 'Bharat Motors, RS Road']
   expect(nameSort(list, undefined, 'rs')).toEqual(['98450 12345', 'Bharat Motors, RS Road', 'Ravi Shankar', 'Ram Stores'])
   expect(nameSort(list, undefined, ' ')).toBe(list)
 })
 
-test('who is called just as typed comes first', () => {
+test('a name that was typed whole comes first', () => {
   const list = ['Nagaraju', 'Raju Stores', 'Raju', 'Rajugopal']
   const sorted = (typed: string) => wholeFirst(list, name => name, typed)
   expect([sorted(' raju'), sorted('raj'), sorted(' ')]).toEqual([['Raju', 'Nagaraju', 'Raju Stores', 'Rajugopal'], list, list])
 })
 
-test('a long list gains its hits by initials, once each, also after a name has changed', () => {
+test('names found by their initials are added to the other hits once each, also after a name has changed', () => {
   const products = ['Chilli Biryani Masala', 'Cumin Bag', 'Soap'].map((name, id) => ({ id, name }))
   const name = (product: { name: string }) => product.name
   const there = [{ id: 1, name: 'Cumin Bag' }]

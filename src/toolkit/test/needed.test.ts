@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-test('a screen that lacks an answer opens when it comes, or is left', async () => {
+test('a screen without the answers that it needs opens when they come, or the user leaves it', async () => {
   const { page, cloud, origin } = await openScreen('login')
   cloud.misbehave('getSettings', 'refuse', 4) // each reading asks twice
   await page.goto(`${origin}/product`)
@@ -16,7 +16,7 @@ test('a screen that lacks an answer opens when it comes, or is left', async () =
   await page.waitForSelector('#productForm')
 })
 
-test('a screen that opened with facts of last time opens again when they are others now', async () => {
+test('a screen that opened with the facts of last time is loaded again when these have changed', async () => {
   const { page, origin } = await openScreen('product')
   const offersHsn = () => page.waitForSelector('#hsn_code', { visible: true })
   await offersHsn()

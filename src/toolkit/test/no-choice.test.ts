@@ -1,4 +1,4 @@
-// What is typed into a select and is no choice: no way to save takes the former one for it.
+// A text that is typed into a select and is no choice: no way to save takes the former choice instead.
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openTill } from '../../billing/test/till.ts'
@@ -20,11 +20,11 @@ const click = (button: string) => (page: Page) => page.click(button)
 
 interface Way {
   address: string
-  /** Everything that it needs but the choice. */
+  /** Fills in all that the form needs, except for the choice. */
   fill: (till: Till) => Promise<unknown>
   select: string
   choice: string
-  /** With the cursor in the box, and once it has left. */
+  /** Two ways to save: with the cursor in the box, and after it has left. */
   save: [(page: Page) => unknown, (page: Page) => unknown]
   sends: string
 }
@@ -134,7 +134,7 @@ for (const [name, { address, fill, select, choice, save, sends }] of Object.entr
     await expect.poll(sent, { timeout: 10_000 }).toBe(before + 1)
   })
 
-test('who pays in cash after all need not put the bank right', async () => {
+test("a wrong bank doesn't stop a payment that is made in cash after all", async () => {
   const till = await openTill()
   const { page } = till
   await till.party('Ganesh')
@@ -147,7 +147,7 @@ test('who pays in cash after all need not put the bank right', async () => {
   expect(await till.wrong()).toEqual([])
 })
 
-test('what a typed choice brings along is the next box, and it can be taken back', async () => {
+test('when a typed choice opens another box, that is the next one for the cursor, and the choice can be changed back', async () => {
   const { page } = await openTill('expense')
   await page.waitForSelector('#taxTypeBlock:not([hidden])')
   const choose = async (text: string) => {

@@ -10,12 +10,12 @@ const [black, grey144, grey145, clear, half] = [
   [0, 0, 0, 128],
 ] as const
 
-test('a pixel is black below the threshold, as it looks on white paper', () => {
+test('a pixel that is darker than the threshold on white paper becomes black', () => {
   const { packed } = to1BitPacked(row(...[black, grey144, grey145, clear, half].map(pixel => [...pixel])), { edge: 0 })
   expect([...packed]).toEqual([0b00110111])
 })
 
-test('edges stay white, and so does what the canvas did not tell', () => {
+test('edges stay white, and so do rows for which the canvas gives no pixels', () => {
   const wide = {
     data: Array(20)
       .fill([...black])

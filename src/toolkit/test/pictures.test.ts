@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-test('a picture as large as a phone takes it reaches the page small, and is a letter when there is nothing to see', async () => {
+test("pages get a small copy of a phone's large picture, and show a letter where there is no picture", async () => {
   const { page, cloud, origin } = await openScreen('login', { company: 'NIVRA3' })
   const whole = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 3000, height: 4000 })

@@ -7,7 +7,7 @@ import { openApart } from '../../shell/apart.ts'
 import { expectSheet, readSheet } from '../host/workbooks.ts'
 import { cellsOf, TooLarge } from '../rules/read-sheet.ts'
 
-test('a cell gives what it shows, whatever kind it is, and each row keeps its number', async () => {
+test('cells of every type are read as they are shown, and each row keeps its number', async () => {
   const workbook = new exceljs.Workbook()
   const sheet = workbook.addWorksheet('Goods')
   sheet.getRow(3).values = ['Soap & Co', 12.5, new Date('2026-05-01'), true]
@@ -36,7 +36,7 @@ test('a cell gives what it shows, whatever kind it is, and each row keeps its nu
   ])
 })
 
-/** As programs other than Excel write them. */
+/** A workbook as other programs than Excel write it. */
 const workbook = (sheet: string) =>
   zipSync({
     'xl/workbook.xml': strToU8('<x:workbook xmlns:r="r"><x:sheets><x:sheet name="a" r:id="one"/></x:sheets></x:workbook>'),
@@ -44,7 +44,7 @@ const workbook = (sheet: string) =>
     'xl/worksheets/Goods.xml': strToU8(`<x:worksheet>${sheet}</x:worksheet>`),
   })
 
-test('cells without addresses follow each other', () => {
+test('cells without addresses are read one after the other', () => {
   const text = '<x:c t="inlineStr"><x:is><x:r><x:t>So</x:t></x:r><x:r><x:t>ap</x:t></x:r></x:is></x:c>'
   expect(cellsOf(workbook(`<x:sheetData><x:row>${text}<x:c/><x:c><x:v>7</x:v></x:c></x:row></x:sheetData>`))).toEqual([['Soap', '', 7]])
 })
@@ -66,7 +66,7 @@ test('a workbook is read apart from the host, which gets its cells or the reason
   await expect(read(strToU8('a letter'))).rejects.toThrow('This is no workbook that Nivra can read.')
 })
 
-test('what other programs write has the same limits, and a while to be read in', async () => {
+test('files of other programs have the same limits, and enough time to be read', async () => {
   const read = (file: string, longest?: number) => readSheet(openApart(pageFiles(inject('pages')), longest), Buffer.from(file).toString('base64'))
   const files = [
     `a${','.repeat(200_000)}b\n${'a\n'.repeat(100_000)}`,
@@ -79,7 +79,7 @@ test('what other programs write has the same limits, and a while to be read in',
   expect([title!.length, rows.length, rows[0]]).toEqual([301, 90_000, ['Soap', '12']]) // one long row makes the others no longer
 })
 
-test('files of banks and other programs are read as they are written', async () => {
+test('texts in files of banks and other programs stay as they are', async () => {
   const apart = openApart(pageFiles(inject('pages')))
   const read = (file: Uint8Array) => readSheet(apart, Buffer.from(file).toString('base64'))
   const row = ['05/04/2026', '000123456789012345678', 'नमक', '₹1,000.00']

@@ -22,7 +22,7 @@ test.each([
   expect(usedValues(products, field, above)).toEqual(values)
 })
 
-test('a value is picked from the list and moves on, a typed one stays', async () => {
+test("picking a value moves the cursor on, typing one doesn't", async () => {
   const { page } = await openScreen('amounts')
   await page.evaluate(products => {
     document.querySelector('#page')!.innerHTML = '<input id="brand_name"><input id="prod_category"><input id="model_name">'

@@ -29,7 +29,7 @@ test.each([
   expect(texts.filter(text => shownText(text) !== null)).toEqual([])
 })
 
-test('the screen shows amounts and days the Indian way, whoever reads them gets what was written', async () => {
+test('the screen shows amounts and days the Indian way, while page code gets what was written', async () => {
   const { page } = await openScreen('amounts')
   const found = await page.evaluate(() => {
     const the = (selector: string) => document.querySelector<HTMLElement>(selector)!
@@ -54,7 +54,7 @@ test('the screen shows amounts and days the Indian way, whoever reads them gets 
   })
 })
 
-test('a new text in the same place is shown and read anew', async () => {
+test('a new text in the same place is also shown the Indian way, and read as it was written', async () => {
   const { page } = await openScreen('amounts')
   const found = await page.$eval('#day', async day => {
     const onScreen = () => Reflect.get(HTMLElement.prototype, 'innerText', day)

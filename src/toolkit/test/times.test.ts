@@ -6,7 +6,7 @@ const before = [date.toLocaleDateString(), date.toLocaleString('en-GB', { second
 installTimes(Date)
 installTimes(Date)
 
-// The platform's own texts follow the zone of the process, here universal time; those of Nivra are always India's.
+// The times that `Date` writes itself follow the zone of the process, here universal time; those of Nivra are always India's.
 test.each([
   [date.toLocaleString(), '12 Nov 2026, 03:35 PM'],
   [date.toLocaleString([], undefined), '12 Nov 2026, 03:35 PM'],
@@ -21,4 +21,4 @@ test.each([
   [new Date(Number.NaN).toLocaleString(), before[2]],
 ])('%s', (shown, expected) => expect(shown.replaceAll('\u202f', ' ')).toBe(expected))
 
-test('a mistaken call fails as it would without Nivra', () => expect(() => date.toLocaleString('no such locale')).toThrow(RangeError))
+test("a wrong call fails as it does without Nivra's defaults", () => expect(() => date.toLocaleString('no such locale')).toThrow(RangeError))

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-test('after a touch only the tapped box brings the keyboard of the screen', async () => {
+test('after a touch only the tapped box opens the keyboard on the screen', async () => {
   const { page } = await openScreen('focus-flow')
   await page.setViewport({ width: 1366, height: 768, hasTouch: true })
   await page.waitForSelector('#side')

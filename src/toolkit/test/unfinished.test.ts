@@ -19,10 +19,10 @@ const silence: ApiReply = { success: false, message: 'Network error' }
 const here: Page = { tell: () => {} }
 const rows = Object.fromEntries(['A', 'B', 'C'].map(name => [name, writing<object, { by: number }>(name, { answer: accepted, otherwise: refused })]))
 
-/** These documents are known by their ids. */
+/** Says what the documents of this kind are compared by: their ids. */
 const none: Made<unknown> = { word: 'bill', mark: 'bill', contentOf: String, read: async () => '', like: async () => [] }
 
-/** A cloud that answers as told (yes, when it isn't) and a Nivra that can be started again. */
+/** A cloud with prepared answers, which else says yes, and a Nivra that can be started again. */
 function shop() {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
@@ -50,10 +50,10 @@ function shop() {
     const saveBill = unfinished.kind('bill', { screen: 'billing', made: none, complete: async () => ({ success: true }) })
     return {
       ...unfinished,
-      /** It has a question before anything leaves. */
+      /** Asks the user a question before the first request. */
       doubt: () =>
         saveBill({ id: 7, draft: '' }, here, async (_cloud, record) => record.ask('stay', { title: '', text: '', ways: { same: 'It is on the bill' } })),
-      /** Answers what is still owed to the sums at its end. */
+      /** Returns what is still to be added to the sums at its end. */
       save: (work: (write: Write) => Promise<unknown>) =>
         saveBill({ id: 7, draft: '' }, here, async (cloud, record) => {
           await writeSteps(cloud, record, work)
@@ -68,7 +68,7 @@ function shop() {
 
 const move = (write: Write, name: string, by: number) => write(`The stock of ${name}`, rows[name]!, { by }, { mark: `stock ${name}`, by, undo: { by: -by } })
 
-test('requests that leave side by side are on the disk before the first does, and a line that was cut spoils none', async () => {
+test('requests that leave together are on the disk before the first one leaves, and a line that was cut off spoils no other', async () => {
   const { folder, before, start } = shop()
   const nivra = start()
   const known: string[][] = []
@@ -85,7 +85,7 @@ test('requests that leave side by side are on the disk before the first does, an
   expect([nivra.list(), readdirSync(join(folder, 'unfinished'))]).toEqual([[], []])
 })
 
-test('a refused write takes back what went before it and leaves no trace; all that got no answer is named, but for ₹ 0', async () => {
+test('a refused request takes back those before it and leaves no trace; the user reads which requests got no answer, except for those of ₹ 0', async () => {
   const { sent, replies, start } = shop()
   const nivra = start()
   const save = () =>
@@ -134,7 +134,7 @@ test('an amount that is missing in the books is booked when the user says so; an
   expect(sent.map(([name, by]) => name + by)).toEqual(['A3', 'A3', 'A3'])
 })
 
-test('a write that is simply sent again leaves nothing behind, also after a new start', async () => {
+test('a request that may simply be sent again leaves nothing in the list, also after a restart', async () => {
   const { replies, start } = shop()
   replies.A = [silence]
   const refund = (write: Write) => write('The refund', rows.A!, { by: 0 }, { mark: 'refund' })
@@ -146,7 +146,7 @@ test('a write that is simply sent again leaves nothing behind, also after a new 
   expect(nivra.list()).toEqual([])
 })
 
-test('on a disk that is full a save is noted all the same, in the room that was kept for it; the user hears of the disk once', async () => {
+test('a save is noted also on a full disk, in the room kept for that, and the user is told once that the disk is full', async () => {
   const { folder, replies, warned, start } = shop()
   const nivra = start()
   const empty = fillDisk()
@@ -160,7 +160,7 @@ test('on a disk that is full a save is noted all the same, in the room that was 
   expect(statSync(join(folder, 'reserve')).size).toBeGreaterThanOrEqual(2 ** 20)
 })
 
-test('what is asked before anything has left is asked once; a page that is left without an answer leaves nothing over', async () => {
+test('a question before the first request is asked once; a page that is left without an answer leaves nothing in the list', async () => {
   const nivra = shop().start()
   const says = vi.fn(() => 'same')
   expect(await answering(nivra, says, nivra.doubt)).toBe('same')

@@ -12,7 +12,7 @@ const answer = async (page: Tab, key: 'n' | 'y') => {
   if (key === 'n') await page.waitForSelector('.swal2-popup', { hidden: true })
 }
 
-test('what the user enters counts until its own part is saved', async () => {
+test('what the user enters counts as unsaved until its part of the page is saved', async () => {
   const { page, cloud } = await openScreen('unsaved')
   const marked = async (field: string) => {
     await page.type(field, '5')
@@ -52,7 +52,7 @@ test('what the user enters counts until its own part is saved', async () => {
   expect(await isDirty(page)).toBe(false)
 })
 
-test('every way out of the page asks first, and is taken on Yes', async () => {
+test('every way out of the page asks first, and leads on after Yes', async () => {
   const { page, windows, origin } = await openScreen('unsaved')
   const enter = async () => {
     await page.waitForSelector('#name')
@@ -84,7 +84,7 @@ test('every way out of the page asks first, and is taken on Yes', async () => {
   }
 })
 
-test('the window closes only on Yes, and the host hears when the user stays', async () => {
+test('the window closes only after Yes, and the host learns when the user stays', async () => {
   const { page, windows } = await openScreen('unsaved')
   await page.type('#name', 'Asha')
   const shown = windows.show('home')
@@ -101,7 +101,7 @@ test('the window closes only on Yes, and the host hears when the user stays', as
   await windows.closed
 })
 
-test('a window that is closed stays until the save under way has ended, and asks nothing that is settled then', async () => {
+test('a window that is being closed waits until the running save has ended, and asks nothing if all is saved then', async () => {
   const { page, host, windows } = await openScreen('unsaved')
   await page.type('#name', 'Asha')
   let end = () => {}

@@ -197,13 +197,13 @@ async function tellPayment(record: Saving, kind: Money, old: OldInvoiceDetails) 
   const [row, header] = [record.last('payment'), record.last('entry')]
   if (row?.fate === 'sent' && row.was !== row.is && row.is === now) {
     const way = whoPaid(record, now, old)
-    record.told('payment', way === 'there' ? row.was! : now)
+    record.judge('payment', way === 'there' ? row.was! : now)
     if (way === 'here') keep(record, { known: now })
   } else tellChange(record, 'payment', 'payment', now)
   const { known, payment } = record.now.own
   const isElsewhere = known !== undefined && known !== now
   if (header?.fate !== 'sent') return isElsewhere
-  const fate = isElsewhere ? undefined : record.told('entry', headerOf(stood))
+  const fate = isElsewhere ? undefined : record.judge('entry', headerOf(stood))
   if (fate === 'stands') paymentArrived(record, header)
   if (fate) return isElsewhere
   for (const [mark, by] of Object.entries(header.says ?? {}))
@@ -301,7 +301,7 @@ async function receiptSoFar(cloud: UserCloud, record: Saving, payment: Paying): 
   if (settled?.settlement_group_id && sent?.fate !== 'sent') return settled
   if (!sent || receivedIn(payment.clears) + receivedIn(payment.keeps) === 0) return
   if (sent.fate !== 'sent') return settled
-  if (!record.told('receipt', owedOn(await olderBills(cloud, payment)))) record.told('receipt', sent.is!) // others have paid meanwhile: better too few than twice
+  if (!record.judge('receipt', owedOn(await olderBills(cloud, payment)))) record.judge('receipt', sent.is!) // others have paid meanwhile: better too few than twice
   if (record.last('receipt')?.fate === 'stands') paymentArrived(record, sent)
   return record.now.own.settled
 }
@@ -374,7 +374,7 @@ async function knownAdvances(cloud: UserCloud, record: Saving, { invoiceId, cus_
   const open = await Promise.all(parties.map(party => cloud.must(accounts.advances, { cus_id: party, exclude_invoice_adv_id: invoiceId })))
   const leftOf = (id: number) => open.flat().find(advance => advance.id === id)?.rem_adv_amt ?? 0
   for (const [id, by] of owedOf(record, 'advance')) {
-    const isRefused = record.told(`advance ${id}`, leftOf(id)) === 'refused'
+    const isRefused = record.judge(`advance ${id}`, leftOf(id)) === 'refused'
     if (by > 0 && !isRefused && !usesAdvance(old, id)) record.refuse(`advance ${id}`) // whoever paid the bill on another PC has given it back
   }
   return leftOf

@@ -3,7 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { lifetime, renewed } from '../../toolkit/page/lifetime.ts'
 import { missed } from '../../toolkit/page/needed.ts'
-import { areKeysHeld, isTyping, type TypeOn } from '../../toolkit/page/type-ahead.ts'
+import { areKeysHeld, mayBeScanning, type TypeOn } from '../../toolkit/page/type-ahead.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Catalogue } from '../operations.ts'
@@ -161,7 +161,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     if (!isRight) return
     isRight = false
     await bill.opening
-    await nothingOpen(() => bill.isAtWork || isTyping() || areKeysHeld()) // what was begun here, as a save, ends here; one that is refused for this is put right
+    await nothingOpen(() => bill.isAtWork || mayBeScanning() || areKeysHeld()) // what was begun here, as a save, ends here; one that is refused for this is put right
     if (bill.isClosed) return
     const here = document.activeElement as HTMLElement // comes last, and once: its list is open again for the key that picks
     const boxes = [...[the('#customerSearch'), the('#productSearch')].filter(box => box !== here), here].map(typedBox)

@@ -1,6 +1,6 @@
 // How a document is paid: in cash, by bank, on credit, out of advances. Amounts are rupees.
 import { compareMoney, money, sumOf, toPaise, toRupee } from '../../toolkit/rules/inr.ts'
-import { less, partOf, type Received, take } from '../../toolkit/rules/received.ts'
+import { cashFirst, less, partOf, type Received } from '../../toolkit/rules/received.ts'
 import type { OldInvoiceDetails, SavedHeader } from '../operations.ts'
 
 export interface Split extends Received {
@@ -24,7 +24,7 @@ export const sameMoney = (one: Received, other: Received) => compareMoney(one.in
  */
 export function moneySplit(due: number, { cash, bank, credit }: Typed): (Split & { excess: Received }) | undefined {
   const paid = { in_cash: cash, in_bank: bank }
-  const kept = take(paid, due)
+  const kept = cashFirst(paid, due)
   const in_credit = toPaise(due - receivedIn(kept))
   if (Math.min(cash, bank) < 0 || compareMoney(cash + bank + credit, due) < 0 || compareMoney(credit, in_credit) > 0) return
   return { ...kept, in_credit, excess: less(paid, kept) }
@@ -65,7 +65,7 @@ export const whyStays = (old: OldInvoiceDetails | null, party: number) =>
  */
 export function spendExcess(excess: Received, owed: number, used = 0) {
   const amount = Math.min(owed, Math.max(toPaise(receivedIn(excess) - used), 0))
-  const clears = take(excess.in_cash < amount && amount <= excess.in_bank ? { ...excess, in_cash: 0 } : excess, amount)
+  const clears = cashFirst(excess.in_cash < amount && amount <= excess.in_bank ? { ...excess, in_cash: 0 } : excess, amount)
   return { clears, keeps: less(excess, clears) }
 }
 

@@ -1,6 +1,6 @@
 // Voice without the internet. The user turns it on for this PC, the speech model is downloaded once, and then this PC hears and understands by itself.
 import { ask } from '../../toolkit/page/ask.ts'
-import { knownNow } from '../../toolkit/page/told.ts'
+import { latestNotice } from '../../toolkit/page/notices.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { OfflineStatus, ParseAnswer } from '../operations.ts'
 import type { Known } from '../rules/known.ts'
@@ -64,7 +64,7 @@ function showDownload({ done, total }: { done: number; total: number }) {
 
 export const offline = {
   /** Shows how far the download is, and turns offline voice on at its end. `renew` starts voice billing anew, so that it hears in the chosen way. */
-  follow(renew: () => unknown, fact = knownNow('speechModel')) {
+  follow(renew: () => unknown, fact = latestNotice('speechModel')) {
     if (!fact || !awaited.read() || !bar.isShown) return
     if ('done' in fact) return showDownload(fact)
     awaited.write(null)

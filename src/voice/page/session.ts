@@ -1,7 +1,7 @@
 // Voice billing from its start to its end. It stays on from one bill to the next; the microphone goes off when nobody bills.
 
 import type { OpenedSale } from '../../billing/page/sales-page.ts'
-import { whenTold } from '../../toolkit/page/told.ts'
+import { followNotice } from '../../toolkit/page/notices.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { bar } from './bar.ts'
 import { control } from './commands.ts'
@@ -189,7 +189,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
     end?.abort()
   })
   Object.assign(control, { pause, stop })
-  whenTold('speechModel', fact => offline.follow(renew, fact))
+  followNotice('speechModel', fact => offline.follow(renew, fact))
 
   return {
     start,

@@ -4,14 +4,14 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { expect, inject, onTestFinished, test } from 'vitest'
-import type { Told } from '../../toolkit/rules/told.ts'
+import type { Notices } from '../../toolkit/rules/notices.ts'
 import { openOffline, type SpeechPlace } from '../host/offline.ts'
 import { files, modelServer, place, tone } from './a-model.ts'
 
 function openPc(given: Partial<SpeechPlace>) {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-speech-'))
-  const told: Told['speechModel'][] = []
-  const open = () => openOffline({ folder, cloud: { base: '' } as never, tell: (_name, fact) => void told.push(fact as Told['speechModel']) }, given)
+  const told: Notices['speechModel'][] = []
+  const open = () => openOffline({ folder, cloud: { base: '' } as never, tell: (_name, fact) => void told.push(fact as Notices['speechModel']) }, given)
   const { work, close } = open()
   onTestFinished(() => {
     close()

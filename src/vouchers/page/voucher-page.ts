@@ -8,7 +8,7 @@ import { type Editor, type RecordPageOptions, recordPage } from '../../toolkit/p
 import { ui } from '../../toolkit/page/ui.ts'
 import { formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { grouped } from '../../toolkit/rules/list-lines.ts'
+import { inGroups } from '../../toolkit/rules/list-lines.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import { comesTo, replacesOthers } from '../../trade/page/changed-elsewhere.ts'
 import type { VoucherAnswer, VoucherKind, Vouchers, VoucherToSave } from '../operations.ts'
@@ -68,7 +68,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   const byDay =
     ({ of, amount, totalAt }: NonNullable<typeof days>) =>
     (rows: readonly Row[]) =>
-      grouped(rows, of, (_day, [first, ...others]) => ({
+      inGroups(rows, of, (_day, [first, ...others]) => ({
         text: html`${formatDisplayDate(of(first!))} <span class="muted">${others.length === 0 ? '1 entry' : `${others.length + 1} entries`}</span>`,
         cells: (shown: readonly Row[]) => ({ [totalAt]: shown.reduce((sum, row) => sum + amount(row), 0) }),
       }))

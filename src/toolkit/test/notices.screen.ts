@@ -1,8 +1,8 @@
 import { show, the } from '../page/dom.ts'
-import { whenTold } from '../page/told.ts'
+import { followNotice } from '../page/notices.ts'
 import { html } from '../rules/html.ts'
 
 show(html`<b id="unfinished"></b>`)
-whenTold('unfinished', count => {
+followNotice('unfinished', count => {
   the('#unfinished').textContent = String(count)
 })

@@ -10,7 +10,7 @@ export interface Theme {
   everywhere: boolean
 }
 
-/** Where an installed Nivra stands with its next version. */
+/** How far an installed Nivra is with its next version. */
 export interface Update {
   /** Offered, on its way, waiting for "Update Now", being installed: the screen waits until that is answered or done. */
   phase: 'idle' | 'available' | 'downloading' | 'ready' | 'installing'
@@ -26,19 +26,19 @@ export interface Update {
   installed: string | null
 }
 
-/** A ticket that the kitchen has not got. */
+/** An order ticket that the kitchen has not received. */
 export interface FailedTicket {
   id: string
   kotNo: number | string
   heading?: string
   items: { name: string; qty: number | string }[]
-  /** Without a reason it is on its way. */
+  /** Why it wasn't printed. Without a reason it is still on its way. */
   why?: string
-  /** It may have come out, or may still. */
+  /** The printer may have printed it, or may do so later. */
   mayCome?: boolean
 }
 
-/** The company's Shop Server, as the cloud sees it: it is live (2), or the cloud has taken over from it (3). */
+/** The company's Shop Server, as the cloud sees it. `status` 2: it is live; 3: the cloud has taken over from it. */
 export interface ShopServer {
   status: 2 | 3
   connected: boolean
@@ -46,27 +46,27 @@ export interface ShopServer {
 }
 
 /**
- * What the host has to say to every page, a row each. Host work says it with `host.tell('unfinished', 2)`: an open page hears it at once, later ones have
- * it in their HTML. A page follows with `whenTold('unfinished', count => …)`.
+ * The notices that the host gives to every page, a row each. Host work gives one with `host.tell('unfinished', 2)`: an open page gets it at once, later
+ * pages have it in their HTML. A page follows it with `followNotice('unfinished', count => …)`.
  */
-export interface Told {
-  /** How many documents a save that was cut off has left incomplete. */
+export interface Notices {
+  /** How many documents are incomplete because their save was cut off. */
   unfinished: number
   theme: Theme | null
-  /** By how many milliseconds this PC's clock is late, or early below 0. */
+  /** By how many milliseconds this PC's clock is late; below 0 it is early. */
   clockLate: number
-  /** The login was ended elsewhere: what the server said. */
+  /** The server's message when the login was ended elsewhere. */
   loginEnded: string | null
-  /** Whose books these are, when a console has opened them. */
+  /** The company whose books a console has opened. */
   client: OpenClient | null
   tickets: FailedTicket[]
-  /** Null: the company has none. */
+  /** Null: the company has no Shop Server. */
   shopServer: ShopServer | null
-  /** How this PC stands to its shop's network, as users read it. `works`: through the Shop Server, whatever becomes of the internet. Null: nothing to say. */
+  /** This PC's connection to its shop's network, in words for the user. `works`: it goes on without the internet. Null: nothing to say. */
   shopNetwork: { tone: 'good' | 'warn' | 'bad'; text: string; works: boolean } | null
-  /** Bills kept on this PC until the server takes them. */
+  /** How many bills this PC keeps until the server takes them. */
   offlineOrders: number
-  /** The speech model on its way to this PC, in bytes, or how that ended. */
+  /** How many bytes of the speech model are downloaded, or how the download ended. */
   speechModel: { done: number; total: number } | { ended: 'ready' | 'stopped'; why?: string }
   /** Only in an installed Nivra. */
   update: Update

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-test('a page knows as it opens what the host has to say to all, and hears of changes; the login is told nothing', async () => {
-  const { page, host, origin } = await openScreen('told')
+test('a page has the notices of the host when it opens, and gets each change; the login has none', async () => {
+  const { page, host, origin } = await openScreen('notices')
   const says = (text: string) => page.waitForFunction(text => document.querySelector('#unfinished')?.textContent === text, {}, text)
   host.tell('unfinished', 2)
   await says('2')
@@ -14,7 +14,7 @@ test('a page knows as it opens what the host has to say to all, and hears of cha
   const serve = host.serve
   host.serve = (path, shipped) => {
     const page = serve(path, shipped)
-    if (path === '/told') host.tell('unfinished', 3)
+    if (path === '/notices') host.tell('unfinished', 3)
     return page
   }
   await page.reload()

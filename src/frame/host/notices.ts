@@ -2,13 +2,13 @@ import type { Host } from '../../core/host/host.ts'
 import type { Served } from '../../shell/browser.ts'
 import { type CloudOnly, closedBy } from '../../toolkit/rules/cloud-only.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import type { Notices } from '../../toolkit/rules/notices.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
-import type { Told } from '../../toolkit/rules/told.ts'
 import { themeOn } from '../rules/theme.ts'
 
-/** Keeps what the host has to say to every page, says it to the open one, and puts it into each that leaves. `lacked`: what isn't there without a cloud. */
-export function openTold({ main }: Pick<Host['windows'], 'main'>, lacked: readonly CloudOnly[] = []) {
-  const told: Partial<Told> = {}
+/** Keeps the notices of the host, gives them to the open page, and writes them into each page that is served. `lacked`: what isn't there without a cloud. */
+export function openNotices({ main }: Pick<Host['windows'], 'main'>, lacked: readonly CloudOnly[] = []) {
+  const notices: Partial<Notices> = {}
   const closed = new RegExp(`(<a class="[^"]*)(" href="/(${closedBy(lacked).join('|')})")`, 'g')
   /** Such pages are never in a menu, not even until its rights are known. */
   const without = (file: Served): Served => {
@@ -22,10 +22,10 @@ export function openTold({ main }: Pick<Host['windows'], 'main'>, lacked: readon
     }
   }
   return {
-    told,
-    tell<Name extends keyof Told>(name: Name, fact: Told[Name]) {
-      told[name] = fact
-      main.tell('told', { [name]: fact })
+    notices,
+    tell<Name extends keyof Notices>(name: Name, notice: Notices[Name]) {
+      notices[name] = notice
+      main.tell('told', { [name]: notice })
     },
     /** Other files leave as they are, and so do screens that stand outside a company. */
     dress(file: Served, path: string): Served {
@@ -33,10 +33,10 @@ export function openTold({ main }: Pick<Host['windows'], 'main'>, lacked: readon
       if (!file.type.startsWith('text/html')) return file
       const page = without(file)
       if (screenAt(screen)?.bare) return page
-      const { classes, style } = themeOn(screen, told.theme)
+      const { classes, style } = themeOn(screen, notices.theme)
       const worn = Object.entries(classes).flatMap(([name, on]) => (on ? name : []))
       const tones = Object.entries(style).flatMap(([name, value]) => (value ? `${name}: ${value}` : []))
-      const root = html`<html data-told="${JSON.stringify(told)}" class="${worn.join(' ')}" style="${tones.join('; ')}"`.text
+      const root = html`<html data-told="${JSON.stringify(notices)}" class="${worn.join(' ')}" style="${tones.join('; ')}"`.text
       return { ...page, body: String(page.body).replace('<html', () => root) }
     },
   }
