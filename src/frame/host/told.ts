@@ -6,11 +6,14 @@ import { screenAt } from '../../toolkit/rules/screens.ts'
 import type { Told } from '../../toolkit/rules/told.ts'
 import { themeOn } from '../rules/theme.ts'
 
-/** Keeps what the host has to say to every page, says it to the open one, and puts it into each that leaves. `lacked`: what isn't there without a cloud. */
+/**
+ * Returns `tell`, which gives pages a notice, and `dress`, which writes all notices so far into a page that the browser fetches. `lacked` names what a company
+ * without a cloud doesn't have.
+ */
 export function openTold({ main }: Pick<Host['windows'], 'main'>, lacked: readonly CloudOnly[] = []) {
   const told: Partial<Told> = {}
   const closed = new RegExp(`(<a class="[^"]*)(" href="/(${closedBy(lacked).join('|')})")`, 'g')
-  /** Such pages are never in a menu, not even until its rights are known. */
+  /** Hides the pages that this company doesn't have from the menu, also before its rights are known. */
   const without = (file: Served): Served => {
     if (lacked.length === 0) return file
     const root = html`<html data-lacks="${lacked.join(' ')}"`.text
@@ -27,7 +30,7 @@ export function openTold({ main }: Pick<Host['windows'], 'main'>, lacked: readon
       told[name] = fact
       main.tell('told', { [name]: fact })
     },
-    /** Other files leave as they are, and so do screens that stand outside a company. */
+    /** Writes the notices and the theme into a page. Other files are returned unchanged, and so are screens outside a company, such as the login. */
     dress(file: Served, path: string): Served {
       const screen = path.slice(1)
       if (!file.type.startsWith('text/html')) return file

@@ -35,11 +35,11 @@ ${
 async function draw() {
   left = await leftOver()
   list.innerHTML = html`${left.map(card)}`.text
-  turned() // the next amount stands now where the last one did
+  turned() // the button under the pointer is another one now, so the second half of a double click is ignored
   if (left.length === 0) popup.close()
   else toFirst()
 }
-/** Never to an amount: a second Enter would book it. */
+/** Moves the cursor to the first "Complete", never to an amount: a second Enter would book it. */
 const toFirst = () => (list.querySelector<HTMLElement>('[data-complete]') ?? popup.popup).focus()
 
 async function complete({ name, screen }: Leftover): Promise<unknown> {
@@ -72,6 +72,7 @@ const press = once(async ({ target }: Event) => {
 })
 list.addEventListener('click', press)
 
+/** Opens the list of saves that were cut off, unless none is left. */
 export async function openUnfinished() {
   await draw()
   if (left.length === 0) return
