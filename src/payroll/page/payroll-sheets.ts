@@ -1,4 +1,4 @@
-// The wages of a day from a workbook.
+// Imports the wages of a day from a workbook.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { cellsIn, sheetImport } from '../../toolkit/page/sheet-import.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
