@@ -1,4 +1,4 @@
-// Money that is asked for once: when the answer gets lost, the next try finds what has arrived.
+// Saves claims and requests for advances only once: after a lost answer, the next try finds the one that has arrived.
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'

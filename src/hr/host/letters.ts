@@ -1,4 +1,4 @@
-// A letter is issued once: its number is given away with it.
+// Issues a letter only once, for each one uses up a number.
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { hr, type LetterFor, type LetterMade } from '../operations.ts'
