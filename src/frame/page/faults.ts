@@ -5,14 +5,14 @@ import { html } from '../../toolkit/rules/html.ts'
 import './faults.css'
 
 /** Shows `text` at the end of the page, with a button named `way` that calls `go`. The cursor stays where it is: what was typed may still be saved. */
-export function note(text: string, way: string, go: () => void) {
+export function showNote(text: string, way: string, go: () => void) {
   document.body.insertAdjacentHTML('beforeend', html`<p class="fault" role="alert">${text} <button type="button" class="btn btn-row">${way}</button></p>`.text)
   the('.fault:last-child button').addEventListener('click', go)
 }
 
 function say() {
   if (document.querySelector('.swal2-container')) return // another message is open already
-  note('Something on this page went wrong.', 'Try again', () => location.reload())
+  showNote('Something on this page went wrong.', 'Try again', () => location.reload())
 }
 
 export function installFaults() {

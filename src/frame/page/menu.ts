@@ -6,7 +6,7 @@ import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { orgTypes, type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import { menuAccess } from '../rules/menu-access.ts'
-import { note } from './faults.ts'
+import { showNote } from './faults.ts'
 import { myPages } from './my-pages.ts'
 import { readAfterScreen } from './network.ts'
 import { register } from './standard-keys.ts'
@@ -48,7 +48,7 @@ export const followMenu = (name: ScreenName) => openEntry(name)?.click()
 async function sayIfClosed() {
   const screen = document.body.dataset.screen as ScreenName
   if (screen === 'home' || mayOpen(screen) || (await myPages([screen])).has(screen) || document.querySelector('.fault')) return
-  note('This page isn’t in your menu: it may look empty, and can’t save.', 'Home', () => go('home'))
+  showNote('This page isn’t in your menu: it may look empty, and can’t save.', 'Home', () => go('home'))
 }
 
 /** Moves the cursor up or down through the visible entries of a menu, and round its ends. */

@@ -61,7 +61,7 @@ export const conditions = { new: 'New', good: 'Good', fair: 'Fair', damaged: 'Da
 /** Returns the status of an asset that was returned in this condition. */
 export const afterReturn = (cond: string) => (cond === 'damaged' ? 'repair' : 'available')
 /** Joins the texts that aren't empty: "Laptop · NB-07". */
-export const about = (...parts: string[]) => parts.filter(Boolean).join(' · ')
+export const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ')
 
 const options = (texts: Record<string, string>) => Object.entries(texts).map(([value, text]) => ({ value, text }))
 
@@ -95,7 +95,7 @@ export const asset: Entity<Asset> = {
       head: 'Asset',
       rest: true,
       show: ({ asset_name }) => html`<b>${asset_name}</b>`,
-      second: ({ asset_type, asset_code }) => about(typeOf(asset_type), asset_code),
+      second: ({ asset_type, asset_code }) => joined(typeOf(asset_type), asset_code),
     },
     { name: 'serial_no', head: 'Serial' },
     { name: 'purchase_date', head: 'Purchased', kind: 'date', show: ({ purchase_date }) => dayText(purchase_date) || '—' },

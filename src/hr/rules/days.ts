@@ -199,7 +199,7 @@ export function paidFor(days: readonly Judged[], lateMarks: number) {
 }
 
 /** Returns the sums of a month. Days before the employee joined are undefined. Only the first `past` days are summed up; later ones have only their code. */
-export function monthOf(days: readonly (Judged | undefined)[], { past, lateMarks }: { past: number; lateMarks: number }) {
+export function monthSums(days: readonly (Judged | undefined)[], { past, lateMarks }: { past: number; lateMarks: number }) {
   const counted = days.slice(0, past).flatMap(day => (day && ((day.code !== '' && day.code !== 'NM') || day.pays > 0) ? day : []))
   const sum = (part: (day: Judged) => number) => counted.reduce((all, day) => all + part(day), 0)
   const daysOf = (code: Code) => counted.filter(day => day.code === code).length
@@ -223,7 +223,7 @@ export function monthOf(days: readonly (Judged | undefined)[], { past, lateMarks
     lop_days: counted.length - payable_days,
   }
 }
-export type MonthSums = ReturnType<typeof monthOf>
+export type MonthSums = ReturnType<typeof monthSums>
 
 /** Returns how many days a leave takes. Free days aren't counted. */
 export const leaveDays = (from: Day, to: Day, half_day: number, isFree: (day: Day) => boolean) => {

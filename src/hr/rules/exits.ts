@@ -75,7 +75,7 @@ export interface SettlementFound extends Pick<Settlement, 'pending_salary' | 'le
 const given = ['pending_salary', 'leave_encash_amt', 'gratuity', 'bonus', 'other_earn'] as const
 const taken = ['adv_recovery', 'notice_recovery', 'other_ded'] as const
 /** Returns the net settlement. A text that is no number counts as 0. Below 0 the employee owes the company. */
-export const netOf = (amounts: Partial<Record<keyof Settlement, unknown>>) => {
+export const netSettlement = (amounts: Partial<Record<keyof Settlement, unknown>>) => {
   const sum = (names: readonly (keyof Settlement)[]) => names.reduce((all, name) => all + (Number(amounts[name]) || 0), 0)
   return toPaise(sum(given) - sum(taken))
 }

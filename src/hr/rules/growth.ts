@@ -172,7 +172,7 @@ export type OwnIncrement = Pick<Increment, 'eff_date' | 'inc_type' | 'old_ctc' |
 const incrementTypes = { increment: 'Increment', promotion: 'Promotion', correction: 'Correction' }
 
 /** Returns the change of the pay in %, with one decimal. */
-export const change = ({ old_ctc, new_ctc }: Pick<Increment, 'old_ctc' | 'new_ctc'>) => ({
+export const payChange = ({ old_ctc, new_ctc }: Pick<Increment, 'old_ctc' | 'new_ctc'>) => ({
   pct: Number(old_ctc) > 0 ? Math.round(((Number(new_ctc) - Number(old_ctc)) / Number(old_ctc)) * 1000) / 10 : null,
 })
 
@@ -183,7 +183,7 @@ const increment: Entity<Increment> = {
   order: 'eff_date DESC',
   sees: 'own',
   alike: true, // the old pay is filled in by the server, so a second increment may look the same
-  follows: change,
+  follows: payChange,
   more: { whole: 'counts was_desig_id', money: 'was_ctc' },
   fields: [
     { ...employee, wide: 6 },

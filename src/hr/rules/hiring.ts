@@ -92,7 +92,7 @@ const resultTones: Record<string, Tone> = { pass: 'good', fail: 'bad' }
 export const resultPill = (result: string) => pill(result, tone(resultTones, result))
 const sources = ['Referral', 'Walk-in', 'Job portal', 'LinkedIn', 'Website', 'Consultant', 'Campus', 'Other']
 export const modes: Record<string, string> = { 'in-person': 'In person', video: 'Video call', phone: 'Phone' }
-export const stars = (rating: number) => '★'.repeat(Math.min(Math.max(rating || 0, 0), 5))
+export const starText = (rating: number) => '★'.repeat(Math.min(Math.max(rating || 0, 0), 5))
 const amount = { kind: 'amount', start: 0, blank: true } as const
 
 const job: Entity<Job> = {
@@ -158,7 +158,7 @@ const candidate: Entity<Candidate> = {
       label: 'Rating (1–5)',
       kind: 'choice',
       start: 0,
-      options: [0, 1, 2, 3, 4, 5].map(value => ({ value, text: stars(value) || '—' })),
+      options: [0, 1, 2, 3, 4, 5].map(value => ({ value, text: starText(value) || '—' })),
     },
     { name: 'id', label: 'Offer', kind: 'section' },
     { name: 'offer_ctc', label: 'Offered CTC', ...amount, wide: 4 },

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { addDays, eachDay, monthEnd } from '../../toolkit/rules/calendar.ts'
-import { type DayLeave, dayOfPunch, type Entry, isAhead, judged, leaveDays, momentOf, monthOf, planned, rotated } from '../rules/days.ts'
+import { type DayLeave, dayOfPunch, type Entry, isAhead, judged, leaveDays, momentOf, monthSums, planned, rotated } from '../rules/days.ts'
 
 const hours = { grace_min: 10, early_grace_min: 10, break_min: 60, full_day_min: 480, half_day_min: 240, ot_after_min: 540, color: '' }
 const general = { id: 1, shift_name: 'General', start_time: '09:00:00', end_time: '18:00:00', is_night: 0, ...hours }
@@ -94,9 +94,9 @@ test('a month adds up to what is paid and what is lost', () => {
       on,
     ),
   )
-  const sums = monthOf(days, { past: 31, lateMarks: 3 })
+  const sums = monthSums(days, { past: 31, lateMarks: 3 })
   expect(sums).toMatchObject({ P: 22, HD: 1, LP: 1, LU: 1, A: 1, WO: 4, H: 1, late: 7, late_penalty: 1, payable_days: 27.5, lop_days: 3.5 })
-  const soFar = monthOf([undefined, ...days.slice(1)], { past: 7, lateMarks: 0 })
+  const soFar = monthSums([undefined, ...days.slice(1)], { past: 7, lateMarks: 0 })
   expect([soFar.codes[0], soFar.codes[30], soFar.payable_days, soFar.lop_days]).toEqual(['', 'P', 4, 2])
 })
 

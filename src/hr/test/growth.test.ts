@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { yearsSince } from '../rules/days.ts'
-import { change, cycles, verdict } from '../rules/growth.ts'
+import { cycles, payChange, verdict } from '../rules/growth.ts'
 import { average, hours } from '../rules/reports.ts'
 
 const [owner, employee] = [1, 8]
@@ -45,7 +45,7 @@ test('a cycle is one of the financial year, a score the manager’s, a change on
   expect(cycles('2027-04-01')[0]).toBe('FY2027-28')
   expect(verdict({ self_score: 4.6, mgr_score: 3.4 })).toEqual({ final_score: 3.4, rating_band: 'Meets expectations' })
   expect(verdict({ self_score: 4.6, mgr_score: 0 })).toEqual({ final_score: 4.6, rating_band: 'Outstanding' })
-  expect([change({ old_ctc: 300_000, new_ctc: 336_000 }), change({ old_ctc: 0, new_ctc: 1 })]).toEqual([{ pct: 12 }, { pct: null }])
+  expect([payChange({ old_ctc: 300_000, new_ctc: 336_000 }), payChange({ old_ctc: 0, new_ctc: 1 })]).toEqual([{ pct: 12 }, { pct: null }])
 })
 
 test('reports round as people do', () => {

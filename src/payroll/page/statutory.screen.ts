@@ -12,7 +12,7 @@ import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
 import type { DueLine, Nature } from '../operations.ts'
-import { amountIn, type DuePart, dueOf, GST, isFirst, lineOf, sumOf, taxedIn, taxes, titleOf } from '../rules/dues.ts'
+import { amountIn, type DuePart, dueOf, GST, isFirst, lineOf, partSum, taxedIn, taxes, titleOf } from '../rules/dues.ts'
 import '../../toolkit/page/grid.css'
 import '../../toolkit/page/report-page.css'
 
@@ -84,7 +84,7 @@ the('.list-sheet').insertAdjacentHTML(
 /** Returns a section of GST with its heading and its sums, which follow what is typed. */
 function section(title: string, own: readonly Row[]): Entry<Row>[] {
   const sums = () => ({
-    ...Object.fromEntries(taxes.map(tax => [tax, sumOf(typed(own), tax).toFixed(2)])),
+    ...Object.fromEntries(taxes.map(tax => [tax, partSum(typed(own), tax).toFixed(2)])),
     net: typed(own)
       .reduce((sum, [, texts]) => sum + taxedIn(texts), 0)
       .toFixed(2),

@@ -19,11 +19,11 @@ export const amountIn = (texts: DueTexts, part: DuePart) => parseCurrency(texts[
 export const taxedIn = (texts: DueTexts) => toPaise(taxes.reduce((sum, tax) => sum + amountIn(texts, tax), 0))
 
 type Typed = readonly [Pick<Nature, 'id' | 'stat'>, DueTexts]
-export const sumOf = (lines: readonly Typed[], part: DuePart) => toPaise(lines.reduce((sum, [, texts]) => sum + amountIn(texts, part), 0))
+export const partSum = (lines: readonly Typed[], part: DuePart) => toPaise(lines.reduce((sum, [, texts]) => sum + amountIn(texts, part), 0))
 
 /** Returns what is due in all: for GST the output tax less the input tax credit. */
 export function dueOf(head: string, lines: readonly Typed[]) {
-  if (head !== GST) return sumOf(lines, 'other_amt')
+  if (head !== GST) return partSum(lines, 'other_amt')
   return toPaise(lines.reduce((sum, [nature, texts]) => sum + (isFirst(nature) ? 1 : -1) * taxedIn(texts), 0))
 }
 

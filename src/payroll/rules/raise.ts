@@ -28,7 +28,7 @@ export function raisedFrom(raises: readonly Raise[], was: Wage, is: Wage, from: 
  * Returns the wage at the end of a month, and its raises within the month. `isKnown`: a raise has fixed the wage, so it holds for the month's days whatever was
  * paid for them.
  */
-export function wageIn(wage_rate: number, raises: readonly Raise[], ym: string) {
+export function wageWithRaises(wage_rate: number, raises: readonly Raise[], ym: string) {
   const end = monthEnd(`${ym}-01`)
   return {
     wage_rate: raises.find(({ from }) => from > end)?.was ?? wage_rate,
