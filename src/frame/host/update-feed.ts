@@ -24,6 +24,7 @@ export interface Entry extends Offer {
 
 const WAIT_MS = 15_000
 
+/** Returns the newest version. Throws when the feed can't be read, or names an unsafe address. */
 export async function readFeed({ feed }: Release): Promise<Entry> {
   const response = await fetch(new URL('latest.yml', feed), { signal: AbortSignal.timeout(WAIT_MS) })
   if (!response.ok) throw new Error(`The feed answered ${response.status}`)

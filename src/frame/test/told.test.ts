@@ -10,7 +10,7 @@ test('a page knows as it opens what the host has to say to all, and hears of cha
   await says('2')
   host.tell('unfinished', 0)
   await says('0')
-  // Said while the next page is on its way: neither page hears it.
+  // This notice is sent while the next page is loading, so that neither page hears it.
   const serve = host.serve
   host.serve = (path, shipped) => {
     const page = serve(path, shipped)

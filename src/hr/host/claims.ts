@@ -11,6 +11,7 @@ const claimed = ({ claim_date, category, amount, descr }: Pick<ClaimAsked, 'clai
   JSON.stringify([claim_date, category, toPaise(Number(amount)), descr.trim()])
 const advance = ({ amount, recover_months, reason }: AdvanceAsked) => JSON.stringify([toPaise(Number(amount)), Number(recover_months), reason.trim()])
 
+/** Returns the functions that save a claim and a request for an advance, also after a try whose answer was lost. */
 export const claimWork = (unfinished: Unfinished) => ({
   harloClaimSave: savedOnce<ClaimAsked, Accepted>(
     unfinished,

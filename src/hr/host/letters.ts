@@ -6,6 +6,7 @@ import { hr, type LetterFor, type LetterMade } from '../operations.ts'
 type Issue = LetterFor & { subject: string; body: string }
 const content = ({ emp_id, cand_id, subject, body }: Omit<Issue, 'tpl_id'>) => JSON.stringify([emp_id, cand_id, subject.trim(), body])
 
+/** Returns the function that issues a letter, also after a try whose answer was lost. */
 export const issueLetter = (unfinished: Unfinished) =>
   savedOnce<Issue, LetterMade>(
     unfinished,

@@ -11,6 +11,7 @@ const columns: Column<PayrollLine>[] = [
   ...amountFields.map((part): Column<PayrollLine> => ({ name: part, head: amountHeads[part], kind: 'count', value: ({ cells }) => cells[part] })),
 ]
 
+/** Returns the functions that save an empty template and import a filled one. `saved` is called after an import. */
 export const payrollSheets = (saved: () => unknown) =>
   sheetImport<PayrollLine>({
     texts: {
