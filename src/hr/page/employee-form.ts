@@ -19,8 +19,8 @@ function phoneTaken(phone: string, but: number) {
 }
 
 /**
- * Opens the form, and resolves to the id of the saved employee; undefined when nothing was saved. `first` fills the form of a new employee, `anew` replaces
- * stored values of a known one. When the answer to a new employee's save is lost, the next try finds the employee by the number.
+ * Opens the form for an employee, and resolves to the id of the saved employee; undefined when nothing was saved. `first` fills the form of a new employee,
+ * `anew` replaces stored values of a known one. When the answer to a new employee's save is lost, the next try finds the employee by the number.
  */
 export async function editEmployee(emp_id = 0, first: Partial<EmployeeForm> = {}, anew: Partial<EmployeeForm> = {}): Promise<number | undefined> {
   const known = emp_id ? await must('harloEmployeeGet', { emp_id }) : null

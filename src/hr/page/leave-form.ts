@@ -19,7 +19,7 @@ export const balanceStrip = (balances: readonly LeaveBalance[]) =>
       html`<span class="balance" style="--tint: ${color}" title="${lt_name}">${lt_code}: <b>${available ?? 'unpaid'}</b></span>`,
   )}`
 
-/** Opens the form. Resolves to true when the request was sent. */
+/** Opens the form that asks for leave. Resolves to true when the request was sent. */
 export async function leaveForm({ onBehalf = false } = {}) {
   const now = today(new Date())
   let days = 0

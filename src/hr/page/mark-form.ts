@@ -24,7 +24,7 @@ interface Mark {
   remarks: string
 }
 
-/** Opens the form for one day. `now` is what is stored of it. Resolves to true when something was saved. */
+/** Opens the form for an employee's day. `now` is what is stored of it. Resolves to true when something was saved. */
 export async function markForm({ emp_id, emp_name }: Pick<DayRow, 'emp_id' | 'emp_name'>, date: Day, now: Partial<DayRow> = {}) {
   const { status = '', clock_in, clock_out, force_status = 0, remarks = '', shift_name } = now
   const saved = await popupForm<Mark>({

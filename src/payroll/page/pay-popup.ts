@@ -26,7 +26,10 @@ const common = {
 const accountOf = ({ in_bank, org_bank_name, org_acc_no }: StoredPayment) =>
   in_bank > 0 ? accountName({ org_bank_name: org_bank_name || 'Bank', org_acc_no }) : 'Cash'
 
-/** Returns the pop-ups. `changed` is called after a payment was saved or deleted, `left` when the pop-up about an employee has closed. */
+/**
+ * Returns the functions that open the pop-ups: one pays wages, the other lists their payments. `changed` is called after a payment was saved or deleted, `left`
+ * when the pop-up about an employee has closed.
+ */
 export function payPopup({ changed, left }: { changed: () => unknown; left: (emp_id: number) => unknown }) {
   const popup = settlementPopup({
     words: {

@@ -23,7 +23,7 @@ const status = (row: WagesDue) => (open(row) === 0 ? 'Paid' : row.paid > 0 ? 'Pa
 const looks = { Paid: 'good', 'Partly paid': 'warn', Pending: '' }
 const sum = (rows: readonly WagesDue[], amount: (row: WagesDue) => number) => toPaise(rows.reduce((total, row) => total + amount(row), 0))
 
-/** Fills `into` with the list. `changed` is called after a payment was saved or deleted, `shown` after the list was read. */
+/** Fills `into` with the wages of a day that are to be paid. `changed` is called after a payment was saved or deleted, `shown` after the list was read. */
 export function wagePayments({
   into,
   date,

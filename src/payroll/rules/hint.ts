@@ -17,7 +17,10 @@ function found({ wage_type, rate: wage, present, week_off, hours, absent, from, 
   return `${state} · ₹${rate.format(wage)}/day`
 }
 
-/** Returns the explanation; undefined when the stored wages are the suggested ones. `use`: the suggestion may replace the stored gross. */
+/**
+ * Returns how the suggested wage was worked out, as a text; undefined when the stored wages are the suggested ones. `use`: the suggestion may replace the
+ * stored gross.
+ */
 export function hintOf(hint: WageHint | undefined, stored: { gross: number } | undefined) {
   if (!hint) return
   if (!stored) return { text: found(hint), use: false }

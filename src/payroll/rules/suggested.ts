@@ -54,7 +54,8 @@ export interface WageHint {
 const isOff = ({ week_off }: Earner, day: Day) => week_off.split(',').some(free => free.trim() !== '' && Number(free) === weekday(day))
 
 /**
- * Returns what was earned in a period. `attended` covers the whole months. Only days with attendance count, but free days are never taken off a monthly wage.
+ * Returns what an employee has earned in a period. `attended` covers the whole months. Only days with attendance count, but free days are never taken off a
+ * monthly wage.
  */
 export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly Attended[]) {
   const isMonthly = earner.wage_type === 'monthly'
