@@ -3,7 +3,7 @@ import type { Day } from '../toolkit/rules/calendar.ts'
 import type { Notices, Tones } from '../toolkit/rules/notices.ts'
 import { type ApiReply, aside, both, cached, local, read, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 
-/** A widget may have several rows; one with `stat` 1 is enough to show it. */
+/** The right of a user type to see a tile. A tile may have several rows; one with `stat` 1 is enough to show it. */
 export interface WidgetAccessRow {
   widg_id: number
   stat: number
@@ -34,7 +34,7 @@ type Figures = Record<
   | 'empCnt',
   number
 >
-/** A missing one counts as 0. */
+/** A figure that is missing counts as 0. */
 export type DashboardStats = Partial<Figures & Record<'suppliers' | 'invest' | 'withdrawal', number>>
 export interface MonthTotal {
   /** "2026-08" */
@@ -55,12 +55,12 @@ export interface ReleaseNote {
   ridrect_url: string | null
 }
 
-/** Task statuses: 0 pending, 1 in progress, 2 completed. */
+/** A note pinned to a day. Task statuses are 0 pending, 1 in progress, 2 completed. */
 export interface StickyNote {
   id: number
   stick_date: Day | null
   notes: string
-  /** The logged-in user wrote it. */
+  /** True when the logged-in user wrote the note. */
   is_owner: boolean
   created_by_name: string
   my_task_status: number | null
@@ -87,7 +87,7 @@ const note = {
   otherwise: (error: string, reply: ApiReply): NoteSaved => ({ success: false, error: whyUnsaved(error, reply) }),
 }
 
-/** What a day brought: how many entries, their amount, and money in and out. */
+/** The entries of a day: how many, their amount, and the money that came in and went out. */
 export interface DayRow {
   d: Day
   cnt: number
@@ -96,18 +96,18 @@ export interface DayRow {
   out: number
 }
 export interface Flows {
-  /** By the keys that Home's tiles have in the reports. */
+  /** The days of each tile of Home, by the tile's key in the reports (`sums` in `rules/tiles.ts`). */
   widgets: Record<string, DayRow[]>
 }
 export type PeriodReport = { success: boolean; message?: string } & Partial<Flows>
 export type View = 'day' | 'month'
-/** `k` is a day or a month: "2026-12". */
+/** Cash, bank, result and stock of a period. `k` is a day or a month: "2026-12". */
 export interface Balances {
   to: Day
-  /** What is in a till or a bank; `opening` is null when nobody knows it. */
+  /** The money in all tills and in all banks; `opening` is null when it isn't known. */
   cash: { opening: number | null; closing: number; rows: DayRow[] }
   bank: { opening: number | null; closing: number; rows: DayRow[] }
-  /** A loss is below 0. The total is the whole period's; the rows may be its last 31 days or 12 months only. */
+  /** The result: a loss is below 0. `total` covers the whole period, `rows` may cover only its last 31 days or 12 months. */
   pl: { total: number; rows: { k: string; amt: number }[]; monthsCut: boolean; daysCut: boolean }
   stock: { opening: number | null; closing: number; rows: { k: string; amt: number }[] }
 }
@@ -115,12 +115,12 @@ export type PeriodBalances = { success: boolean; message?: string } & Partial<Ba
 const unloaded = (message: string, { status }: ApiReply) => ({ success: false, message: (status !== undefined && message) || 'Unable to load' })
 const dates = ({ from, to }: { from: Day; to: Day }) => ({ from_date: from, to_date: to })
 
-/** The pictures behind Home that this PC keeps, and the one that is shown. */
+/** The pictures for the background of Home that are kept on this PC, and the one that is shown. */
 export interface HomeThemes {
   selected: string
   selectedUrl: string
   selectedTone: Tones | null
-  /** Behind every screen, not Home alone. */
+  /** The picture is shown behind every screen, not only behind Home. */
   applyAll: boolean
   themes: { id: string; name: string; url: string }[]
 }
@@ -128,38 +128,41 @@ type ThemesChanged = HomeThemes & { success: boolean; error?: string }
 const noThemes: HomeThemes = { selected: 'default', selectedUrl: '', selectedTone: null, applyAll: false, themes: [] }
 const unchanged = (error: string): ThemesChanged => ({ ...noThemes, success: false, error })
 
-/** They belong to this PC: no company hears of them. */
+/** Backgrounds are kept on this PC and never sent to a server. */
 export const themes = {
   'home-theme:get': local<HomeThemes>('read', noThemes),
-  /** A JPEG as a data URL, small enough for a background. It isn't shown before it is selected. */
+  /** Keeps a picture, a JPEG as a data URL, small enough for a background. It is shown only after it is selected. */
   'home-theme:add': local<ThemesChanged, { picture: string; tones: Tones | null }>('aside', unchanged),
   'home-theme:select': local<ThemesChanged, string>('aside', unchanged),
   'home-theme:delete': local<ThemesChanged, string>('aside', unchanged),
   'home-theme:set-apply-all': local<ThemesChanged, boolean>('aside', unchanged),
 }
 
-/** What the user, or the page, says to the update: "Update Now", "Skip this version" or "Later", the icon, Nivra in front again, the word of success read. */
+/**
+ * Tells the updater what the user did: "Update Now", "Later" or "Skip this version", a press on the icon (`open`), a return to Nivra's window (`focus`), or
+ * that the news of a finished update was read (`seen`).
+ */
 export const updates = {
   update: local<null, 'now' | 'later' | 'open' | 'focus' | 'seen'>('read', null),
 }
 
 export const frame = {
-  /** The notices of the host, for `toolkit/page/notices.ts`. */
+  /** Returns every notice that the host has for pages so far, for `toolkit/page/told.ts`. */
   getTold: local<Partial<Notices>>('read', {}),
-  /** Was this the installation's Settings password? The host compares; a PC without one refuses every word. */
+  /** True for the password that opens Settings on this installation. Without one no password is right. */
   checkSettingsPassword: local<boolean, string>('read', false),
-  /** Can the internet be reached? */
+  /** True when the internet can be reached. */
   probeNetwork: local<boolean>('read', false),
 
   getDashboardStats: read<DashboardStats, void, { data: Figures }>('getDashboardStats_desk', { otherwise: {} }),
   getDailyCashBank: read<{ dailyCash: number; dailyBank: number }>('getDailyCashBank_desk', { otherwise: { dailyCash: 0, dailyBank: 0 } }),
-  /** No rows is not the same as rights that could not be read: ask for them by `must`. */
+  /** Returns the user type's rights to tiles. Ask by `must`: no rows mean something else than rights that could not be read. */
   getDashboardWidgets: read<WidgetAccessRow[]>('getDashboardWidgets', { done: both, otherwise: [] }),
   getClosingStock: read<{ stock: number }, void, { data: { stock: number } | null }>('getClosingStock_desk', {
     answer: ({ data }) => ({ stock: data?.stock ?? 0 }),
     otherwise: { stock: 0 },
   }),
-  /** Empty dates are all dates. */
+  /** Returns the entries of each tile, day by day. Empty dates mean all dates. */
   getDashboardPeriodReport: read<PeriodReport, { from: Day; to: Day }, { data: Flows }>('getDashboardPeriodReport_desk', {
     send: dates,
     answer: ({ data }) => ({ ...data, success: true }),
@@ -172,11 +175,11 @@ export const frame = {
   }),
   getReserveFundTotal: read<{ total: number }>('getReserveFundTotal_desk', { otherwise: { total: 0 } }),
   getDashboardMonthlyTrend: read<Partial<MonthlyTrend>, void, { data: MonthlyTrend }>('getDashboardMonthlyTrend_desk', { otherwise: {} }),
-  /** Home asks for them at the same moment as the title bar. */
+  /** Cached, because Home and the title bar ask at the same moment. */
   getReleaseNotes: cached<ReleaseNote[]>('getReleaseNotes_desk', { otherwise: [] }),
 
   getStickyNotes: cached<StickyNote[]>('getStickyNotes_desk', { otherwise: [] }),
-  /** Everybody whom a note can be given to; the day book offers them too. */
+  /** Returns everybody whom a note can be assigned to; the day book offers them too. */
   getStickyAssignableUsers: cached<StickyUser[]>('getStickyAssignableUsers_desk', { otherwise: [] }),
   addStickyNote: write<NoteSaved, NoteRecord, { sticky_id: number }>('addStickyNote_desk', {
     ...note,
@@ -184,7 +187,7 @@ export const frame = {
     answer: ({ sticky_id }) => ({ success: true, sticky_id }),
   }),
   updateStickyNote: write<NoteSaved, NoteRecord & { id: number }>('updateStickyNote_desk', { ...note, send: data => ({ data }) }),
-  /** Ticked off in the middle of a bill, which isn't saved by it. */
+  /** Marks a task as done, or not. `aside`, because the user may do so in the middle of a bill, which stays unsaved. */
   updateStickyTaskStatus: aside<NoteSaved, { sticky_id: number; task_status: number }>('updateStickyTaskStatus_desk', {
     ...note,
     invalidates: ['getStickyNotes'],

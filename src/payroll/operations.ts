@@ -1,4 +1,4 @@
-// Wages, what is owed to the state, and the attendance of the staff app.
+// Operations for wages, dues to the state, and the staff app's attendance.
 import type { WagesDue } from '../books/payroll.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, type ApiReply, accepted, aside, local, read, refused, type Tells, whyUnsaved, write } from '../toolkit/rules/operations.ts'
@@ -6,16 +6,17 @@ import type { Schedule } from './rules/schedule.ts'
 import type { WageHint } from './rules/suggested.ts'
 import type { StoredWages, WageRow } from './rules/wages.ts'
 
-/** The wages of a day, to be saved with all that follows from them. Names are for messages. */
+/** The wages of a day, to be saved with the advances and accounts that they move. Names are for messages. */
 export interface DayOfWages {
   date: Day
   rows: (WageRow & { emp_name: string })[]
 }
 
+/** A payment of the wages of `payroll_date`. */
 export interface WagesPayment {
   emp_id: number
   payroll_date: Day
-  /** The day of the payment. */
+  /** The day on which the money is paid. */
   entry_date: Day
   in_cash: number
   in_bank: number
@@ -33,7 +34,7 @@ export interface StoredPayment {
   org_acc_no: string | null
   bank_ref_no: string
   pay_amt: number
-  /** The bank has confirmed it. */
+  /** 1 when the payment has been matched with the bank's statement. */
   match_stat: number
 }
 export interface PaymentChange {
@@ -45,7 +46,7 @@ export interface PaymentChange {
   bank_ref_no: string | null
 }
 
-/** An employee who doesn't follow the company's schedule: off, or one of their own. */
+/** An employee who doesn't follow the company's schedule: never filled in (`off`), or by a schedule of their own. */
 export interface OwnSchedule extends Omit<Schedule, 'frequency'> {
   emp_id: number
   mode: 'off' | Schedule['frequency']
@@ -54,12 +55,12 @@ export interface OwnSchedule extends Omit<Schedule, 'frequency'> {
 export interface AutoSettings extends Schedule {
   enabled: boolean
   start_date: Day
-  /** Left out, the stored ones stay. */
+  /** Without this field the stored schedules of employees stay. */
   employees?: OwnSchedule[]
 }
 export interface AutoState {
   settings: AutoSettings | null
-  /** Null: it couldn't be read, or nobody has one. */
+  /** Null when the schedules couldn't be read, and when no employee has one. */
   employees: OwnSchedule[] | null
   log: { payroll_date: Day; src_date: Day | null; emp_count: number; net_total: number }[]
   emp_log: { payroll_date: Day; emp_id: number; emp_name: string }[]
@@ -67,25 +68,28 @@ export interface AutoState {
   last_entry_date: Day | null
   wage_count: number
 }
+/** A day whose wages the server has filled in. */
 export interface FilledDay {
   date: Day
 }
+/** `created` are the days filled in by the company's schedule, `emp_created` those by schedules of employees. */
 export interface Filled {
   created: FilledDay[]
   emp_created?: FilledDay[]
   enabled?: null
   throttled?: true
-  /** The server could not be asked, or refused. */
+  /** Why the server could not be asked, or refused. */
   error?: string
 }
+/** A day with wages that are still to be paid. */
 export interface PendingDay {
   date: Day
   pending: number
-  /** Not 0: it has filled itself in. */
+  /** Not 0 when the day's wages were filled in automatically. */
   auto: number
 }
 
-// ---- what is owed to the state
+// ---- dues to the state
 
 export interface StatutoryHead {
   id: number
@@ -94,7 +98,7 @@ export interface StatutoryHead {
 export interface Nature {
   id: number
   descr: string
-  /** Of GST: 1 in the first section. */
+  /** 1 for output tax, otherwise input tax credit. Only GST has both. */
   stat: number
 }
 export interface DueLine {
@@ -104,8 +108,9 @@ export interface DueLine {
   sgst: number
   other_amt: number
 }
-/** As its boxes hold it. */
+/** A line as it is sent: amounts may be texts, as typed. */
 export type TypedLine = Pick<DueLine, 'nature_id'> & Record<Exclude<keyof DueLine, 'nature_id'>, number | string>
+/** The day and the head (GST, PF, …) that a due is stored under. */
 export interface DueKey {
   date: Day
   statutory_id: string
@@ -123,9 +128,10 @@ export interface AppEmployee {
   phone: string
   salary: number
   address: string
-  /** 1: staff; else a worker. */
+  /** 1 for staff, otherwise a worker. */
   salaryType: number
 }
+/** One stay at work, from coming to leaving. */
 export interface Session {
   in: string | null
   out: string | null
@@ -139,7 +145,7 @@ export interface AttendanceDay {
   totalOutsideMinutes: number
   lateMinutes: number
   status: string
-  /** Colours behind the status, and behind the other cells of who came late. */
+  /** CSS colours, chosen by the server: `rowColor` is behind the status, `latec` behind the other cells of somebody who came late. */
   rowColor: string
   latec: string
   sessions: Session[]
@@ -158,12 +164,12 @@ const listed = { done: isDone, otherwise: [] }
 
 export const payroll = {
   getPayrollByDate: read<StoredWages[], Day>('getPayrollByDate', { ...listed, send: date => ({ date }) }),
-  /** All days. */
+  /** Returns the wages of all days. */
   getPayroll: read<StoredWages[]>('getPayroll', listed),
   payrollWageGross: read<WageHint[], { date: Day }, Tells<WageHint[], 'open' | 'entered' | 'kept'>>('payrollWageGross', listed),
   applyRfdToAdvance: write<Accepted, { emp_id: number; rfd_amt: number; date_d: Day }>('applyRfdToAdvance', written),
   savePayroll: write<boolean, { date: Day; rows: WageRow[] }>('savePayroll', { done: isDone, answer: () => true, otherwise: false }),
-  /** The wages of a day with their advances and ledger heads. */
+  /** Saves the wages of a day, and moves advances and accounts accordingly. */
   savePayrollDay: local<Accepted, DayOfWages>('write', refused),
   downloadPayTemplate: local<Accepted & { canceled?: boolean }>('read', refused),
 
@@ -174,7 +180,7 @@ export const payroll = {
   updatePayrollPayment: write<Accepted, PaymentChange>('updatePayrollPayment', written),
   deletePayrollPayment: write<Accepted, { id: number }>('deletePayrollPayment', written),
 
-  /** Fills the days that are due. Without `force` the server is asked now and then only. */
+  /** Fills in the wages of all days that are due. Without `force` the server is asked at most every 20 minutes. */
   payrollAutoRun: local<Filled, { force?: boolean; today: Day }>('aside', message => ({ created: [], error: message })),
   runPayrollAutoFill: aside<Filled, { today: Day }, { data: { created: FilledDay[]; emp_created: FilledDay[] } }>('runPayrollAutoFill_desk', {
     done: isDone,
@@ -192,7 +198,7 @@ export const payroll = {
     otherwise: { paid: false, msg: '' },
   }),
   saveStatutory: write<Accepted, StatutoryDue>('saveStatutory', written),
-  /** Which day and head a due is kept under. */
+  /** Finds the day and the head of a stored due by its id. */
   getStatutoryKey: read<DueKey | null, { id: number }>('getStatutoryKey', { done: isDone, otherwise: null }),
 
   getEmployees: read<AppEmployee[]>('getEmployees_desk', { otherwise: [] }),

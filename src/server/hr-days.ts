@@ -1,7 +1,19 @@
 // Works out each employee's days from punches and marks, roster, leave and holidays.
 import type { Database } from '../books/database.ts'
 import { type HrEmployee, isWorking, type Shift } from '../hr/rules/boot.ts'
-import { type DayLeave, type Entry, isOver, type Judged, judged, monthOf, type Planned, paidFor, planned, type RosterDay, wholeDay } from '../hr/rules/days.ts'
+import {
+  type DayLeave,
+  type Entry,
+  isOver,
+  type Judged,
+  judged,
+  monthSums,
+  type Planned,
+  paidFor,
+  planned,
+  type RosterDay,
+  wholeDay,
+} from '../hr/rules/days.ts'
 import type { Holiday } from '../hr/rules/entities.ts'
 import { SETTLED, WITHDRAWN } from '../hr/rules/exits.ts'
 import type { Attended } from '../payroll/rules/suggested.ts'
@@ -134,7 +146,7 @@ export const staffIn = ({ staff, lastDay }: Days, ym: string) =>
 export function monthFor({ daysOf, today, lateMarksIn }: Days, ym: string) {
   const days = daysIn(ym)
   const past = days.filter(day => day <= today).length
-  return (person: HrEmployee) => monthOf(days.map(daysOf(person)), { past, lateMarks: lateMarksIn(days[0]!) })
+  return (person: HrEmployee) => monthSums(days.map(daysOf(person)), { past, lateMarks: lateMarksIn(days[0]!) })
 }
 
 /**

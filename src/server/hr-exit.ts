@@ -1,7 +1,18 @@
 // Employees who leave, and what is settled with them. It is recorded here and paid in the books.
 import type { Database } from '../books/database.ts'
 import { isWorking } from '../hr/rules/boot.ts'
-import { clearanceOf, type Exit, exitStages, exitTypes, isUnderWay, lastDay, netOf, noticeDays, settlementFields, yearsBetween } from '../hr/rules/exits.ts'
+import {
+  clearanceOf,
+  type Exit,
+  exitStages,
+  exitTypes,
+  isUnderWay,
+  lastDay,
+  netSettlement,
+  noticeDays,
+  settlementFields,
+  yearsBetween,
+} from '../hr/rules/exits.ts'
 import { gone } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { gratuityOf } from '../hr/rules/salary.ts'
@@ -68,7 +79,7 @@ export const hrExit: Subsystem = {
           const person = people.get(exit.emp_id)
           if (!person) return []
           const { emp_name, emp_code, desig_name, doj } = person
-          return [{ ...exit, emp_name, emp_code, desig_name, doj, clearance: listIn(exit.clearance), net_settlement: netOf(exit) }]
+          return [{ ...exit, emp_name, emp_code, desig_name, doj, clearance: listIn(exit.clearance), net_settlement: netSettlement(exit) }]
         }),
       )
     },

@@ -1,7 +1,7 @@
 // Goals and reviews, increments, training, and what the company hands to its people.
 import type { Database } from '../books/database.ts'
 import { type Allocation, afterReturn, conditions } from '../hr/rules/assets.ts'
-import { change, type Increment } from '../hr/rules/growth.ts'
+import { type Increment, payChange } from '../hr/rules/growth.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { isDay, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -82,7 +82,7 @@ export async function applyDueIncrements(db: Database, now = today(new Date())) 
 export const incrementsOf = async (db: Database, emp_id: number) =>
   (await db.query<Entered>('SELECT * FROM harlo_increment WHERE emp_id = ? AND del_flag = 0 ORDER BY eff_date DESC, id DESC', emp_id)).map(row => ({
     ...row,
-    ...change(row),
+    ...payChange(row),
   }))
 
 export const incrementChange: Change = {

@@ -18,7 +18,7 @@ import {
   structureIn,
 } from '../hr/rules/salary.ts'
 import { monthOfWage, type Paid, type PaidDays, paidDays } from '../payroll/rules/paid-days.ts'
-import { wageIn } from '../payroll/rules/raise.ts'
+import { wageWithRaises } from '../payroll/rules/raise.ts'
 import { monthBefore, type Time } from '../payroll/rules/schedule.ts'
 import type { Earner } from '../payroll/rules/suggested.ts'
 import { addMonths, type Day, monthEnd, monthStart } from '../toolkit/rules/calendar.ts'
@@ -160,7 +160,7 @@ export async function payOf(db: Database) {
     const whole = monthlyGross(structure)
     const byStructure = { emp_id, wage_type: 'monthly', wage_rate: whole, week_off: profile?.week_off ?? '' }
     const hasWage = profile !== undefined && profile.wage_rate > 0
-    const own = hasWage ? wageIn(profile.wage_rate, raisesOf(profile), ym) : undefined
+    const own = hasWage ? wageWithRaises(profile.wage_rate, raisesOf(profile), ym) : undefined
     const isRaised = own && !own.isKnown && profile!.wage_type === 'monthly' && heldUntilRaise(revisions, ym, own.wage_rate) !== undefined
     const earner: Earner = own && !isRaised ? { ...profile!, wage_rate: own.wage_rate } : byStructure
     const rate = earner.wage_rate

@@ -6,11 +6,14 @@ import type { Notices } from '../../toolkit/rules/notices.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
 import { themeOn } from '../rules/theme.ts'
 
-/** Keeps the notices of the host, gives them to the open page, and writes them into each page that is served. `lacked`: what isn't there without a cloud. */
+/**
+ * Returns `tell`, which gives pages a notice, and `dress`, which writes all notices so far into a page that the browser fetches. `lacked` names what a company
+ * without a cloud doesn't have.
+ */
 export function openNotices({ main }: Pick<Host['windows'], 'main'>, lacked: readonly CloudOnly[] = []) {
   const notices: Partial<Notices> = {}
   const closed = new RegExp(`(<a class="[^"]*)(" href="/(${closedBy(lacked).join('|')})")`, 'g')
-  /** Such pages are never in a menu, not even until its rights are known. */
+  /** Hides the pages that this company doesn't have from the menu, also before its rights are known. */
   const without = (file: Served): Served => {
     if (lacked.length === 0) return file
     const root = html`<html data-lacks="${lacked.join(' ')}"`.text
@@ -27,7 +30,7 @@ export function openNotices({ main }: Pick<Host['windows'], 'main'>, lacked: rea
       notices[name] = notice
       main.tell('told', { [name]: notice })
     },
-    /** Other files leave as they are, and so do screens that stand outside a company. */
+    /** Writes the notices and the theme into a page. Other files are returned unchanged, and so are screens outside a company, such as the login. */
     dress(file: Served, path: string): Served {
       const screen = path.slice(1)
       if (!file.type.startsWith('text/html')) return file

@@ -1,4 +1,4 @@
-// The files of the pages, as the browser asks for them.
+// Serves the files of the pages to the browser.
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { extname, join, normalize } from 'node:path'
 import type { Served } from '../../shell/browser.ts'
@@ -16,17 +16,17 @@ const types: Record<string, string> = {
   '.wav': 'audio/wav',
 }
 
-/** Files don't change while Nivra runs: the browser asks for each once, and the next screen opens with what it has. */
+/** The browser may keep a file for good: files don't change while Nivra runs. */
 const once = { 'cache-control': 'max-age=31536000, immutable' }
 
-/** Where an address leads that no page has, or has any more: home, or to HR's first page. */
+/** Redirects an address without a page to Home, or to HR's first page. */
 const elsewhere = (path: string): Served => ({ body: '', type: 'text/plain', headers: { location: path.startsWith('/hr_') ? '/hr_dashboard' : '/home' } })
 
-/** `folder` holds the built pages. A screen's address is its name; its query stays with the page. */
+/** Returns the function that answers the browser's requests from the `folder` of the built pages. A screen's address is its name. */
 export function pageFiles(folder: string) {
   const kept = new Map<string, Served>()
   const built = new Set(readdirSync(folder).flatMap(file => (file.endsWith('.js') && screenAt(file.slice(0, -3)) ? [file.slice(0, -3)] : [])))
-  /** What scripts import, and what that imports: a page names all of it, so that the browser needn't find it step by step. */
+  /** Returns the scripts that these import, and those that the imported ones import. The page names them all, so that the browser fetches them at once. */
   const partsOf = (scripts: string[], parts = new Set<string>()) => {
     for (const script of scripts) {
       for (const [, part] of readFileSync(join(folder, script), 'utf8').matchAll(/(?:import|from)"\.\/(part-\w+\.js)"/g)) {

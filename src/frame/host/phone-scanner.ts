@@ -1,5 +1,5 @@
-// A phone on the shop's network as a barcode scanner: the host serves it a page, and hands its codes to the screen in the main window. Nothing starts
-// this yet, and no screen listens: `openPhoneScanner(…)` gives the address to open on the phone, and pages get the event `nivra:scanned`.
+// Makes a phone on the shop's network a barcode scanner: the host serves a page to it, and hands its codes to the screen in the main window. Nothing starts
+// this yet, and no screen listens: `openPhoneScanner(…)` returns the address to open on the phone, and pages get the event `nivra:scanned`.
 import { randomBytes, timingSafeEqual } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import { createServer } from 'node:https'
@@ -27,7 +27,7 @@ button { padding: 12px 28px; border: 0; border-radius: 8px; background: #0b7a6f;
 </style><p id="status">Connecting...</p><div id="reader"><video muted playsinline></video></div><p id="lastCode"></p>
 <button id="startBtn">Start scanning</button><script>${asMarkup(script)}</script></html>`.text
 
-/** Phones refuse the camera to a page without https, so the PC has a certificate of its own; the phone asks once whether to trust it. */
+/** Returns a new certificate for this PC. Phones allow the camera only to https pages; the phone asks once whether to trust the certificate. */
 async function certificate(addresses: string[]) {
   const altNames = addresses.map(ip => ({ type: 7 as const, ip }))
   const { private: key, cert } = await generate([{ name: 'commonName', value: 'Nivra' }], {
@@ -39,7 +39,10 @@ async function certificate(addresses: string[]) {
   return { key, cert }
 }
 
-/** `file` gives the files that Nivra ships. Only a phone that has the address may send codes: its secret is new at each start, and never logged. */
+/**
+ * Starts the server for phones and returns its address. `file` returns a file that Nivra ships. The address ends in a secret that is new at each start and
+ * never logged: only phones that know it may send codes.
+ */
 export async function openPhoneScanner(file: (path: string) => Served | undefined, main: Page, port = PORT) {
   const own = Object.values(networkInterfaces()).flatMap(each => each?.filter(({ family, internal }) => family === 'IPv4' && !internal) ?? [])
   const host = own[0]?.address ?? '127.0.0.1'

@@ -1,4 +1,4 @@
-// The pictures behind Home: small copies in the user-data folder, and which of them is shown.
+// Keeps the pictures for the background of Home as small copies in the user-data folder, and which of them is shown.
 import { join } from 'node:path'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
@@ -9,7 +9,7 @@ import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { HomeThemes, themes } from '../operations.ts'
 
 interface Kept {
-  /** An id, or "default" for no picture. */
+  /** The id of the shown picture, or "default" for none. */
   selected: string
   themes: { id: string; file: string; tones: Tones | null }[]
   applyAll: boolean
@@ -17,11 +17,12 @@ interface Kept {
 
 const isTone = (tone: unknown) => /^\d{1,3}, \d{1,3}, \d{1,3}$/.test(String(tone))
 
+/** Tells pages which background to show, and returns the work of the operations `themes`. */
 export function openThemes({ folder, tell }: Pick<Host, 'folder' | 'tell'>, { shelf }: Pick<Pictures, 'shelf'>) {
   const pictures = shelf('home-themes')
   const file = jsonFile<Partial<Kept>>(join(folder, 'home-themes.json'))
 
-  /** People and crashes may have changed the file, and taken pictures away. */
+  /** Reads the list of pictures, without entries that lack an id or a file: users and crashes may have damaged it. */
   function read(): Kept {
     const found = file.read() ?? {}
     const themes = (Array.isArray(found.themes) ? found.themes : []).filter(theme => theme?.id && theme.file && pictures.has(String(theme.file)))
@@ -75,7 +76,7 @@ export function openThemes({ folder, tell }: Pick<Host, 'folder' | 'tell'>, { sh
         try {
           pictures.remove(gone.file)
         } catch (error) {
-          console.error(gone.file, error) // it isn't listed any more
+          console.error(gone.file, error) // the picture isn't listed any more, so its file does no harm
         }
       }
       return change({ ...kept, themes: kept.themes.filter(theme => theme !== gone), selected: kept.selected === id ? 'default' : kept.selected })

@@ -1,14 +1,14 @@
-// The maker's feed: which version there is, and its installer. Only a file runs whose hash the maker has signed.
+// Reads the maker's feed: the newest version and its installer. An installer runs only when the maker has signed its hash.
 import { createHash, verify } from 'node:crypto'
 import { parse } from 'yaml'
 import { safeAddress } from '../../core/host/cloud.ts'
 import { type Fetching, fetchFile } from '../../core/host/fetch-file.ts'
 import { type Offer, plainNotes } from '../rules/update.ts'
 
-/** What an installed Nivra knows of itself; it stands in `release.json` beside the program. */
+/** What an installed Nivra knows of itself, from `release.json` beside the program. */
 export interface Release {
   version: string
-  /** Where `latest.yml` is. */
+  /** The address of the folder with `latest.yml`. */
   feed: string
   /** The maker's public key. */
   key: string
@@ -16,14 +16,15 @@ export interface Release {
 
 export interface Entry extends Offer {
   address: string
-  /** Of the file, as base64. */
+  /** The hash of the installer, as base64. */
   sha512: string
-  /** The maker's word for version and hash. Notes and `mandatory` may change after a release. */
+  /** The maker's signature of version and hash. Notes and `mandatory` aren't signed: they may change after a release. */
   signature: string
 }
 
 const WAIT_MS = 15_000
 
+/** Returns the newest version. Throws when the feed can't be read, or names an unsafe address. */
 export async function readFeed({ feed }: Release): Promise<Entry> {
   const response = await fetch(new URL('latest.yml', feed), { signal: AbortSignal.timeout(WAIT_MS) })
   if (!response.ok) throw new Error(`The feed answered ${response.status}`)
@@ -40,11 +41,12 @@ export async function readFeed({ feed }: Release): Promise<Entry> {
   }
 }
 
+/** Returns the bytes that the maker signs. */
 export const signedText = (version: string, sha512: string) => Buffer.from(`${version}\n${sha512}`)
 export const isSigned = ({ version, sha512, signature }: Entry, { key }: Release) =>
   verify(null, signedText(version, sha512), key, Buffer.from(signature, 'base64'))
 
-/** Writes the file that the feed names; answers whether it is the one that was hashed. */
+/** Fetches the installer into `file`. Returns false when it is cut off or isn't the one that the feed's hash belongs to. `told` hears the progress in %. */
 export async function fetchInstaller({ address, sha512 }: Entry, file: string, limits: Omit<Fetching, 'hash'>, told: (percent: number) => void) {
   const hash = createHash('sha512')
   const isWhole = await fetchFile(address, file, { ...limits, hash }, (read, size) => told((read / size) * 100))

@@ -1,4 +1,4 @@
-// An installed Nivra keeps itself up to date. No failure of this ever stands in the user's way.
+// Keeps an installed Nivra up to date. No failure here ever stops the user's work.
 import { appendFileSync, existsSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import { safeAddress } from '../../core/host/cloud.ts'
@@ -11,12 +11,15 @@ import type { updates } from '../operations.ts'
 import { afterEvent, idle, isNewer, type Todo, type UpdateEvent } from '../rules/update.ts'
 import { type Entry, fetchInstaller, isSigned, type Release, readFeed } from './update-feed.ts'
 
-/** In milliseconds; the largest installer in bytes. */
+/** Times in milliseconds; `largest` is the largest installer in bytes. */
 const usual = { first: 3000, every: 60_000, focus: 20_000, drawn: 500, shown: 1800, patience: 30_000, largest: 1_000_000_000 }
 const LARGEST_LOG = 1_048_576
 const OLD_PROGRESS = 600_000
 
-/** `release` is the file beside the program; without it this is a trial run, and nothing is asked, written or shown. */
+/**
+ * Returns the updater, which `start` sets to work. `release` is the path of `release.json`; without it this is a trial run, which asks, writes and shows
+ * nothing.
+ */
 export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'folder' | 'tell' | 'windows' | 'desktop'>, release = '', limits = usual) {
   const own = jsonFile<Release>(release, ({ version, feed, key }) => Boolean(version && safeAddress(feed) && key)).read()
   const skip = jsonFile<{ version: string; at: string }>(join(folder, 'update-skip.json'))
@@ -25,13 +28,13 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
   const log = openLog(join(folder, 'logs'))
 
   let state = idle
-  /** What the feed named last. */
+  /** The version that the feed named last. */
   let entry: Entry | undefined
-  /** The installer that may run. */
+  /** The path of the fetched installer, once its hash and signature are right. */
   let installer: string | undefined
-  /** Files that were not the maker's: not fetched again before the next start, or another one. */
+  /** Hash and signature of files that the maker hasn't signed. They aren't fetched again before the next start. */
   const refused = new Set<string>()
-  /** The user wanted this version, and its installer didn't start. He works on, and is asked again at the next start. */
+  /** The version whose installer didn't start. The user works on and is offered it again at the next start. */
   let failed = ''
   let installed: string | null = null
   let [asked, drawn, logged] = [0, 0, -1]
@@ -107,7 +110,7 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
     }
   }
 
-  /** The new version's first start. */
+  /** Cleans up at the new version's first start, or says that its installer could not start. */
   function finishInstall() {
     const found = progress.read()
     quietly(() => rmSync(files, { recursive: true, force: true }))
@@ -136,7 +139,7 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
     },
   }
 
-  /** One that asks for an administrator's rights can't be started like other programs. */
+  /** Starts the installer; returns false when it can't start. An installer that needs an administrator's rights is started through Windows. */
   async function run(installer: Command) {
     try {
       await leaveRunning(installer)
@@ -154,7 +157,7 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
   return {
     work,
     stop,
-    /** Of this Nivra; a trial run has none. */
+    /** The version of this Nivra, '' in a trial run. */
     version: own?.version ?? '',
     start() {
       if (!own || timers.length > 0) return
@@ -163,8 +166,9 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
       timers = [setTimeout(check, limits.first, 'start-up'), setInterval(check, limits.every, 'interval')]
     },
     /**
-     * The last thing that Nivra does: the new version would meet a running one, and leave. What is there when the user leaves is installed too. Answers
-     * whether Nivra must open again as it is: the user waits for the new version, and it doesn't come.
+     * Runs the fetched installer, if there is one, also when the user leaves without having asked for it. It must be the last thing that Nivra does: an
+     * installer that meets a running Nivra gives up. Returns true when Nivra must open again because the user waits for the new version and its installer
+     * didn't start.
      */
     async install() {
       stop()
@@ -182,7 +186,7 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
 
 const plain = (version: string) => version.replace(/[^a-z\d.-]/gi, '')
 
-/** The update goes on whatever the disk says. */
+/** Writes a file, or logs why it couldn't: the update goes on either way. */
 function quietly(write: () => void) {
   try {
     write()

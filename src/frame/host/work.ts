@@ -5,8 +5,8 @@ import type { Notices } from '../../toolkit/rules/notices.ts'
 import type { frame } from '../operations.ts'
 
 /**
- * Two settings of the installation: NIVRA_SETTINGS_PASSWORD holds the salted hash of the password that opens Settings,
- * NIVRA_PROBE an address that answers every request; without it the cloud is asked whether it can be reached.
+ * Two settings of the installation: NIVRA_SETTINGS_PASSWORD holds the salted hash of the password that opens Settings, NIVRA_PROBE an address that answers
+ * every request. Without the latter the cloud's own address shows whether the internet can be reached.
  */
 export const frameWork = ({ cloud }: Host, notices: Partial<Notices>): WorkOf<typeof frame> => ({
   getTold: () => notices,

@@ -1,7 +1,7 @@
-// Ctrl+Left goes back to the page that was left through the menu.
+// Makes Ctrl+Left go back to the page that was left through the menu.
 import { addKeys } from '../../toolkit/page/keys.ts'
 
-/** Fields of the window's session storage: the page a menu entry was last followed from, and where Ctrl+Left leads. */
+/** Fields of the window's session storage: `left` is the page on which a menu entry was last clicked, `back` the page that Ctrl+Left opens. */
 const left = 'lastPageHref'
 const back = 'prevPage'
 

@@ -12,7 +12,7 @@ function use(key: string) {
   const display = the('#calcDisplay')
   const text = shown(sum)
   display.textContent = text
-  // A result without its first digits would be another one. Of a long sum the end is enough.
+  // A result is never cut: without its first digits it would be another number. Of a long sum the end is enough.
   display.style.fontSize = `${Math.min(26, Math.max(350 / text.length, sum.isResult ? 0 : 16))}px`
 }
 

@@ -1,4 +1,4 @@
-// Over a client that a console has opened, every page says whose books these are, and leads back.
+// Shows, on every page of a client that was opened from a console, whose books these are, and a button back to the console.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -7,6 +7,7 @@ import { once } from '../../toolkit/page/once.ts'
 import type { ConsoleKind, OpenClient } from '../../toolkit/rules/consoles.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
+/** Who works in the client's books, and the label of the way back. */
 export const pills: Record<ConsoleKind, { who: string; back: string }> = {
   owner: { who: '👑 Owner', back: 'My Companies' },
   auditor: { who: '📋 Auditor', back: 'My Clients' },
@@ -36,7 +37,7 @@ function remove() {
   document.documentElement.classList.remove('has-client')
 }
 
-/** In the main window; its pages leave room for it. */
+/** Shows the pill in the main window, not in windows and frames that its pages open. The class `has-client` makes pages leave room for it. */
 export function installClientPill() {
   if (window.parent !== window || window.opener) return
   let freeKey = () => {}

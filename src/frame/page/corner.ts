@@ -1,4 +1,7 @@
 import './corner.css'
 
-/** What floats in the lower right corner, by its height above the window's edge. Each keeps its place, whichever of the others is there. */
+/**
+ * The height in pixels, above the window's edge, of each thing that floats in the lower right corner. Their places are fixed, so none moves when another
+ * appears.
+ */
 export const corner = { lessons: 20, assistant: 74, photos: 128 }

@@ -1,8 +1,9 @@
-// Figures count up to their value from what they showed before.
+// Animates figures: they count up to their new value from the one shown before.
 
 const LASTS_MS = 900
 const shown = new WeakMap<HTMLElement, number>()
 
+/** Shows `value` in the element, rounded. `text` writes each number on the way. */
 export function countUp(element: HTMLElement, value: unknown, text: (whole: number) => string) {
   const to = Math.round(Number(value) || 0) + 0
   const before = shown.get(element)
@@ -15,7 +16,7 @@ export function countUp(element: HTMLElement, value: unknown, text: (whole: numb
   }
   const began = performance.now()
   const frame = (now: number) => {
-    if (shown.get(element) !== to) return // a newer value counts now
+    if (shown.get(element) !== to) return // a newer value is counting now
     const part = Math.min(Math.max(now - began, 0) / LASTS_MS, 1)
     element.textContent = text(part === 1 ? to : Math.floor(from + part * (to - from)))
     if (part < 1) requestAnimationFrame(frame)

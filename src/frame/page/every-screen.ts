@@ -1,4 +1,4 @@
-// What every screen wears, installed in this order. A fault in one never stops the page.
+// Installs what every screen has, in this order. A failing part never stops the page.
 import { installAmountBoxes } from '../../toolkit/page/amount-boxes.ts'
 import { installAnotherDay } from '../../toolkit/page/another-day.ts'
 import { installBankRef } from '../../toolkit/page/bank-ref.ts'
@@ -46,7 +46,7 @@ import { installUpdate } from './update.ts'
 
 type Installer = [name: string, install: () => void]
 
-/** What belongs to Nivra's window. */
+/** For windows with Nivra's title bar and menu. */
 const nivra: Installer[] = [
   ['shortcut rail', installRail],
   ['theme', installTheme],
@@ -58,22 +58,22 @@ const nivra: Installer[] = [
   ['way back to the ledgers', installReturnTrip],
   ['network', installNetworkMonitor],
 ]
-/** What every window has in which someone is logged in; HR's navigation, search and badges come from its own folder. */
+/** For every window in which someone is logged in. HR adds its navigation, search and badges in its own folder. */
 const anyWindow: Installer[] = [
   ['unfinished saves', installUnfinished],
   ['client pill', installClientPill],
   ['login again', installLoginAgain],
-  // On a PC without a dialog for it, nobody has said where.
+  // Says where a file was saved, on PCs without a dialog that asks the user for the place.
   ['saved files', () => addEventListener('nivra:saved', ({ detail }: CustomEventInit<string>) => ui.toast('The file is in', 'info', detail, 8000))],
 ]
-/** What belongs to the page, also to one that another page frames. */
+/** For pages with a title bar, and for those that another page frames. */
 const page: Installer[] = [
   ['unsaved', installUnsaved],
   ['list filter', installListFilter],
   ['new day', installNewDay],
 ]
 
-/** What other screens' add-ons call by name. */
+/** Functions that add-ons of other makers find on `window`. */
 const names = {
   formatDisplayDate,
   cachedFirst,
@@ -83,7 +83,7 @@ const names = {
   nivraAddInitialHits: addInitialHits,
 }
 
-/** A screen in a panel over another one, or framed by it, leaves title bar, menu and rail to that one. */
+/** A screen in a panel over another one, or framed by it, has no title bar, menu and rail of its own. */
 const isFramed = framedIn() !== undefined
 if (window.parent !== window) {
   document.documentElement.classList.add(isFramed ? 'framed' : 'in-panel')
@@ -95,16 +95,16 @@ const installers: Installer[] = [
   ['faults', installFaults],
   ['times', () => installTimes(Date)],
   ['names', () => publish(names)],
-  ['option key', installOptionKey], // before whoever reads a key
+  ['option key', installOptionKey], // before anything that reads keys
   ['touch keyboard', installTouchKeyboard],
   ['date range', installDateRange],
-  ['date picker', installDatePicker], // sees a key first: a range is judged by whole years
+  ['date picker', installDatePicker], // gets keys before the date range, which checks whole years
   ['keys', installKeys],
   ['warnings', () => publish({ nivraWarn: warn })],
   ['watch', installWatch],
   ['another day', installAnotherDay],
   ['entry dates', installEntryDates],
-  ['number boxes', installNumberBoxes], // sees what the user types before it is grouped
+  ['number boxes', installNumberBoxes], // sees the typed text before it is grouped
   ['amount boxes', installAmountBoxes],
   ['currency boxes', installCurrencyBoxes],
   ['shown texts', installShownTexts],
@@ -113,7 +113,7 @@ const installers: Installer[] = [
   ['key list', installKeyList],
   ['remembered values', installRememberedValues],
   ['selects', installSelects],
-  ['bank reference', installBankRef], // beside the box that stands in for the selector
+  ['bank reference', installBankRef], // after the selects: its box is placed beside the one that replaces the selector
   ['fields', installFields],
   ['incomplete forms', installIncomplete],
   ...(wears('.frame') ? nivra : []),

@@ -3,5 +3,5 @@ declare module '*.wav' {
   export default address
 }
 
-/** A module's own style sheet; a page gets those of the modules that it uses. */
+/** A module's own style sheet. A page loads the sheets of the modules that it imports. */
 declare module '*.css'

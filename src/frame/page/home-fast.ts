@@ -1,4 +1,4 @@
-// Everything that Home asks for starts at once, before the page is drawn. Whoever needs an answer takes it here; the next one is asked for afresh.
+// Sends all requests of Home at once, before the page is drawn.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { yearOf } from '../rules/home.ts'
@@ -10,7 +10,7 @@ async function activeYear() {
   return active?.id || Number(yearOf(today(new Date()), await ask('getFinancialYears'))?.id)
 }
 
-/** Null while the company has no financial year. */
+/** Returns the year's profit or loss; null while the company has no financial year. */
 async function result() {
   const fy_id = await activeYear()
   return fy_id ? netResult(await resultParts({ fy_id })) : null
@@ -33,10 +33,11 @@ type Requests = typeof requests
 const held = new Map<string, Promise<unknown>>()
 for (const [key, request] of Object.entries(requests)) {
   const answer = request()
-  answer.catch(() => {}) // told to whoever takes it
+  answer.catch(() => {}) // whoever takes the answer handles its failure
   held.set(key, answer)
 }
 
+/** Returns the answer to a request of Home, which was sent before the page was drawn. Each later call for the same key asks anew. */
 export function take<Key extends keyof Requests>(key: Key) {
   const answer = held.get(key) ?? requests[key]()
   held.delete(key)

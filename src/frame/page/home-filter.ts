@@ -1,4 +1,4 @@
-// Home's sums of a period: a filter asks for the period, and its summary shows what came in, what went out and what was left.
+// Sums up a period on Home: the user picks the period in a filter, and a summary shows money in, money out and balances.
 import type { Operations } from '../../operations.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -21,7 +21,7 @@ const choices: Record<Choice, string> = {
   custom: 'Other dates',
 }
 
-/** Outlives the pop-up until Home is left. */
+/** What the user has chosen. It is kept until Home is left, also while the pop-up is closed. */
 const state: { period: Choice; from: string; to: string; view: View; picked: string[] | undefined } = {
   period: 'month',
   from: '',
@@ -55,13 +55,13 @@ const { popup, open, close, showList, showDetail } = toolPopup({
 })
 const isSummary = () => the('#homeFilter').checkVisibility() === false
 
-// ---- what is asked for
+// ---- requests
 
 const SHARED_MS = 30_000
 const replies = new Map<string, Promise<{ success: boolean }>>()
 type Report = 'getDashboardPeriodReport' | 'getDashboardPeriodBalances'
 
-/** The same question within half a minute gets the same answer, also one that is still on its way. Failures are asked again. */
+/** Asks once for the same arguments within half a minute: later calls share the answer, also one that is still awaited. Failures are asked again. */
 function askOnce<K extends Report>(name: K, args: ArgsOf<Operations[K]>) {
   const key = JSON.stringify([name, args])
   let reply = replies.get(key)
@@ -117,7 +117,7 @@ function fillDates() {
   box('hdfTo').value = to
 }
 
-/** Nothing while a date is missing. */
+/** Returns the entered period; undefined while a date is missing. */
 function entered() {
   if (period().value === 'all') return { from: '', to: '' }
   const [from, to] = [box('hdfFrom').value, box('hdfTo').value].sort() as [string, string]
@@ -125,7 +125,7 @@ function entered() {
 }
 
 let ahead: number | undefined
-/** While the user still chooses, the figures are on their way. */
+/** Asks for the figures while the user is still choosing, so that the summary opens with them. */
 function fetchAhead(wait: number) {
   clearTimeout(ahead)
   ahead = setTimeout(() => {
@@ -137,7 +137,7 @@ function fetchAhead(wait: number) {
   }, wait)
 }
 
-/** Enter presses a button, goes on to the next field, and shows the figures after the last. */
+/** Enter presses a button, moves to the next field, and shows the summary after the last. */
 function goOn() {
   const focused = document.activeElement as HTMLElement
   if (focused instanceof HTMLButtonElement) return focused.click()
@@ -181,7 +181,7 @@ async function load() {
   await balances
 }
 
-/** Asked once for each breakdown; one that failed is asked again when the user comes back to it. */
+/** Reads the balances by day or month, once for each. After a failure they are read again when the user comes back to that view. */
 async function needBalances(own: Shown) {
   const { view, balances } = own
   const known = balances[view]
@@ -199,10 +199,10 @@ function switchTo(view: View) {
   draw()
 }
 
-/** More than a screen shows. */
+/** How many rows are drawn at first, more than a screen shows. */
 const AT_ONCE = 40
 
-/** The others follow when the page has nothing else to do, unless it was drawn anew by then. */
+/** Adds rows to the table: `count` now, the others when the page is idle. Stops when the table has been drawn anew. */
 function addRows(table: HTMLElement | null, rows: (() => Markup)[], count: number) {
   if (!table?.isConnected || rows.length === 0) return
   table.insertAdjacentHTML('beforeend', html`${rows.slice(0, count).map(row => row())}`.text)
@@ -210,13 +210,13 @@ function addRows(table: HTMLElement | null, rows: (() => Markup)[], count: numbe
 }
 
 let willDraw = false
-/** Answers that are there already are drawn together, in the next frame. */
+/** Draws the summary in the next frame, once for all answers that have arrived by then. */
 function draw() {
   if (!willDraw) requestAnimationFrame(drawNow)
   willDraw = true
 }
 
-/** The table stays where it was scrolled to, and the cursor where it stood. */
+/** Draws the summary, and keeps the table's scrolling and the cursor's place. */
 function drawNow() {
   willDraw = false
   const body = the('#homeSummary')
@@ -252,7 +252,7 @@ the('#hdfShow').addEventListener('click', () => void show())
 the('#hdfChange').addEventListener('click', () => drawFilter(state.picked !== undefined))
 the('#hdfClose').addEventListener('click', close)
 
-/** `sums` are those of the tiles that the user sees. */
+/** Opens the filter. `sums` returns the sums of the tiles that the user may see. With `withWidgets` the user also picks among them. */
 export function openHomeFilter(sums: () => Offered[], withWidgets: boolean) {
   offered = sums
   const closed = open()

@@ -1,4 +1,4 @@
-// The maker's active notices run across Home.
+// Shows the maker's active notices as a strip of moving text on Home.
 import { the } from '../../toolkit/page/dom.ts'
 import { richText } from '../../toolkit/page/rich-text.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -15,7 +15,7 @@ export async function showNotices(notes: ReleaseNote[]) {
   const texts = await Promise.all(
     active.map(async note => html`<span class="notice${detailsPage(note) && ' opens'}" data-release="${note.id}">${await richText(note.release_mas)}</span>`),
   )
-  // Twice in a row, so that the strip runs round without a seam.
+  // The texts are there twice, so that the strip runs round without a seam.
   const strip = the('#notiTickerContent')
   strip.innerHTML = html`${texts}${texts}`.text
   strip.addEventListener('click', ({ target }) => {

@@ -1,4 +1,4 @@
-// How the sums of a period are shown: a panel for what came in, for what went out and for what was left, and a table by day or month.
+// Draws the sums of a period: three panels for money in, money out and balances, and a table by day or month.
 import { shownDay } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money, spacedRupees } from '../../toolkit/rules/inr.ts'
@@ -6,7 +6,7 @@ import type { Balances, DayRow, PeriodBalances, View } from '../operations.ts'
 import { isBalance, type Line, panelSum, shownBucket, sumsOf } from '../rules/period-sums.ts'
 import type { Panel, Tile } from '../rules/tiles.ts'
 
-/** What the user wants to see, and what has been read of it so far. */
+/** The tiles and the view that the user has chosen, and the figures that have arrived so far. */
 export interface Shown {
   tiles: NonNullable<Tile['sums']>[]
   view: View
@@ -23,7 +23,7 @@ const signedRupees = (amount: number) => `${sign(amount)}${spacedRupees(Math.abs
 const signed = (amount: number) => `${sign(amount)}${money(Math.abs(amount))}`
 const entries = (count: number) => html`<small title="${count} ${count === 1 ? 'entry' : 'entries'}">${count}</small>`
 
-/** What is known of the balances: they, why there are none, or nothing yet. */
+/** The balances, or the error why there are none. Both are undefined while they are being read. */
 interface Known {
   balances: Balances | undefined
   error: string | undefined
@@ -62,6 +62,7 @@ function panel(name: Panel, lines: Line[], known: Known) {
   )
 }
 
+/** The tooltips of the balances' column headings. */
 const tips = (isMonths: boolean): Record<string, string> => ({
   cash: 'Net = in − out',
   bank: 'Net = in − out',
@@ -69,7 +70,7 @@ const tips = (isMonths: boolean): Record<string, string> => ({
   stock: 'Closing stock value',
 })
 
-/** A cell of a day or month, or of the foot when there is none. */
+/** Returns the table's cell of a tile for one day or month (`bucket`), or for the foot without it. `worth` is the stock's value by day or month. */
 function cell(line: Line, bucket: string | undefined, known: Known, worth: Map<string, number>): Markup {
   const { key } = line
   const { balances, error } = known
@@ -92,7 +93,7 @@ function cell(line: Line, bucket: string | undefined, known: Known, worth: Map<s
 const blankRows = (count: number, columns: number) =>
   html`${Array.from({ length: count }, () => html`<tr>${Array.from({ length: columns }, () => html`<td>${waiting}</td>`)}</tr>`)}`
 
-/** All but the rows of the table, and these in their order: a year of them is built while the user reads the first. */
+/** Returns the summary without the rows of its table, and a function for each row, in their order: a year of rows is built while the user reads the first. */
 export function summary({ tiles, view, flows, failed, balances: kept }: Shown): { markup: Markup; rows: (() => Markup)[] } {
   if (failed) return { markup: html`<p class="bad">${failed}</p>`, rows: [] }
   const reply = kept[view]

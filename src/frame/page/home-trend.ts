@@ -1,4 +1,4 @@
-// Resting the pointer on Sales or Purchase shows its last three months.
+// Shows the last three months of sales or purchases while the pointer rests on their tile.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -10,7 +10,7 @@ import { lastMonths } from '../rules/home.ts'
 const REST_MS = 200
 const MARGIN = 8
 
-/** Asked for once, when it is first wanted. */
+/** The totals of the months, read when they are first needed. */
 let trend: Promise<Partial<MonthlyTrend>> | undefined
 
 const beside = (tile: DOMRect, { offsetWidth: width, offsetHeight: height }: HTMLElement) => ({
@@ -18,6 +18,7 @@ const beside = (tile: DOMRect, { offsetWidth: width, offsetHeight: height }: HTM
   top: Math.max(MARGIN, tile.bottom + MARGIN + height > innerHeight - MARGIN ? tile.top - height - MARGIN : tile.bottom + MARGIN),
 })
 
+/** Makes a tile of Home show its last three months while the pointer rests on it. */
 export function installTrend(tileId: string, title: string, kind: keyof MonthlyTrend) {
   const tile = the(`#${tileId}`)
   const popup = the('#widgetTrendPopup')

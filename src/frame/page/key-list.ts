@@ -1,4 +1,4 @@
-// The key list (Alt+K): every key that the screen answers, made from the table of keys.
+// Shows the key list (Alt+K): every key that works on the screen, from the table of keys.
 import { keyName, shownKey } from '../../toolkit/page/key-name.ts'
 import { addKeys, type KeyRow, type Layer, labelledKeys, offers, toFocus } from '../../toolkit/page/keys.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -16,7 +16,7 @@ const moving = [
 const digit = ({ key }: KeyRow) => (/\+\d$/.test(key) ? Number(key.at(-1)) : 10)
 const isTool = ({ key }: KeyRow) => key.startsWith('Alt+Shift+')
 
-/** A key is listed once, for the layer that is asked first; what has nothing to act on just now stands back. */
+/** Returns the sections of the list. A key is listed once, with what it does first; a key without effect at this moment is grey. */
 function sections() {
   const seen = new Set<string>()
   const listed = (...layers: Layer[]) => layers.flatMap(labelledKeys).filter(({ key }) => !seen.has(key) && seen.add(key))
@@ -55,7 +55,7 @@ function hideKeyList() {
 
 export const toggleKeyList = () => (isShown() ? hideKeyList() : showKeyList())
 
-/** A key that was looked up in the list can be pressed right away; without Alt it scrolls the list. */
+/** Handles keys while the list is open: Alt and a key closes the list and does what it says, a key without Alt scrolls the list. */
 function whileShown(event: KeyboardEvent) {
   if (event.key === 'Escape') return hideKeyList()
   if (!event.altKey) return toFocus

@@ -1,4 +1,4 @@
-// A login that ended elsewhere: the login opens over the page, and whoever was here goes on where they were.
+// Opens the login over the page after the login has ended, for example because the user logged in on another PC. Then the user continues where they were.
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -15,7 +15,7 @@ import { readAgain } from './network.ts'
 import { logout } from './title-bar.ts'
 import './login-again.css'
 
-/** Lies over whatever is open, and answers what takes it away again. */
+/** Opens the login over everything else. Returns the function that closes it. */
 function cover() {
   const dialog = document.createElement('dialog')
   dialog.className = 'login-again'
@@ -27,12 +27,12 @@ function cover() {
   const before = document.activeElement
   const open = () => {
     dialog.showModal()
-    frame.contentDocument?.querySelector<HTMLElement>('.step.active input')?.focus() // opened again
+    frame.contentDocument?.querySelector<HTMLElement>('.step.active input')?.focus() // the dialog is opened again
   }
   dialog.addEventListener('cancel', event => event.preventDefault())
   frame.addEventListener('load', () => frame.contentWindow!.focus())
   the('button', dialog).addEventListener('click', async () => {
-    dialog.close() // the question stands on the page
+    dialog.close() // the question is shown on the page, below the dialog
     await logout()
     if (dialog.isConnected) open()
   })
@@ -49,7 +49,9 @@ function cover() {
   }
 }
 
-/** The client's own user has logged in, and his key replaces the one that the console has: only the console can open it again. That is said once. */
+/**
+ * Offers the way back to the console, once. The client's own user has logged in, which ends the console's login: only the console can open the client again.
+ */
 async function toConsole({ org_name, secure_code, mode }: OpenClient) {
   if (sessionStorage[TOLD]) return
   sessionStorage[TOLD] = '1'
@@ -69,14 +71,14 @@ export function installLoginAgain() {
     if (client) return toConsole(client)
     isEnded = true
     const who = (await ask('getLocalUser'))?.user_id
-    await atRest() // what is being typed is no password
+    await atRest() // or the text being typed would go into the password
     if (isEnded && !ended) ended = { words, who, uncover: cover() }
   }
 
   async function goOn() {
     isEnded = false
     const now = await ask('getLocalUser')
-    if (!ended || !now) return // who logs out is led away
+    if (!ended || !now) return // after a logout another page opens anyway
     const { words, who, uncover } = ended
     ended = undefined
     if (now.user_id !== who) {
@@ -85,7 +87,7 @@ export function installLoginAgain() {
       forgetReturn()
       return location.replace('/home')
     }
-    if (!isUnsaved() && !isBusy() && !topModal()) return location.reload() // it has read nothing since
+    if (!isUnsaved() && !isBusy() && !topModal()) return location.reload() // the page has read nothing since the login ended
     uncover()
     takeBack(words)
     readAgain()

@@ -1,4 +1,4 @@
-// The menu of every page: the row of groups under the title bar, and the side menu (Alt+M).
+// Runs the menu of every page: the row of groups under the title bar, and the side menu (Alt+M).
 import type { MenuAccessRow } from '../../core/operations.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -6,7 +6,7 @@ import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { orgTypes, type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import { menuAccess } from '../rules/menu-access.ts'
-import { note } from './faults.ts'
+import { showNote } from './faults.ts'
 import { myPages } from './my-pages.ts'
 import { readAfterScreen } from './network.ts'
 import { register } from './standard-keys.ts'
@@ -20,10 +20,10 @@ function applyRights(rows: MenuAccessRow[]) {
     entry.classList.toggle('menu-locked', access === 'locked')
     entry.classList.toggle('menu-role-hidden', access === 'hidden')
   }
-  addKeys([]) // whoever lists the keys looks again at what they open
+  addKeys([]) // lists of keys are drawn again, with the keys that these rights open
 }
 
-/** Pages for some businesses only stay out of the menu until the organisation turns out to be one of them. */
+/** Shows the pages for some businesses only once the organisation is known to be one of them. */
 async function applyBusinessType() {
   const special = [...entries()].filter(entry => entry.classList.contains('menu-other-business'))
   if (special.length === 0) return
@@ -34,20 +34,24 @@ async function applyBusinessType() {
   }
 }
 
-/** The menu's own entry for a page, while the user may open it. */
+/** Returns the menu's entry for a page; null when the user may not open it. */
 const openEntry = (name: ScreenName) => the('#sidebarMenu').querySelector<HTMLElement>(`[data-menu="${name}"]:not(.menu-locked, .menu-role-hidden)`)
+/** True when the menu has an entry for the page that the user may open. */
 export const mayOpen = (name: ScreenName) => openEntry(name) !== null
 /** Opens a page as its menu entry does. */
 export const followMenu = (name: ScreenName) => openEntry(name)?.click()
 
-/** The server keeps from such a page what it asks for: it would look as if there were nothing. Short cuts lead there, and a right may be gone. */
+/**
+ * Warns the user on a page that isn't in their menu. They may have come by a short cut, or lost the right. The server refuses the page's requests, so it would
+ * look as if there were no data.
+ */
 async function sayIfClosed() {
   const screen = document.body.dataset.screen as ScreenName
   if (screen === 'home' || mayOpen(screen) || (await myPages([screen])).has(screen) || document.querySelector('.fault')) return
-  note('This page isn’t in your menu: it may look empty, and can’t save.', 'Home', () => go('home'))
+  showNote('This page isn’t in your menu: it may look empty, and can’t save.', 'Home', () => go('home'))
 }
 
-/** Up and down through what a menu shows now, round its ends. */
+/** Moves the cursor up or down through the visible entries of a menu, and round its ends. */
 function step(menu: HTMLElement, by: 1 | -1) {
   const shown = [...menu.querySelectorAll<HTMLElement>('a, button')].filter(entry => entry.checkVisibility())
   const at = shown.indexOf(document.activeElement as HTMLElement)
@@ -69,7 +73,7 @@ function installGroups() {
     const wasOpen = list.classList.contains('show')
     close()
     if (wasOpen) return
-    // Placed in the window, so that the row's sideways scrolling doesn't cut it off.
+    // The list is placed in the window, so that the row's sideways scrolling doesn't cut it off.
     list.classList.add('show')
     button.setAttribute('aria-expanded', 'true')
     const { left, right, bottom } = button.getBoundingClientRect()
@@ -100,7 +104,7 @@ function installScrolling() {
   the('#quickNavScrollLeft').addEventListener('click', () => scroll(-SCROLL))
   the('#quickNavScrollRight').addEventListener('click', () => scroll(SCROLL))
   addKeys([
-    // A form in steps goes back and on by them.
+    // A form in steps uses these keys for its steps.
     { key: 'Alt+ArrowLeft', layer: 'standard', act: () => scroll(-SCROLL) },
     { key: 'Alt+ArrowRight', layer: 'standard', act: () => scroll(SCROLL) },
   ])
@@ -119,7 +123,7 @@ function installSideMenu() {
     menu.inert = !open
     button.setAttribute('aria-expanded', String(open))
     if (open) return menu.querySelector<HTMLElement>('a, button')!.focus()
-    if (!isElsewhere) cameFrom?.focus() // a press in another box closes the menu too
+    if (!isElsewhere) cameFrom?.focus() // when the user has clicked into another box, the cursor stays there
     cameFrom = null
   }
   const openGroup = (toggle: Element | null, open: boolean) => {
@@ -149,7 +153,7 @@ function installSideMenu() {
   ])
 }
 
-/** A blocked entry opens neither by a click nor by a key, which clicks too. */
+/** Stops a click on a blocked entry. Keys click too. */
 function refuseBlocked(event: Event) {
   if (!(event.target as Element).closest('.menu-locked, .menu-role-hidden')) return
   event.preventDefault()
@@ -163,7 +167,7 @@ export function installMenu() {
   installSideMenu()
   readAfterScreen(async () => {
     const rows = await must('getMenuAccess').catch(() => undefined)
-    if (!rows) return // everything stays as it is
+    if (!rows) return // the menu stays as it was drawn
     applyRights(rows)
     await sayIfClosed()
   })

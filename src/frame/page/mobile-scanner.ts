@@ -3,16 +3,16 @@ import { BrowserMultiFormatReader } from '@zxing/browser'
 import { the } from '../../toolkit/page/dom.ts'
 
 const EVERY_MS = 100
-/** The same code stays in front of the camera for a while. */
+/** How long further codes are ignored: the same one stays in front of the camera for a while. */
 const PAUSE_MS = 1500
-/** What is read of the picture, in pixels of the page: the frame that is drawn there. */
+/** The part of the picture that is searched for a code, in pixels of the page: the frame that is drawn there. */
 const box = { width: 250, height: 150 }
 
 const say = (words: string) => {
   the('#status').textContent = words
 }
 
-// The address holds the secret that the host wants to see.
+// The address ends in the secret that the host asks for.
 const socket = new WebSocket(`wss://${location.host}${location.pathname}`)
 socket.addEventListener('open', () => say('✅ Connected to billing app'))
 socket.addEventListener('close', () => say('❌ Disconnected'))

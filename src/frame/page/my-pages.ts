@@ -5,10 +5,12 @@ import type { ScreenName } from '../../toolkit/rules/screens.ts'
 type Pages = ReadonlySet<ScreenName>
 type More = (open: Pages) => Promise<readonly ScreenName[]>
 const others: More[] = []
-/** What else opens pages, and costs a question of its own: HR lets its users in by their role. */
+/**
+ * Adds a function that returns further pages which the user may open. It is called only when needed, for it asks the server: HR opens pages by the user's role.
+ */
 export const opensMore = (more: More) => void others.push(more)
 
-/** The pages that this user may open, whether or not his menu has them. Who wants to know it of some names them: others open more only then. */
+/** Returns the pages that this user may open, also those outside the menu. Pages that only `opensMore` opens are surely among them if `wanted` names them. */
 export async function myPages(wanted: readonly ScreenName[] = []): Promise<Pages> {
   const asked = [import('../rules/open-pages.ts'), ask('getLocalUser'), ask('getMenuAccess'), ask('getDashboardWidgets')] as const
   const [{ openPages, reached }, user, menu, tiles] = await Promise.all(asked)

@@ -1,4 +1,4 @@
-// Watches whether the internet can be reached, and says so when that changes.
+// Checks every 15 seconds whether the internet can be reached, and tells the user when that changes.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { hasCloud } from '../../toolkit/page/lacks.ts'
@@ -7,7 +7,7 @@ import { ui, warn } from '../../toolkit/page/ui.ts'
 import { connection, type Estimate } from '../rules/network.ts'
 
 const EVERY_MS = 15_000
-/** What pages can't do without: the internet, or a database of the company's own. */
+/** The texts for a lost connection: to the internet, or to a database of the company's own. */
 const words = {
   cloud: {
     gone: 'No Internet Connection',
@@ -22,24 +22,25 @@ const words = {
 }
 const said = words[hasCloud ? 'cloud' : 'database']
 let offline = false
-/** Set while an outage lasts that has been told. */
+/** The field of session storage that is set while an outage lasts, so that the next page knows the user has been told. */
 const TOLD = 'outageTold'
 
 const followers: (() => unknown)[] = []
-/** Reads now, and again when the connection is back: a page may have been opened without one. */
+/** Calls `read` now, and again whenever the connection is back: a page may have been opened without one. */
 export function readWhenOnline(read: () => unknown) {
   void read()
   followers.push(read)
 }
-/** The same for what stands around a screen, which asks first. */
+/** Does the same for title bar and menu, after the screen has sent its own requests. */
 export const readAfterScreen = (read: () => unknown) => void setTimeout(readWhenOnline, 0, read)
 
+/** Calls again all that `readWhenOnline` was given. */
 export function readAgain() {
   for (const read of followers) void read()
 }
 
 const shopWorks = () => latestNotice('shopNetwork')?.works === true
-/** In a shop that opens without internet the first page is there before the Shop Server. */
+/** Reads everything again when the Shop Server starts to work: in a shop that opens without internet the first page is there before it. */
 function readWithShopServer() {
   let worked = shopWorks()
   followNotice('shopNetwork', () => {
@@ -64,7 +65,7 @@ async function check() {
   reached ? sessionStorage.removeItem(TOLD) : sessionStorage.setItem(TOLD, '')
   if (offline === !reached) return
   offline = !reached
-  if (offline && isTold && shopWorks()) return // the shop works on: not every page says it again
+  if (offline && isTold && shopWorks()) return // the shop works on, so only the first page says it
   if (offline) return void warn(said.gone, said.advice, '', () => offline)
   ui.toast('Back Online', 'success', said.back)
   readAgain()

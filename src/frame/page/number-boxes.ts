@@ -1,4 +1,4 @@
-// Number boxes that are quick to type into: a lone 0 makes room for what is typed, and an emptied money box reads 0 again.
+// Makes number boxes quick to type into: a 0 disappears when the cursor enters, and a money box that is left empty reads 0 again.
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -6,7 +6,7 @@ import { isZero, namesMoney } from '../rules/money-box.ts'
 
 const isOpen = (target: EventTarget | null): target is HTMLInputElement => target instanceof HTMLInputElement && !target.readOnly && !target.disabled
 
-/** The box that was emptied as it took the cursor, and its zero. */
+/** The box whose 0 was removed when the cursor entered, and that 0 as it was written. */
 let emptied: { box: HTMLInputElement; zero: string } | undefined
 
 function giveBack() {
@@ -38,7 +38,7 @@ const isMoney = (box: HTMLInputElement) =>
   !('allowBlank' in box.dataset) &&
   namesMoney([box.id, box.name, box.className, box.dataset.field, box.placeholder, box.title, box.ariaLabel].join(' '))
 
-/** The box that the user last typed into and hasn't left since. */
+/** The box that the user last typed into, until the cursor leaves it. */
 let edited: EventTarget | null = null
 
 function fillBlank(target: EventTarget | null) {
@@ -66,21 +66,21 @@ function left({ target }: Event) {
 
 let warned = Number.NEGATIVE_INFINITY
 
-/** Tells that a discount was held at the price; typing on doesn't repeat it. */
+/** Tells the user that a discount was limited to the price, at most once in 1.5 seconds. */
 export function warnCap(message = '') {
   if (performance.now() - warned < 1500) return
   warned = performance.now()
   ui.toast(message || 'Discount / concession cannot be more than the price', 'warning')
 }
 
-/** The box that the mouse is bringing the cursor to. */
+/** The box that is being clicked, if the cursor wasn't in it. */
 let pressed: EventTarget | null = null
 
 function press({ target }: Event) {
   pressed = target === document.activeElement ? null : target
 }
 
-/** A first press selects the figure, so that "5" typed into "12" makes 5, and not 512. */
+/** The first click into a box selects its number, so that typing 5 replaces 12 instead of making 512. */
 function released({ target }: Event) {
   if (pressed !== target || !isOpen(target) || !target.matches('[inputmode=decimal], [data-inr-num]')) return
   if (target.selectionStart === target.selectionEnd) target.select()

@@ -1,4 +1,4 @@
-// The cursor stands in a screen's first box when it opens, unless the screen has put it somewhere itself.
+// Puts the cursor into a screen's first box when the screen opens, unless the screen has put it somewhere itself.
 import { focusQuietly, rendered, usable } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -22,7 +22,7 @@ function firstBox() {
   return marked ?? [...page.querySelectorAll<HTMLElement>(boxes)].find(takesFocus)
 }
 
-/** Where the keys walk a list, or nothing has had the cursor yet, Tab leads to the screen's first box and not through the frame's buttons. */
+/** Makes Tab lead to the screen's first box, not through the frame's buttons, while no element has the cursor: at first, or when keys move through a list. */
 function tabIntoPage(isUntouched: () => boolean) {
   const isNowhere = () =>
     document.activeElement === document.body && !topModal() && (isUntouched() || the('#page').querySelector(':is(tr, [role=option]).current') !== null)
@@ -50,7 +50,7 @@ export function installOpeningFocus() {
     if (done) return
     if (busyElsewhere()) return settle()
     const box = firstBox()
-    if (!box) return // the screen's boxes are still to come
+    if (!box) return // the screen hasn't drawn its boxes yet
     settle()
     focusQuietly(box)
   }

@@ -1,4 +1,4 @@
-// On a Mac, Option serves as Alt: every handler sees the plain key, and hints on the screen name the key as the keyboard does.
+// Makes Option serve as Alt on a Mac: every handler sees the plain key, and hints on the screen say ⌥ Option.
 import { watch, watchAttribute, watchTexts } from '../../toolkit/page/watch.ts'
 import { type Layout, optionHint, plainKey } from '../rules/option-key.ts'
 
@@ -31,7 +31,7 @@ export function installOptionKey() {
     known => {
       layout = known
     },
-    () => {}, // the US keyboard's marks serve
+    () => {}, // without the layout, a US keyboard is assumed
   )
   const mend = (event: KeyboardEvent) => {
     const key = event.altKey && !event.metaKey && !event.isComposing ? plainKey(event, layout) : undefined

@@ -1,4 +1,4 @@
-// The shortcut rail at the right edge: the keys that do something on the screen as it stands. A click presses the key.
+// Shows the shortcut rail at the right edge: the keys that have an effect on the screen at this moment. A click on one presses the key.
 import { hook } from '../../toolkit/page/hook.ts'
 import { shownKey } from '../../toolkit/page/key-name.ts'
 import { type KeyRow, labelledKeys, layers, offers, pressKey, whenKeysChange } from '../../toolkit/page/keys.ts'
@@ -14,14 +14,14 @@ const moving = () =>
     ['Next / Prev Field', 'Tab / Shift+Tab'],
     ['Navigate List / Grid', '↑ ↓'],
     ['Select / Activate', 'Enter'],
-    ...(topModal()?.querySelector('[data-bs-dismiss]') ? [['Close', 'Esc']] : []), // some can't be left
+    ...(topModal()?.querySelector('[data-bs-dismiss]') ? [['Close', 'Esc']] : []), // some pop-ups can't be closed
   ].map(([label, key]) => html`<div class="sc-row moving"><span>${label}</span><b>${key}</b></div>`)}`
 
 const headingOf = ({ group = 'This screen' }: KeyRow) => group
-/** The screen's own headings come first. */
+/** These headings come after the screen's own, in this order. */
 const shared = ['Row', 'List filter', 'Go to', 'Everywhere']
 
-/** Each key for the layer that is asked first, and each control once. */
+/** Returns the rail's keys under their headings. Each key and each control is listed once, with what the key does first. */
 function groups() {
   const seen = new Set<unknown>()
   const isNew = (what: unknown) => !seen.has(what) && seen.add(what)
@@ -33,18 +33,18 @@ function groups() {
   return headings.map(heading => html`<h2>${heading}</h2>${shown.filter(row => headingOf(row) === heading).map(row)}`)
 }
 
-/** Told when it folds and when it is there again. */
+/** Runs when the rail has been hidden or shown. */
 export const railFolds = hook<void>()
 export const railIsFolded = () => document.querySelector('.shortcut-panel.collapsed') !== null
 
 let fold = (_hidden: boolean) => {}
-/** A view whose keys stand on its buttons needs no rail beside it; without one it is as the window has room. */
+/** Hides (true) or shows (false) the shortcut rail. Without an argument the window's width decides. */
 export function foldRail(hidden?: boolean) {
   wanted = hidden
   fold(hidden ?? small.matches)
 }
 let wanted: boolean | undefined
-/** A small window needs the room itself. */
+/** A small window needs the rail's room for the screen. */
 const small = matchMedia('(max-width: 1100px)')
 
 export function installRail() {
@@ -60,11 +60,11 @@ export function installRail() {
   let waiting = false
   const draw = () => {
     waiting = false
-    if (railIsFolded()) return // to find what each key acts on, the page would be laid out again and again
+    if (railIsFolded()) return // finding what each key acts on makes the browser lay out the page again
     const { text } = html`${groups()}${moving()}`
     if (text !== drawn) body.innerHTML = drawn = text
   }
-  /** Tabs, popups and new controls change what the keys do. */
+  /** Draws the rail when the page is idle. Called after tabs, pop-ups and new controls, which change what keys do. */
   const drawSoon = () => {
     if (!waiting) requestIdleCallback(draw, { timeout: 200 })
     waiting = true

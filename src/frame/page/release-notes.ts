@@ -1,4 +1,4 @@
-// What's New: the maker's releases and notices, some with a page of their own.
+// Shows What's New: the maker's releases and notices, some with a page of their own.
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -17,7 +17,7 @@ const popup = toolPopup({
   detail: html`<div id="releaseIframeView"></div>`,
 })
 
-/** Nothing until they have been read. */
+/** The notes of the list; undefined until they have been read. */
 let notes: ReleaseNote[] | undefined
 
 async function card(note: ReleaseNote) {
@@ -47,7 +47,7 @@ const read = latest(
 
 function showList() {
   popup.showList()
-  the('#releaseIframeView').replaceChildren() // what plays there stops
+  the('#releaseIframeView').replaceChildren() // stops a film that plays there
   if (notes) return
   drawList(html`<p class="muted">Loading...</p>`)
   read().catch(error => {
@@ -56,7 +56,7 @@ function showList() {
   })
 }
 
-/** An ordinary web page: the host answers none that isn't Nivra's own. */
+/** Shows a note's page in a frame, without access to Nivra's pages and host. */
 function showDetails(note: ReleaseNote | undefined) {
   const page = note && detailsPage(note)
   if (!page) return
@@ -75,7 +75,7 @@ the('#releaseListView').addEventListener('keydown', event => event.key === 'Ente
 the('#releaseBackBtn').addEventListener('click', showList)
 popup.popup.addEventListener('hidden.bs.modal', () => the('#releaseIframeView').replaceChildren())
 
-/** With the list, or with one note's page. */
+/** Opens the list, or the page of one note. */
 export function openReleaseNotes(note?: ReleaseNote) {
   notes = undefined
   if (note) showDetails(note)

@@ -1,7 +1,7 @@
 import { must } from '../../toolkit/page/ask.ts'
 import type { ResultParts } from '../rules/net-result.ts'
 
-/** What `netResult` is worked out from. One answer that is missing would make another profit, so all must be there. */
+/** Reads what `netResult` needs. Throws when any part is missing: the profit would be wrong without it. */
 export async function resultParts(period: { fy_id: number; range?: { from: string; to: string } }) {
   const [stockData, rows, otherIncome, blockPL] = await Promise.all([
     must('getStockPLData', period),

@@ -1,5 +1,5 @@
-// The keyboard standard: what Alt and a letter do on every screen. A screen's own row for a key comes before it (toolkit/page/keys.ts);
-// `data-kbd="save"` on a control names it as the one that the key uses.
+// The keyboard standard: what Alt and a letter do on every screen. A screen's own row for a key is used before it (toolkit/page/keys.ts). `data-kbd="save"` on
+// a control makes it the one that the key presses.
 import { firstUsable, rendered, type Target } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
@@ -11,25 +11,25 @@ import { showKeyList, toggleKeyList } from './key-list.ts'
 
 interface Action {
   key: string
-  /** On the shortcut rail. */
+  /** The text on the shortcut rail. */
   label: string
-  /** In the key list. */
+  /** The text in the key list. */
   says: string
   group?: string
-  /** Where its control usually is. */
+  /** Selectors of the controls that the key usually acts on. */
   places?: string[]
-  /** How else to find it, or what to do on a screen without one. */
+  /** Finds the control otherwise, or returns what to do on a screen without one. */
   seek?: () => HTMLElement | (() => unknown) | undefined
 }
 
 let pageType = screenAt(document.body.dataset.screen ?? '')?.kind ?? 'entry'
-/** A pop-up over a report is none. */
+/** True on a report, but not in a pop-up over it. */
 const isReport = () => pageType === 'report' && !topModal()
 
 const own = <E extends HTMLElement>(selector: string) => [...(topModal() ?? the('#page')).querySelectorAll<E>(selector)]
 const matches = (pattern: RegExp, ...texts: (string | null)[]) => pattern.test(texts.join(' '))
 
-/** A button or link of the screen, by what is written on it. One that is disabled keeps the key, and does nothing. */
+/** Finds a button or link of the screen by its text. A disabled one is returned too if there is no other: its key then does nothing. */
 const written = (pattern: RegExp) => () => {
   const found = own<HTMLInputElement>('button, a, input[type=button], input[type=submit], [role=button]').filter(
     control => control.checkVisibility({ visibilityProperty: true }) && matches(pattern, control.textContent, control.value, control.title, control.ariaLabel),
@@ -37,7 +37,10 @@ const written = (pattern: RegExp) => () => {
   return found.find(control => !control.disabled) ?? found[0]
 }
 
-/** What makes such a file for the user alone: it shares it with nobody, brings none in, and isn't empty. "Excel-style" tells how a page looks. */
+/**
+ * Matches the text of a button that saves such a file on this PC: not one that shares or imports it, or gives an empty template. "Excel-style" names a look, no
+ * file.
+ */
 const fileNamed = (kind: string) => new RegExp(`^(?!.*\\b(share|import|upload|template|sample)\\b).*${kind}(?!-)`, 'is')
 
 const searchBox = () =>
@@ -50,20 +53,20 @@ const searchBox = () =>
 const dates = () => own<HTMLInputElement>('input:is([type=date], [id*=date i], [data-for*=date i])').filter(box => !box.disabled && rendered(box))
 const year = () => firstUsable(['#fySelect', 'select[id*=fy i]', 'select[id*=year i]'])
 
-/** Of a list's rows the marked one is meant. */
+/** Finds the print button of the list's current row, else of the screen. */
 const printing = () => {
   const ofRow = own('tr.current button').find(button => button.checkVisibility() && matches(/\bprint\b/i, button.textContent))
   return ofRow ?? written(/\bprint\b/i)() ?? (isReport() ? () => print() : undefined)
 }
 
-/** A report without a button for it runs when a date changes. */
+/** Finds the button that runs a report. A report without one runs when a date changes. */
 function run() {
   if (!isReport()) return
   const last = dates().at(-1)
   return written(/\b(run|show|apply|go|load|refresh)\b/i)() ?? (last && (() => last.dispatchEvent(new Event('change', { bubbles: true }))))
 }
 
-/** Takes out the line that is being typed into. */
+/** Finds the button that removes the line with the cursor. */
 const removeOfLine = () =>
   [...(document.activeElement?.closest('tr:has(:is(input, select, textarea):focus)')?.querySelectorAll<HTMLElement>('button, a') ?? [])].find(control =>
     matches(/remove|delete|[×✕]/i, control.textContent, control.title, control.ariaLabel),
@@ -104,17 +107,18 @@ const actions = {
 } satisfies Record<string, Action>
 type ActionName = keyof typeof actions
 
-/** What a screen's add-ons have named as the target of an action, in place of its usual one. */
+/** The targets that add-ons of a screen have set for actions, in place of the usual ones. */
 const named: Partial<Record<ActionName, Target>> = {}
+/** Sets the targets of actions on this screen. */
 export const register = (targets: typeof named) => void Object.assign(named, targets)
 
 function targetOf(name: ActionName) {
   const { places = [], seek }: Action = actions[name]
   const target = named[name] ?? firstUsable([`[data-kbd=${name}]`, ...places]) ?? seek?.()
-  return typeof target === 'function' ? () => void target() : target // the key is taken whatever the action answers
+  return typeof target === 'function' ? () => void target() : target // the function's result is dropped, for false would leave the key to others
 }
 
-/** What an action is called where the usual word doesn't fit. */
+/** Other texts for actions, where the usual ones don't fit the kind of page. */
 const wordsOn: Partial<Record<typeof pageType, Partial<Record<ActionName, Partial<Action>>>>> = {
   report: {
     go: { label: 'Run Report', says: 'Run the report' },
@@ -134,14 +138,14 @@ const altOnly = ({ altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent) => altKe
 const messageShown = () => document.querySelector('.swal2-container, .say-toast') !== null
 
 const quietKeys: KeyRow[] = [
-  // The screen behind the payment box stays as it is.
+  // The screen behind the payment box gets no keys.
   { key: '*', layer: 'dialog', when: () => topModal()?.id === 'accountingModal', act: event => altOnly(event) && event.key !== 'Alt', keeps: /^Alt\+/ },
-  // F5 and F11 belong to the window.
+  // F5 and F11 are left to the browser.
   { key: '*', layer: 'last', act: ({ key }: KeyboardEvent) => /^F\d+$/.test(key) && key !== 'F5' && key !== 'F11' },
   ...[...'TBLEGKMUDI'].map((letter): KeyRow => ({ key: `Ctrl+${letter}`, layer: 'last', when: () => !topModal() && !messageShown(), act: () => {} })),
 ]
 
-/** What a key does all the same on a screen that lacks its control; the rail doesn't offer it. */
+/** What some keys do on a screen that lacks their control. The rail doesn't list these. */
 const fallbacks: KeyRow[] = [
   { key: 'Ctrl+S', layer: 'last', when: () => !isReport(), makes: () => madeBy('Alt+S'), act: () => pressKey('Alt+S') },
   { key: 'Alt+P', layer: 'standard', says: 'Print the screen', act: () => print() },
@@ -152,7 +156,7 @@ const standardRows = () => (Object.keys(actions) as ActionName[]).flatMap(standa
 
 const runOf = (target: Target | { label?: string; run: Target }) => (typeof target === 'object' && 'run' in target ? target : { label: undefined, run: target })
 
-/** The standard as other screens' add-ons call it. */
+/** Returns the standard's functions for add-ons of other makers, as `window.KBNav`. */
 function face() {
   let remove = addKeys(standardRows())
   return {

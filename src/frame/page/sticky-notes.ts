@@ -1,4 +1,4 @@
-// Notes for oneself and for colleagues: whoever is assigned keeps a status of their own, only the writer changes the note.
+// Shows notes for oneself and for colleagues. Each assignee has a status of their own; only the writer changes the note.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -34,10 +34,10 @@ const { showList, showDetail, open } = toolPopup({
 })
 
 let notes: StickyNote[] = []
-/** Null while the list is shown, undefined while a new note is written. */
+/** The open note: null while the list is shown, undefined while a new note is written. */
 let current: StickyNote | undefined | null = null
 let me: number | undefined
-/** Read once; nothing until they are there. */
+/** The users that a note can be assigned to, read once; undefined until then. */
 let users: StickyUser[] | undefined
 
 const isMine = () => current === undefined || current?.is_owner === true
@@ -97,16 +97,16 @@ ${assigned.has(String(user.id)) && html` checked`}${!isMine() && html` disabled`
   }`.text
 }
 
-/** The list that names the assignees; without it an existing note must not be saved, for it would be taken from everybody. */
+/** Reads the users, for the ticks that say who is assigned. An existing note can't be saved without them: it would be taken from everybody. */
 async function needUsers() {
   if (users) return
   const read = await must('getStickyAssignableUsers')
-  if (users) return // drawn again, they would lose what was ticked meanwhile
+  if (users) return // drawing them again would lose the ticks set meanwhile
   users = read
   drawUsers()
 }
 
-/** Counts what was shown: an answer that comes late takes nobody from what they see by then. */
+/** Counts the changes between list and note: after a late answer the list opens only if the user is still where they were. */
 let views = 0
 
 async function showNote(note: StickyNote | undefined) {
@@ -136,7 +136,7 @@ async function showNote(note: StickyNote | undefined) {
   }
 }
 
-/** Whether the host did as asked; else the user is told, and everything stays as it is. */
+/** Sends a request and returns whether it succeeded. If not, the user is told why, and nothing on the page changes. */
 async function did(title: string, request: () => Promise<NoteSaved>) {
   const { success, error } = await request().catch((): NoteSaved => ({ success: false }))
   if (!success) await ui.alert(title, error || 'Please try again.', 'error')

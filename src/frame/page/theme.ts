@@ -2,7 +2,7 @@ import { followNotice } from '../../toolkit/page/notices.ts'
 import { themeOn } from '../rules/theme.ts'
 import './theme.css'
 
-/** A page leaves the host with its theme; here it follows a change. */
+/** Changes a page's background when the user selects another. The host has written the one of the moment into the page. */
 export function installTheme() {
   const root = document.documentElement
   followNotice('theme', theme => {

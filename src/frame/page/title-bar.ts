@@ -1,4 +1,4 @@
-// The title bar: whose books these are, and the tools that every screen has.
+// Runs the title bar: the company's name, and the tools that every screen has.
 import type { Operations } from '../../operations.ts'
 import { whenAnotherDay } from '../../toolkit/page/another-day.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -21,42 +21,48 @@ export interface TitleIcon {
   press: () => void
   /** "Alt+Shift+A" */
   key?: string
-  /** The id of the mark on it, which `setBadge` writes. */
+  /** The id of the icon's badge, which `setBadge` writes. */
   badge?: string
-  /** The button that it stands left of; all of them when left out. */
+  /** The selector of the button to the right of the new one. Without it the icon is the first of all. */
   before?: string
-  /** Whether it is shown is known later, and told by `showIcon`. Where it stood last time its place is kept until then: the others don't move under the hand. */
+  /**
+   * `showIcon` decides later whether the icon is shown. Until then its place is kept if it was shown last time, so that the others don't move under the user's
+   * hand.
+   */
   later?: boolean
 }
 
 const placeOf = ({ id }: HTMLElement) => `icon.${id}`
+/** Shows or hides an icon that was added with `later`, and remembers that for the next page. */
 export function showIcon(button: HTMLElement, isShown: boolean) {
   button.hidden = !isShown
   button.classList.remove('awaited')
   known.keep(placeOf(button), isShown ? 'shown' : 'none')
 }
 
-/** The mark on a title bar's button: a count, a dot, or nothing. */
+/** Writes the badge on a title bar's button: a count (above `most` "99+"), a dot for true, nothing for 0 or false. */
 export function setBadge(id: string, count: number | boolean, most = 99) {
   const badge = the(`#${id}`)
   badge.hidden = !count
   badge.textContent = typeof count === 'boolean' ? '' : count > most ? `${most}+` : String(count)
 }
 
-/** The cursor stands in the screen, or it has no place for one. */
+/** Fulfilled when the cursor is in the screen, or after two seconds. */
 const usable = new Promise(done => {
   addEventListener('focusin', done, { once: true })
   setTimeout(done, 2000)
 })
 
-/** What a badge shows is asked for when the screen can be used, for nobody waits for it. Its operation is `cached`: other pages ask soon again. */
+/**
+ * Asks for what a badge shows, once the screen can be used: nobody waits for a badge. `name` must be a `cached` operation, for the next page asks again soon.
+ */
 export async function askLater<K extends keyof Operations & string>(name: K, ...args: Asked<Operations[K]>) {
   await usable
   await new Promise(done => requestIdleCallback(done, { timeout: 2000 }))
   return ask(name, ...args)
 }
 
-/** A tool of a later subsystem, left of those that stand already. The answer is its button. */
+/** Adds a tool to the title bar, left of the others, and returns its button. */
 export function addTitleIcon({ id, icon, title, press, key, badge, before, later = false }: TitleIcon): HTMLButtonElement {
   the(before ?? '.action-buttons').insertAdjacentHTML(
     before ? 'beforebegin' : 'afterbegin',
@@ -70,7 +76,10 @@ export function addTitleIcon({ id, icon, title, press, key, badge, before, later
   return button
 }
 
-/** A word of a later subsystem in the title bar, left of its tools; in the corner where a page has none. A press leads to what it speaks of. */
+/**
+ * Adds a short text to the title bar, left of its tools, or to the corner of a page without one. A click calls `press`; `leadsTo` says in the tooltip where
+ * that leads. Returns the function that sets the text and hides it (null).
+ */
 export function addTitlePill(id: string, leadsTo: string, press: () => void) {
   const pill = Object.assign(document.createElement('button'), { id, type: 'button', className: 'title-pill', hidden: true, tabIndex: -1 })
   ;(document.querySelector('.action-buttons') ?? document.body).prepend(pill)
@@ -84,18 +93,19 @@ export function addTitlePill(id: string, leadsTo: string, press: () => void) {
   }
 }
 
+/** Logs the user out after a question. The host opens the login page. */
 export const logout = once(async () => {
   if (!(await ui.ask({ title: 'Logout?', text: 'Are you sure you want to logout?', yes: 'Yes, Logout', no: 'Cancel' }))) return
   const { message } = await ask('logout')
-  if (!message) return // the login page is here, or the user chose to stay
+  if (!message) return // the login page is opening, or the user chose to stay
   await ui.alert('Logged out on this PC', `The server has not confirmed it: ${message}`)
   location.replace('/login')
 })
 
-/** A page that is opened after that has nobody to show anything to. */
+/** Opens the login if nobody is logged in: a page may be opened after the logout. */
 const askWhoIsHere = async () => (await ask('getLocalUser')) ?? location.replace('/login')
 
-/** Settings are for Nivra's own team; the host knows the password, and says only whether it was this one. */
+/** Opens Settings after asking for the password of Nivra's own team. The host knows it, and says only whether the typed one is right. */
 export async function goToSettings() {
   for (;;) {
     const password = await ui.secret({
@@ -112,7 +122,7 @@ export async function goToSettings() {
   openSettingsPanel ? openSettingsPanel() : go('settings')
 }
 
-/** Whose books, and of which year. */
+/** Writes the company's name and its financial year into the title bar. */
 export async function showCompany() {
   const [name, year] = await Promise.all([ask('getOrgName'), ask('getActiveFy')])
   the('#navbarTitle').textContent = name
@@ -120,7 +130,7 @@ export async function showCompany() {
 }
 
 export function installTitleBar() {
-  the('.action-buttons').addEventListener('mousedown', event => event.preventDefault()) // the cursor stays in its box, and is there when a tool closes
+  the('.action-buttons').addEventListener('mousedown', event => event.preventDefault()) // the cursor stays in its box, also for the time after the tool closes
   the('#logoutBtn').addEventListener('click', logout)
   if (isBuilt('settings')) {
     the('#settingsTitlebarBtn').addEventListener('click', goToSettings)

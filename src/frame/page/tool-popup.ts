@@ -1,5 +1,5 @@
-// The pop-ups of small tools: a title and, where a tool has them, a list, a detail and the way back. A tool's module draws its pop-up as it is
-// imported, which is when the tool is first opened (tools.ts).
+// Makes the pop-ups of small tools. Each has a title and a list; some have a detail too, with a way back to the list. A tool's module makes its pop-up when it
+// is imported, which is when the tool is first opened (tools.ts).
 import { the } from '../../toolkit/page/dom.ts'
 import { keyName } from '../../toolkit/page/key-name.ts'
 import { addKeys, toFocus } from '../../toolkit/page/keys.ts'
@@ -9,30 +9,31 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import './tool-popup.css'
 
 export interface Tool {
-  /** Of the pop-up; its title and the way back are `NAMEModalTitle` and `NAMEBackBtn`. */
+  /** The id of the pop-up. The ids of its title and its back button begin with `name`: `NAMEModalTitle` and `NAMEBackBtn`. */
   id: string
   name: string
   title: Markup | string
-  /** What it opens with. */
+  /** What the pop-up shows first. */
   list: Markup
   detail?: Markup
-  /** Stands beside the title of the list. */
+  /** A control beside the title, visible with the list. */
   action?: Markup
-  /** Neither Esc nor a press beside it closes it: the user answers. */
+  /** Neither Esc nor a click outside closes the pop-up: the user must answer. */
   stays?: true
-  /** "Alt+S", "Escape"; an answer of false leaves the key to the element that has the focus, as all others are. */
+  /** What keys do: "Alt+S", "Escape". A function that returns false leaves the key to the focused element, which gets all other keys too. */
   keys?: Record<string, () => unknown>
 }
 
 const keysOf = new WeakMap<HTMLElement, NonNullable<Tool['keys']>>()
 const topKeys = () => keysOf.get(topModal() ?? document.body)
-/** No key reaches the screen behind. Messages above the pop-up are asked before. */
+/** While a tool is open, the screen behind gets no key. Messages above the pop-up get theirs first. */
 addKeys([{ key: '*', layer: 'frame', when: () => topKeys() !== undefined, act: (event: KeyboardEvent) => toolKey(event), keeps: /./ }])
 function toolKey(event: KeyboardEvent) {
   const act = topKeys()![keyName(event)]
   return act && act() !== false ? undefined : toFocus
 }
 
+/** Adds a closed pop-up to the page, and returns the functions that open, close and switch it. */
 export function toolPopup({ id, name, title, list, detail, action, stays, keys = {} }: Tool) {
   const popup = document.createElement('div')
   Object.assign(popup, { id, className: 'modal tool-popup', tabIndex: -1 })
@@ -47,7 +48,7 @@ ${!stays && html`<button type="button" class="btn-close" data-bs-dismiss="modal"
 
   function show(isList: boolean, heading: Markup | string) {
     the('.modal-title', popup).innerHTML = html`${heading}`.text
-    popup.focus() // what had the cursor may be hidden now, and Esc must still be heard
+    popup.focus() // the element with the focus may be hidden now, and Esc must still be heard
     the('.tool-action', popup).hidden = the('.tool-list', popup).hidden = !isList
     if (!detail) return
     the('.tool-detail', popup).hidden = the(`#${name}BackBtn`).hidden = isList
@@ -58,7 +59,7 @@ ${!stays && html`<button type="button" class="btn-close" data-bs-dismiss="modal"
     popup,
     showList,
     showDetail: (heading: Markup | string) => show(false, heading),
-    /** Ends when the pop-up has closed, with the cursor back where it was. */
+    /** Resolves when the pop-up has closed, with the cursor back where it was. */
     open: () => openModal(popup, { stays }),
     close: () => closeModal(popup),
   }

@@ -1,4 +1,4 @@
-// The small tools of the title bar. Their modules load when they are first opened.
+// Opens the small tools of the title bar. Their modules load when they are first opened.
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { renewed } from '../../toolkit/page/lifetime.ts'
@@ -9,10 +9,10 @@ import type { StickyNote } from '../operations.ts'
 import { isNews, LAST_SEEN } from '../rules/release-notes.ts'
 import { askLater, setBadge } from './title-bar.ts'
 
-/** A tool that takes longer keeps the keyboard no longer. */
+/** How long the keyboard waits for a tool to open. */
 const PATIENCE_MS = 1000
 
-/** One at a time, and none over another pop-up. What is typed while it opens goes into it. */
+/** Opens a tool, unless another pop-up is open. Keys typed meanwhile go into the tool. Resolves when it has closed. */
 export const openTool = once(async (open: () => Promise<unknown>) => {
   if (topModal()) return
   const typeOn = holdKeys()

@@ -39,7 +39,7 @@ async function draw() {
   if (left.length === 0) popup.close()
   else toFirst()
 }
-/** Never to an amount: a second Enter would book it. */
+/** Moves the cursor to the first "Complete", never to an amount: a second Enter would book it. */
 const toFirst = () => (list.querySelector<HTMLElement>('[data-complete]') ?? popup.popup).focus()
 
 async function complete({ name, screen }: Leftover): Promise<unknown> {
@@ -72,6 +72,7 @@ const press = once(async ({ target }: Event) => {
 })
 list.addEventListener('click', press)
 
+/** Opens the list of saves that were cut off, unless none is left. */
 export async function openUnfinished() {
   await draw()
   if (left.length === 0) return

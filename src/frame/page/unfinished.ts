@@ -1,4 +1,4 @@
-// Saves that were cut off: a sign in the title bar leads to their list, which opens by itself when there is one that the user hasn't seen.
+// Adds a sign to the title bar while saves are cut off. It opens their list, which also opens by itself when there is one that the user hasn't seen.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { followNotice } from '../../toolkit/page/notices.ts'
@@ -6,7 +6,7 @@ import { myPages } from './my-pages.ts'
 import { addTitleIcon, setBadge } from './title-bar.ts'
 import { openTool } from './tools.ts'
 
-/** Those that the user may complete: whoever may open its screen. */
+/** Returns the saves that were cut off and that this user may complete, by the right to open their screens. */
 export async function leftOver() {
   const left = await ask('getUnfinished')
   const open = await myPages(left.map(({ screen }) => screen))

@@ -27,6 +27,7 @@ function body({ phase, mandatory, notes, percent, fromIcon }: Update) {
 let latest: Update
 let waits = false
 
+/** Opens, changes or closes the pop-up, as the update's phase asks. */
 export async function showUpdate(update: Update) {
   latest = update
   if (update.phase === 'idle') return close()
@@ -34,10 +35,10 @@ export async function showUpdate(update: Update) {
   the('#updateBody').innerHTML = body(update).text
   if (waits || popup.classList.contains('show')) return
   waits = true
-  // A half-typed bill is saved first, and a message answered.
+  // The pop-up waits until a half-typed bill is saved and a message answered.
   while (isInUse() && latest.phase !== 'idle') await new Promise(done => setTimeout(done, 500))
   waits = false
-  if (latest.phase !== 'idle') void open() // with the cursor on no button: a scanner's Enter must not agree
+  if (latest.phase !== 'idle') void open() // no button has the focus: a scanner's Enter must not agree
 }
 
 popup.addEventListener('click', ({ target }) => {

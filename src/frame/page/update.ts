@@ -1,4 +1,4 @@
-// An installed Nivra's next version: an icon for one that was skipped, a pop-up for one that is offered, and a word when it is there.
+// Shows the state of an update: an icon for a skipped version, a pop-up for an offered one, and a short message after it is installed.
 import { ask } from '../../toolkit/page/ask.ts'
 import { followNotice } from '../../toolkit/page/notices.ts'
 import type { Update } from '../../toolkit/rules/notices.ts'

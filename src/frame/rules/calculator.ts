@@ -1,10 +1,10 @@
-// The calculator's keys: a state and a key give the next state.
+// Works out what the calculator shows after each key.
 import { plainNumber } from '../../toolkit/rules/inr.ts'
 
 export interface Sum {
   /** Digits, points and the four operators: "12+3.5*2". */
   text: string
-  /** It is a result: a digit begins a new number, an operator goes on from it. */
+  /** The text is a result: a digit begins a new number, an operator continues with the result. */
   isResult: boolean
   failed?: true
 }
@@ -13,13 +13,14 @@ export const empty: Sum = { text: '', isResult: false }
 const error: Sum = { text: '', isResult: true, failed: true }
 
 const signs: Record<string, string> = { '*': '×', '/': '÷', '-': '−' }
+/** Returns the text for the calculator's display. */
 export const shown = ({ text, failed }: Sum) => (failed ? 'Error' : text.replace(/[*/-]/g, operator => signs[operator]!) || '0')
 
 const isOperator = (key: string | undefined) => key !== undefined && '+-*/'.includes(key)
 const number = '(?:\\d+\\.?\\d*|\\.\\d+)'
 const wellFormed = new RegExp(`^[+-]?${number}([+*/-]${number})*$`)
 
-/** Ordinary arithmetic, from left to right; nothing when the text is none. */
+/** Returns the value of "12+3.5*2", with × and ÷ before + and −; undefined when the text is no sum. */
 function evaluated(text: string) {
   if (!wellFormed.test(text)) return
   const terms = (/^[+-]/.test(text) ? text : `+${text}`).match(/[+-][^+-]+/g)!
@@ -38,7 +39,7 @@ function result(text: string): Sum {
   return value !== undefined && Number.isFinite(value) ? { text: plainNumber(Number(value.toFixed(10))), isResult: true } : error
 }
 
-/** Of the whole text, not of its last number. */
+/** Divides the value of the whole text by 100, not only its last number. */
 function percent(sum: Sum): Sum {
   const value = evaluated(sum.text || '0')
   if (value === undefined) return sum
@@ -55,7 +56,7 @@ function typed(text: string, key: string) {
   return last.includes('.') ? text : `${text}${last ? '' : '0'}.`
 }
 
-/** `key` is a digit, ".", an operator, "=", "clear", "backspace" or "percent". */
+/** Returns the state after a key: a digit, ".", an operator, "=", "clear", "backspace" or "percent". */
 export function press(sum: Sum, key: string): Sum {
   if (key === 'clear') return empty
   if (key === 'backspace') return { text: sum.text.slice(0, -1), isResult: false }

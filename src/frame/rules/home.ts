@@ -5,12 +5,13 @@ import { compareMoney, spacedRupees } from '../../toolkit/rules/inr.ts'
 import type { MonthTotal } from '../operations.ts'
 import type { NetResult } from './net-result.ts'
 
-/** The financial year that holds today, else the newest; the list comes newest first. */
+/** Returns the financial year that holds today, else the newest. `years` has the newest first. */
 export const yearOf = (today: Day, years: FinancialYear[]) => years.find(({ from_dt, to_dt }) => from_dt <= today && today <= to_dt) ?? years[0]
 
+/** "Profit : ₹ 1,200.00" */
 export const profitLoss = ({ profit, loss }: NetResult) => `${compareMoney(profit, loss) > 0 ? 'Profit' : 'Loss'} : ${spacedRupees(profit + loss)}`
 
-/** The month of `today` and the two before it, oldest first. */
+/** Returns the totals of the month of `today` and the two before it, oldest first. */
 export const lastMonths = (today: Day, totals: MonthTotal[] = []) =>
   [-2, -1, 0].map(by => {
     const ym = addMonths(today, by).slice(0, 7)

@@ -1,19 +1,20 @@
-// The frame that HR's pages wear: one navigation in place of menu and shortcut rail. Who somebody is in HR turns out later; until then, and for the
-// first paint of the next page, the window remembers it.
+// The frame of HR's pages: one navigation in place of menu and shortcut rail. The user's rights in HR arrive after the first paint, so the window's session
+// storage keeps them for the next page.
 import { html } from '../../toolkit/rules/html.ts'
 import { type HrRight, hrGroups, type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 
-/** Fields of the window's session storage: "hr mgr view", and whether the user has folded the navigation; a small window begins with it folded. */
+/** Fields of the session storage: the user's rights ("hr mgr view"), and whether the navigation is folded. */
 export const remembered = { rights: 'hrRights', folded: 'hrFolded' } as const
 
-/** A window that is narrower begins with the navigation folded. */
+/** The width in pixels below which the navigation is folded until the user unfolds it. */
 export const roomy = 1000
 
-/** Runs before the page is drawn. */
+/** Applies the kept rights and the fold before the page is drawn. */
 export const hrFirstScript = `{const r=document.documentElement,s=sessionStorage;r.dataset.hr=s.${remembered.rights}||'';r.classList.toggle('hr-folded',(s.${remembered.folded}||+(innerWidth<${roomy}))==1)}`
 
 const widest: (HrRight | undefined)[] = [undefined, 'view', 'mgr', 'hr', 'admin']
 
+/** Returns the frame of the HR page `here`, with links to the pages that are `built`. CSS hides a link whose `data-right` the user lacks. */
 export function hrFrame(here: string, built: ReadonlySet<string>) {
   const pages = (Object.keys(screens) as ScreenName[]).flatMap(name =>
     screens[name].hr && built.has(name) ? { name, ...screens[name], ...screens[name].hr } : [],

@@ -1,19 +1,20 @@
-// Which entries of the menu a user type may use.
+// Decides which entries of the menu and which tiles of Home a user type may use.
 import type { MenuAccessRow } from '../../core/operations.ts'
 import type { WidgetAccessRow } from '../operations.ts'
 
-/** The entries of the first releases stay locked until a row allows them; later ones were shown before rights covered them. */
+/** True for entries of the first releases: they are locked until a row allows them. Later entries are open until a row forbids them. */
 const lockedAtFirst = (id: number) => id <= 27 || id === 30
 
-/** Entries that were split off an older one follow it while they have no row of their own. */
+/** Entries that were split off an older one: while they have no row, the older one's row counts. */
 const follows: Record<number, number> = { 63: 23, 53: 14 }
 
-/** In place of an entry: a user type that has this row sees nothing that no row of its own opens, whatever later versions bring. The same holds for tiles. */
+/** Stands in a row in place of an entry's or a tile's id: with `stat` other than 1, a user type sees only what another row allows, also in later versions. */
 export const EVERYTHING = 0
+/** True when the rows forbid everything that they don't allow. */
 export const isClosed = (rows: readonly { stat: number }[], key: 'menu_id' | 'widg_id') =>
   rows.some(row => Number((row as Record<string, unknown>)[key]) === EVERYTHING && row.stat !== 1)
 
-/** A locked entry is shown, but doesn't open. */
+/** Returns whether an entry of the menu is open, locked (shown, but without effect) or hidden. */
 export function menuAccess(id: number, rows: MenuAccessRow[]): 'open' | 'locked' | 'hidden' {
   const row = rows.findLast(row => row.menu_id === id) ?? rows.find(row => row.menu_id === follows[id])
   if (row) return row.stat === 1 ? 'open' : 'hidden'
@@ -21,6 +22,7 @@ export function menuAccess(id: number, rows: MenuAccessRow[]): 'open' | 'locked'
   return lockedAtFirst(id) ? 'locked' : 'open'
 }
 
+/** True when the user type may see a tile: without a row of its own, unless everything else is closed. */
 export function isAllowedTile(widget: number, rights: WidgetAccessRow[]) {
   const rows = rights.filter(row => row.widg_id === widget)
   return rows.length > 0 ? rows.some(row => row.stat === 1) : !isClosed(rights, 'widg_id')

@@ -1,8 +1,8 @@
-// What a period earned: Home, the statements, the ledgers and the ratios share this one sum.
+// Works out the result of a period. Home, the statements, the ledgers and the ratios share it.
 
 export interface ResultParts {
   stockData: { opening: number; closing: number }
-  /** `stat` 0 stands on the debit side, 1 on the credit side. */
+  /** `stat` 0 is an amount on the debit side, 1 on the credit side. */
   rows: { per_amt: number; stat: number }[]
   otherIncome: { total_amt: number }[]
   blockPL: { total_profit: number; total_loss: number }[]

@@ -1,11 +1,12 @@
-// How the connection is called on the title bar.
+// Describes the connection for the title bar.
 
-/** What the browser knows of the connection, where it tells. */
+/** What the browser knows of the connection. Some browsers tell nothing. */
 export interface Estimate {
   effectiveType?: string
   downlink?: number
 }
 
+/** Returns the connection's speed as a label. Without the browser's estimate, `ms` decides: the time that a request took. */
 export function connection(ms: number, estimate?: Estimate): { label: string; slow: boolean } {
   if (estimate?.effectiveType)
     return {

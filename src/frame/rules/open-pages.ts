@@ -1,4 +1,5 @@
-// Who may open a page: whoever finds it in the menu or on Home, or comes to it from his work. Pages offer by it, the server answers by it.
+// Decides which pages a user may open: those in the menu, those behind Home's tiles, and those to which these hand their work on. Menus and servers both ask
+// here.
 import type { MenuAccessRow } from '../../core/operations.ts'
 import { managers } from '../../core/rules/managers.ts'
 import { type CloudOnly, closedBy } from '../../toolkit/rules/cloud-only.ts'
@@ -8,19 +9,19 @@ import type { WidgetAccessRow } from '../operations.ts'
 import { isAllowedTile, menuAccess } from './menu-access.ts'
 import { tiles } from './tiles.ts'
 
-/** What a user type has ticked: entries of the menu, and tiles of Home. */
+/** The menu's entries and Home's tiles that a user type is allowed. */
 export interface Access {
   menu: MenuAccessRow[]
   tiles: WidgetAccessRow[]
 }
 
 const names = Object.keys(screens) as ScreenName[]
-/** Where what the books hold is opened again, to be corrected. */
+/** The pages that open saved documents to correct them. */
 const records = Object.values(recordKinds).flatMap(({ called, screen, later }) => (called ? [screen, later?.screen].filter(name => name !== undefined) : []))
 
 /**
- * Pages that hand their work on: it is billed, paid or corrected on these others, so whoever may open the one may open them too. Pages that no menu has
- * hang below one in the same way. A mere short cut gives no right, and isn't here.
+ * The pages on which a page's work is billed, paid or corrected: whoever may open the page may open these too. Pages without a place in the menu are listed
+ * under the page that leads to them. A mere short cut gives no right, and isn't here.
  */
 const leadsTo: { [page in ScreenName]?: readonly ScreenName[] } = {
   home: ['settings', 'settings_old', 'customer_events'],
@@ -44,7 +45,7 @@ const leadsTo: { [page in ScreenName]?: readonly ScreenName[] } = {
   trail_balance: [...records, 'trail_balance_old'],
   combined: [...records, 'combined_old', 'balance_sheet', 'trading_account'],
   npo_report: records,
-  bank_reconciliation: records, // what the bank knows and the books don't is entered there
+  bank_reconciliation: records, // amounts that only the bank has are entered on these pages
   ratio_analysis: ['ratio_old'],
   advance: ['advance_old'],
 
@@ -54,33 +55,35 @@ const leadsTo: { [page in ScreenName]?: readonly ScreenName[] } = {
   gst_reports_main: ['gstr1_b2b_sez_de', 'gstr1_b2cs', 'gstr1_cdnr', 'gstr1_docs', 'gstr1_hsn', 'gstr1_hsn_b2c'],
   gst_filings_main: ['gstr1_filing', 'gstr2b_download', 'gstr3b_filing'],
 
-  // HR shows them in its frame, to whoever has its right.
+  // HR shows these pages in its own frame to everybody with the right to HR.
   hr_employees: ['employeeMas'],
   hr_payroll: ['payroll'],
   hr_expenses: ['advance', 'expense'],
   hr_compliance: ['statutory'],
 }
 
-/** These pages, and all to which they lead. */
+/** Returns these pages and all that can be reached from them. */
 export function reached(from: Iterable<ScreenName>): ReadonlySet<ScreenName> {
   const pages = new Set(from)
-  for (const page of pages) for (const next of leadsTo[page] ?? []) pages.add(next) // also from where that leads
+  for (const page of pages) for (const next of leadsTo[page] ?? []) pages.add(next) // a set that grows meanwhile is walked to its new end
   return pages
 }
 
-/** Whoever sees such a figure on Home may still be kept from the books behind it: there the menu decides. */
+/** Pages that only the menu opens: a tile on Home may show their figure to somebody who must not see the books behind it. */
 export const onlyByMenu: readonly ScreenName[] = ['daybook', 'combined']
-/** Nor does Home lead anybody but Super Admin to what is in suspense. */
+/** Pages that a tile on Home doesn't open for the user. Suspense is for Super Admin only. */
 const notFromHome: readonly ScreenName[] = [...onlyByMenu, 'unmapped_particulars']
 
-/** `isHr`: HR has given him its right. `lacked`: nobody opens what isn't there without a cloud. */
+/**
+ * Returns the pages that a user may open. `isHr`: the user has HR's right. `lacked` names what a company without a cloud doesn't have: nobody opens its pages.
+ */
 export function openPages(user: { user_type: number; isHr?: boolean }, access: Access, lacked: readonly CloudOnly[] = []): ReadonlySet<ScreenName> {
   const closed = closedBy(lacked)
   return new Set([...allowed(user, access)].filter(name => !closed.includes(name)))
 }
 
 function allowed({ user_type, isHr }: Parameters<typeof openPages>[0], access: Access): Iterable<ScreenName> {
-  if (managers.includes(user_type)) return names // they could tick everything for themselves
+  if (managers.includes(user_type)) return names // managers could tick everything for themselves
   const inMenu = names.filter(name => screens[name].menu !== undefined && menuAccess(screens[name].menu, access.menu) === 'open')
   const onHome = tiles.flatMap(({ widget, opens }) => (opens && !notFromHome.includes(opens) && isAllowedTile(widget, access.tiles) ? [opens] : []))
   return reached(['home', ...inMenu, ...onHome, ...(isHr ? names.filter(name => screens[name].hr) : [])])

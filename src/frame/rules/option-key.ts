@@ -1,9 +1,9 @@
-// Option on a Mac writes special characters; Nivra's keys are named by the plain one. This is the way back.
+// Option on a Mac writes special characters, where Nivra's keys are named by plain ones. This file finds the plain key.
 
-/** What a key writes on the keyboard in use. */
+/** The character that each key writes on the keyboard in use. */
 export type Layout = ReadonlyMap<string, string>
 
-/** Plain and with Shift, as on a US keyboard. */
+/** What these keys write on a US keyboard: plain, and with Shift. */
 const marks: Record<string, string> = {
   Minus: '-_',
   Equal: '=+',
@@ -26,7 +26,7 @@ interface Pressed {
   shiftKey: boolean
 }
 
-/** The plain key of an Option combination; nothing when the reported one is right already. */
+/** Returns the plain key of an Option combination; undefined when the reported `key` is right already. */
 export function plainKey({ key, code, shiftKey }: Pressed, layout?: Layout) {
   const mangled = key === 'Dead' || key === 'Unidentified' || (key.length === 1 && key.charCodeAt(0) > 127)
   if (!mangled) return
@@ -41,7 +41,7 @@ export function plainKey({ key, code, shiftKey }: Pressed, layout?: Layout) {
   return mark && (shiftKey ? mark[1] : (written ?? mark[0]))
 }
 
-/** "ALT+S" and "Alt + K" as a Mac's keyboard names them. */
+/** Writes "ALT+S" and "Alt + K" as a Mac's keyboard names them. */
 export const optionHint = (text: string) =>
   text
     .replace(/\bALT\s*\+\s*/g, '⌥OPT+')

@@ -1,9 +1,10 @@
-// The sums of a period on Home: what came in, what went out, and what was left, day by day or month by month.
+// Sums up a period for Home: money in, money out and balances, by day or month.
 import { type Day, months, shownDay } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { Balances, DayRow, View } from '../operations.ts'
 import type { Panel } from './tiles.ts'
 
+/** A number of entries, their amount, and the money that came in and went out. */
 export interface Sum {
   cnt: number
   amt: number
@@ -12,19 +13,21 @@ export interface Sum {
 }
 const nothing: Sum = { cnt: 0, amt: 0, in: 0, out: 0 }
 
+/** The sums of one tile. */
 export interface Line {
   key: string
   panel: Panel
   label: string
   total: Sum
-  /** By day or month. */
+  /** The sums by day ("2026-12-23") or month ("2026-12"). */
   by: Map<string, Sum>
 }
 
 export const balanceKeys = ['cash', 'bank', 'pl', 'stock'] as const
+/** True for tiles that show a balance, not entries. */
 export const isBalance = (key: string) => (balanceKeys as readonly string[]).includes(key)
 const bucket = (key: string, view: View) => (view === 'month' ? key.slice(0, 7) : key)
-/** "2026-12" reads "Dec 2026". */
+/** "2026-12" is written "Dec 2026", "2026-12-23" as a day. */
 export const shownBucket = (key: string) => (key.length === 7 ? `${months[Number(key.slice(5)) - 1]} ${key.slice(0, 4)}` : shownDay(key))
 
 function summed(rows: Sum[]): Sum {
@@ -38,13 +41,14 @@ function summed(rows: Sum[]): Sum {
   return { cnt: sum.cnt, amt: toPaise(sum.amt), in: toPaise(sum.in), out: toPaise(sum.out) }
 }
 
-/** The rows of a line. The stock is looked up for a day, not added. */
+/** Returns the rows that a tile's sums are made of. The stock has none: it is looked up for a day, not added up. */
 function rowsOf(key: string, flows: Record<string, DayRow[]>, balances: Balances | undefined): (Sum & { d: string })[] {
   if (!isBalance(key)) return flows[key] ?? []
   if (key === 'cash' || key === 'bank') return balances?.[key].rows ?? []
   return key === 'pl' ? (balances?.pl.rows ?? []).flatMap(({ k, amt }) => (amt === 0 ? [] : { ...nothing, d: k, amt })) : []
 }
 
+/** Returns the sums of each tile. `tiles` are key, panel and label; `balances` is undefined until they are loaded. */
 export function sumsOf(tiles: [key: string, panel: Panel, label: string][], view: View, flows: Record<string, DayRow[]>, balances?: Balances) {
   const lines = tiles.map(([key, panel, label]): Line => {
     const rows = rowsOf(key, flows, balances)
@@ -59,15 +63,15 @@ export function sumsOf(tiles: [key: string, panel: Panel, label: string][], view
     key !== 'stock' && key !== 'pl' && !((key === 'cash' || key === 'bank') && !balances) && !Object.values(total).some(amount => amount !== 0)
   return {
     lines,
-    /** Those with something to show have a column. */
+    /** The tiles that have something to show. */
     columns: lines.filter(line => !isEmpty(line)),
     empty: lines.filter(isEmpty),
-    /** Newest first. */
+    /** The days or months that have entries, newest first. */
     buckets: [...new Set(lines.flatMap(({ by }) => [...by.keys()]))].sort().reverse(),
   }
 }
 
-/** What a panel comes to. Suspense is in the expenses already. */
+/** Returns the total of a panel. Suspense isn't added: the expenses contain it. */
 export const panelSum = (lines: Line[], panel: Panel) =>
   toPaise(lines.reduce((sum, line) => sum + (line.panel === panel && line.key !== 'suspense' ? line.total.amt : 0), 0))
 

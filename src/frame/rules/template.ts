@@ -1,4 +1,4 @@
-// The one template of every page. What every screen wears is there at the first paint; screens put their markup into <main>.
+// The one template of every page. Title bar and menu are in it, so that the first paint has them; screens put their markup into <main>.
 import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
 import { menuGroups, type ScreenName, screenAt, screens } from '../../toolkit/rules/screens.ts'
 import { firstScripts } from './first-scripts.ts'
@@ -12,7 +12,7 @@ interface Entry {
   menu: number
 }
 
-/** The menu's groups with the pages that exist. */
+/** Returns the menu's groups, each with those of its pages that are `built`. */
 const offered = (built: ReadonlySet<string>) =>
   menuGroups
     .map(group => ({
@@ -24,7 +24,7 @@ const offered = (built: ReadonlySet<string>) =>
     .filter(({ entries }) => entries.length > 0)
 type Menu = ReturnType<typeof offered>
 
-/** What needs a right, or a business of its own, shows when that is known. */
+/** Returns an entry of the menu. An entry that needs a right, or is for some businesses only, stays locked or hidden until both are known. */
 const link = ({ name, title, menu }: Entry, here: string, look: string) => {
   const state = [name === here && 'active', menuAccess(menu, []) === 'locked' && 'menu-locked', screens[name].only && 'menu-other-business']
   return html`<li><a class="${[look, ...state].filter(Boolean).join(' ')}" href="/${name}" data-menu="${name}" data-menu-stid="${menu}"
@@ -56,7 +56,7 @@ ${menu.map(
 <button class="quick-nav-scroll" id="quickNavScrollRight" title="Later (Alt+→)"><i class="bi bi-chevron-right"></i></button>
 </nav>`
 
-/** Closed groups but for the one that the page belongs to. */
+/** All groups are closed but the one that the page belongs to. */
 const sideMenu = (menu: Menu, here: string) => html`<nav class="side-menu" id="sidebarMenu" aria-label="Menu" inert>
 <ul><li><a class="nav-link-item${here === 'home' && ' active'}" href="/home">Home</a></li>
 ${menu.map(({ group, entries }) => {
@@ -66,7 +66,7 @@ ${menu.map(({ group, entries }) => {
 })}
 </ul><footer class="muted">© <span id="year"></span> Nivra</footer></nav>`
 
-/** `built` names the pages that exist, `parts` the scripts that this page's own scripts import, `sheets` its style sheets. */
+/** Returns a page's HTML. `built` names the pages that exist, `parts` the scripts that this page's own scripts import, `sheets` its style sheets. */
 export function pageTemplate(name: string, built: ReadonlySet<string>, parts: string[], sheets: string[]) {
   const screen = screenAt(name)
   const first = screen?.hr ? hrFirstScript : firstScripts[name]

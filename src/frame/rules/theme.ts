@@ -1,9 +1,9 @@
-// The user's own picture behind Home, or behind every screen, and the tones that go with it.
+// Works out how the user's background picture changes the look of Home, or of every screen.
 import type { Theme, Tones } from '../../toolkit/rules/notices.ts'
 
 const within = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
 
-/** Hue, saturation and lightness, each from 0 to 1, of a red, green and blue from 0 to 255. */
+/** Returns hue, saturation and lightness, each from 0 to 1. `rgb` has red, green and blue from 0 to 255. */
 function hslOf(rgb: [number, number, number]): [number, number, number] {
   const [red, green, blue] = rgb.map(part => part / 255) as typeof rgb
   const [most, least] = [Math.max(red, green, blue), Math.min(red, green, blue)]
@@ -14,7 +14,7 @@ function hslOf(rgb: [number, number, number]): [number, number, number] {
   return [(sixth % 6) / 6, saturation, lightness]
 }
 
-/** "247, 243, 243" */
+/** Returns red, green and blue, such as "247, 243, 243". */
 function rgbText(hue: number, saturation: number, lightness: number) {
   const half = saturation * Math.min(lightness, 1 - lightness)
   const part = (from: number) => {
@@ -24,7 +24,7 @@ function rgbText(hue: number, saturation: number, lightness: number) {
   return [part(0), part(8), part(4)].join(', ')
 }
 
-/** The tones of a picture by its average colour; none of one that can't be seen. `pixels` holds red, green, blue and opacity in turn. */
+/** Returns four tones that suit a picture's average colour; null when all of it is transparent. `pixels` holds red, green, blue and opacity in turn. */
 export function tonesOf(pixels: ArrayLike<number>): Tones | null {
   const sum: [number, number, number] = [0, 0, 0]
   let counted = 0
@@ -46,7 +46,7 @@ export function tonesOf(pixels: ArrayLike<number>): Tones | null {
 
 const toneNames = ['tint', 'soft', 'accent', 'deep'] as const
 
-/** The classes and style variables that a screen's root element has of the theme, and those that it hasn't. */
+/** Returns the theme's classes (true: set, false: removed) and style variables (an empty text removes one) for a screen's root element. */
 export function themeOn(screen: string, theme: Theme | null | undefined) {
   const isHome = screen === 'home'
   const shown = theme && (isHome || (theme.everywhere && screen !== 'settings')) ? theme : undefined

@@ -1,38 +1,39 @@
-// Home's tiles, and how the arrow keys lead from one to the next.
+// Home's tiles, and the way of the arrow keys between them.
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { DashboardStats } from '../operations.ts'
 
-/** By its name in the server's answers. */
+/** A figure on a tile, by its name in the server's replies. */
 type Figure = keyof DashboardStats | 'dailyCash' | 'dailyBank'
 
 export type Panel = 'Money in' | 'Money out' | 'Balances'
 
 export interface Tile {
   id: string
-  /** The number by which user types are allowed to see it. */
+  /** The tile's number in the rights of user types. */
   widget: number
   label: string
-  /** Where the label is too long to stand on it. */
+  /** A shorter label for the tile itself. */
   caption?: string
   icon: string
-  /** Its Alt key. */
+  /** The tile opens by Alt and this key. */
   key?: string
-  /** The element and the figure it shows; a tile without a field gets its text elsewhere. */
+  /** The id of the element for the tile's figure, and the figure. Without the latter the page writes the element's text itself. */
   figure?: [id: string, field?: Figure]
-  /** A second figure and the words around it. */
+  /** A second, smaller figure between two texts. */
   small?: [before: string, id: string, field: Figure, after: string]
+  /** The figure is a number of things, not an amount. */
   count?: true
-  /** A figure that stands on it as a text, or not at all. */
+  /** A figure shown as a text beside the others, and left out when it is missing. */
   means?: Figure | 'stock' | 'total'
   opens?: ScreenName
   query?: Record<string, number>
-  /** Where it counts in the sums of a period: its key in the reports, the panel, and its word there. */
+  /** The tile's part in the sums of a period: its key in the reports, its panel, and its label there. */
   sums?: [key: string, panel: Panel, label: string]
-  /** Schools have no use for some tiles, and others only schools have. */
+  /** The tile is for schools only, or for all but schools. */
   business?: 'school' | 'no school'
 }
 
-/** In the order of the arrow keys: what comes in above what goes out, then money, people and goods. */
+/** The tiles in the order of the arrow keys: money in above money out, then balances, people and goods. */
 export const tiles: Tile[] = [
   {
     id: 'dailySalesWidget',
@@ -250,7 +251,7 @@ export const tiles: Tile[] = [
   { id: 'stockTransferWidget', widget: 24, label: 'Stock Transfer', icon: 'bi-truck', opens: 'stocktransfer', business: 'no school' },
 ]
 
-/** The tiles that a figure stands on. */
+/** Returns the tiles that show a figure. */
 export const tilesWith = (field: string) => tiles.filter(({ figure, small, means }) => [figure?.[1], small?.[2], means].some(name => name === field))
 
 export interface Place {
@@ -261,7 +262,10 @@ export interface Place {
 }
 export type Arrow = 'ArrowLeft' | 'ArrowRight' | 'ArrowUp' | 'ArrowDown'
 
-/** Which of the shown tiles an arrow key leads to: the nearest one that way, else sideways the next in order. Places are centres. */
+/**
+ * Returns which of the visible tiles an arrow key leads to: the nearest in that direction, else (left and right) the next in order. `from` and the result are
+ * positions in `places`, whose x and y are centres.
+ */
 export function tileBeside(arrow: Arrow, from: number, places: Place[]): number {
   const sideways = arrow === 'ArrowLeft' || arrow === 'ArrowRight'
   const way = arrow === 'ArrowRight' || arrow === 'ArrowDown' ? 1 : -1

@@ -1,25 +1,26 @@
-// How Nivra comes to a new version: a phase and an event give the next phase, and what the host has to do.
+// Decides how an update goes on: a state and an event give the next state, and what the host has to do.
 
 export interface Offer {
   version: string
-  /** The user can't go on without it. */
+  /** The user can't go on without this version. */
   mandatory: boolean
   notes: string
 }
 
 export interface UpdateState extends Offer {
-  /** Offered and waiting for the user, on its way, waiting for "Update Now", being installed. */
+  /** In this order: waiting for the user's answer, being fetched, waiting for "Update Now", being installed. `idle` is none of these. */
   phase: 'idle' | 'available' | 'downloading' | 'ready' | 'installing'
   percent: number
   /** An optional version that the user skipped. The title bar still offers it. */
   pending: Pick<Offer, 'version' | 'notes'> | null
+  /** The user opened the offer by the icon on the title bar. */
   fromIcon: boolean
-  /** A mandatory version could not be fetched. It is tried again without stopping the counter each time. */
+  /** Fetching a mandatory version has failed. The next tries are silent, so that they don't stop the counter each time. */
   unseen: boolean
 }
 
 export type UpdateEvent =
-  /** The feed has a newer version; `skipped` is the one that the user didn't want. */
+  /** The feed has a newer version; `skipped` is the one that the user declined. */
   | { type: 'offer'; offer: Offer; skipped: string | undefined }
   | { type: 'none' | 'fetched' | 'failed' | 'now' | 'later' | 'open' | 'stayed' }
   | { type: 'progress'; percent: number }
@@ -31,7 +32,7 @@ export const idle: UpdateState = { phase: 'idle', version: '', mandatory: false,
 type Next = [state: UpdateState, todo?: Todo]
 const fetching = (state: UpdateState): Next => [{ ...state, phase: 'downloading', percent: 0 }, 'fetch']
 
-/** An event that doesn't fit the phase changes nothing. */
+/** Returns the next state, and what the host has to do, if anything. An event that doesn't fit the phase changes nothing. */
 export function afterEvent(state: UpdateState, event: UpdateEvent): Next {
   const { phase, mandatory, pending } = state
   if (event.type === 'none') return [pending ? { ...state, pending: null } : state]
@@ -62,7 +63,7 @@ export function afterEvent(state: UpdateState, event: UpdateEvent): Next {
   return [state]
 }
 
-/** "1.10.0" is newer than "1.9.3"; trial versions, "2.0.0-beta", are for nobody. */
+/** True for "1.10.0" and "1.9.3". False for a trial version such as "2.0.0-beta", which nobody is offered. */
 export function isNewer(version: string, than: string) {
   if (!/^\d+(\.\d+)*$/.test(version)) return false
   const [one, other] = [version, than].map(text => text.split(/[.-]/).map(part => Number.parseInt(part, 10) || 0)) as [number[], number[]]
@@ -73,7 +74,7 @@ export function isNewer(version: string, than: string) {
 const MOST_NOTES = 600
 const marks: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', nbsp: ' ' }
 
-/** The maker's notes without their markup. A feed gives a text, or a list of notes. */
+/** Returns the maker's notes without their markup, cut to 600 characters. A feed has a text, or a list of notes. */
 export const plainNotes = (notes: unknown): string =>
   (Array.isArray(notes) ? notes.map(each => plainNotes(each?.note ?? each)).join('\n') : String(notes ?? ''))
     .replace(/<\/(p|li|div|h\d)>\s*|<br[^>]*>/gi, '\n')

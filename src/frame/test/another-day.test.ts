@@ -15,9 +15,9 @@ interface Entry extends Pick<Awaited<ReturnType<typeof openScreen>>, 'page' | 'c
   /** What a user enters until it could be saved. */
   begin: () => Promise<unknown>
   save: () => Promise<unknown>
-  /** What follows the save. */
+  /** What the user does after the save. */
   pay?: () => Promise<unknown>
-  /** The days of what was entered here, newest first. */
+  /** The days of what was entered on this page, newest first. */
   days: string
 }
 
@@ -91,7 +91,7 @@ const entries: Record<string, () => Promise<Entry>> = {
   },
 }
 
-/** With `TODAY` the shop may be beyond these days already. */
+/** With the setting `TODAY` the shop may already be past these days. */
 const beforeThat = test.runIf(today(new Date()) < '2026-12-31')
 
 beforeThat.each(Object.keys(entries))(
@@ -102,7 +102,7 @@ beforeThat.each(Object.keys(entries))(
     const clock = movingClock(page)
     const itIs = async (time: string) => {
       await clock(`${time}+05:30`)
-      await page.mouse.move(300, Math.random() * 9) // somebody comes
+      await page.mouse.move(300, Math.random() * 9) // somebody comes to the PC
     }
     const comesOn = async (time: string) => {
       await page.waitForFunction(() => !(window as unknown as { nivraIsStopped(): boolean }).nivraIsStopped())
@@ -149,7 +149,7 @@ beforeThat.each(Object.keys(entries))(
   60_000,
 )
 
-test('the first keys of the morning are typed where the cursor stands', async () => {
+test('the first keys of the morning are typed into the box with the cursor', async () => {
   const { page } = await openScreen('billing', { now: '2026-12-28T20:00+05:30' })
   await page.waitForFunction(() => document.activeElement?.id === 'customerSearch')
   await movingClock(page)('2026-12-29T09:00+05:30')

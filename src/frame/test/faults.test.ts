@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-test('a page that can make nothing of an answer says so once, and tries again', async () => {
+test('a page that can’t use a reply says so once, and tries again on request', async () => {
   const { page, cloud, origin } = await openScreen('login')
   cloud.misbehave('getTaxMaster_desk', 'odd')
   await page.goto(`${origin}/tax_master`)
@@ -12,7 +12,7 @@ test('a page that can make nothing of an answer says so once, and tries again', 
   expect(await page.$('.fault')).toBe(null)
 })
 
-test.each(['sales_return', 'purchaseorder'])('%s misses its products aloud when the server sends none of its lists', async screen => {
+test.each(['sales_return', 'purchaseorder'])('%s reports that it has no products when the server’s reply lacks all its lists', async screen => {
   const { page, cloud, origin } = await openScreen('login')
   cloud.misbehave('*', 'odd')
   await page.goto(`${origin}/${screen}`)

@@ -6,7 +6,7 @@ import { pageTemplate } from '../rules/template.ts'
 
 const built = new Set(['home', 'billing', 'customer', 'settings', 'bank_reconciliation', 'table_master'])
 
-test('the frame offers the pages that exist, locked until the rights are known', () => {
+test('the menu has only the pages that exist, locked until the rights are known', () => {
   const markup = pageTemplate('billing', built, [], [])
   expect(markup).toContain('<title>Sales · Nivra</title>')
   expect(markup).toMatch(/nav-link-item active menu-locked" href="\/billing" data-menu="billing" data-menu-stid="1"/)
@@ -14,7 +14,7 @@ test('the frame offers the pages that exist, locked until the rights are known',
   expect(pageTemplate('login', built, [], [])).not.toContain('custom-titlebar')
 })
 
-test('the menu follows the rights, and is worked by keys', async () => {
+test('the menu shows what the user’s rights allow, and works by keys', async () => {
   const { page } = await openScreen('home')
   await page.waitForSelector('#sidebarMenu [data-menu=customer]:not(.menu-locked)')
   expect(await page.$eval('#navbarTitle', title => title.textContent)).toBe('Shree Lakshmi Traders')
@@ -35,7 +35,7 @@ test('the menu follows the rights, and is worked by keys', async () => {
   expect(page.url()).toMatch(/\/home\?backKey=1$/)
 })
 
-test('a press in another box closes the side menu, and the cursor is there', async () => {
+test('a click into another box closes the side menu and puts the cursor there', async () => {
   const { page } = await openScreen('customer')
   await page.waitForSelector('#cus_name:focus')
   await press(page, 'Alt+M')
@@ -45,10 +45,10 @@ test('a press in another box closes the side menu, and the cursor is there', asy
   expect(await page.evaluate(() => document.activeElement!.id)).toBe('cus_email')
 })
 
-test('an entry that rights hide takes its group along; without an answer it stays locked', async () => {
+test('a group disappears when the rights hide all its entries; without an answer its entries stay locked', async () => {
   const { page, cloud } = await openScreen('login')
   const home = page.url().replace('login', 'home')
-  cloud.misbehave('getMenuAccess', 'drop') // more than one part of Home asks
+  cloud.misbehave('getMenuAccess', 'drop') // several parts of Home ask for it
   await page.goto(home)
   await page.waitForFunction(() => document.getElementById('navbarTitle')!.textContent)
   await page.click('.dropdown:has([data-menu=customer]) .quick-nav-link')
@@ -62,14 +62,14 @@ test('an entry that rights hide takes its group along; without an answer it stay
   expect(await page.$$eval('[data-group]', groups => groups.some(group => group.checkVisibility()))).toBe(false)
 })
 
-test('what a user may not open isn’t offered beside his page; opened all the same, it says why it is empty', async () => {
+test('a user is offered no page without a right to it; opened all the same, the page says why it is empty', async () => {
   const { page, origin } = await openScreen('debtors', { as: 5 })
   await page.waitForFunction(() => document.querySelector<HTMLElement>('.tabs')?.hidden)
   await page.goto(`${origin}/other_receivables`)
   await page.waitForSelector('.fault ::-p-text(isn’t in your menu)')
 })
 
-test('an address that no page has any more leads Home, and without a login every page leads to it', async () => {
+test('an address without a page opens Home, and without a login every page opens the login', async () => {
   const { page, host, origin } = await openScreen('old_sales?id=7')
   expect(page.url()).toBe(`${origin}/home`)
   host.session.logout()
@@ -81,7 +81,7 @@ afterEach(() => {
   delete process.env.NIVRA_SETTINGS_PASSWORD
 })
 
-test('Settings open with the password of the installation only', async () => {
+test('Settings open only with the installation’s password', async () => {
   const { page } = await openScreen('home')
   await page.evaluate(() => Object.assign(window, { openSettingsPanel: () => document.body.setAttribute('data-settings', '') }))
   const answer = async (password: string) => {
@@ -90,7 +90,7 @@ test('Settings open with the password of the installation only', async () => {
     await page.click('.swal2-confirm')
   }
   void page.evaluate('goToSettings()')
-  await answer('anything') // none is configured
+  await answer('anything') // no password is set
   await page.waitForFunction(() => document.querySelector('.swal2-title')?.textContent === 'Incorrect Password')
   process.env.NIVRA_SETTINGS_PASSWORD = hashed('open sesame')
   await page.click('.swal2-confirm')
@@ -98,7 +98,7 @@ test('Settings open with the password of the installation only', async () => {
   await page.waitForSelector('[data-settings]')
 })
 
-test('a lost connection is told once a question is answered, and its return', async () => {
+test('a lost connection is reported once, after an open question is answered, and so is its return', async () => {
   const { page, cloud } = await openScreen('home')
   await page.waitForSelector('.net-online')
   await page.click('#logoutBtn')
@@ -116,7 +116,7 @@ test('a lost connection is told once a question is answered, and its return', as
   await page.waitForFunction(() => document.querySelector('.say-toast')?.textContent?.includes('Back Online'))
 })
 
-test('a page that was opened without a connection is whole once it is back', async () => {
+test('a page that was opened without a connection reads its data when the connection is back', async () => {
   const { page, cloud, origin } = await openScreen('login')
   for (const endpoint of ['*', 'generate_204']) cloud.misbehave(endpoint, 'drop')
   await page.goto(`${origin}/home`)
@@ -129,11 +129,11 @@ test('a page that was opened without a connection is whole once it is back', asy
   await page.waitForFunction(() => document.getElementById('navbarTitle')!.textContent === 'Shree Lakshmi Traders')
 })
 
-test('an entry page that stood open over night is opened afresh, unless something is entered on it', async () => {
+test('a page for entries is reloaded after midnight, unless something is typed on it', async () => {
   const { page } = await openScreen('billing')
   await page.evaluateOnNewDocument(() => {
     const { setInterval } = window
-    window.setInterval = ((act: () => void, ms: number) => setInterval(act, Math.min(ms, 1000))) as typeof setInterval // a minute is soon over
+    window.setInterval = ((act: () => void, ms: number) => setInterval(act, Math.min(ms, 1000))) as typeof setInterval // a minute passes in a second
   })
   await page.reload()
   const sleep = () =>
@@ -157,7 +157,7 @@ test('an entry page that stood open over night is opened afresh, unless somethin
   await Promise.all([page.waitForNavigation(), sleep()])
 })
 
-test('logging out asks first', async () => {
+test('logging out needs a confirmation', async () => {
   const { page, host } = await openScreen('home')
   await page.click('#logoutBtn')
   await page.waitForSelector('.swal2-confirm')

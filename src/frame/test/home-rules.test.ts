@@ -7,7 +7,7 @@ import { connection } from '../rules/network.ts'
 import { type Access, openPages, reached } from '../rules/open-pages.ts'
 import { type Arrow, tileBeside } from '../rules/tiles.ts'
 
-test('menu entries open, lock or hide by their row, by the entry they came from, or by their age', () => {
+test('a menu entry is open, locked or hidden by its own row, else by the entry it was split off, else by its age', () => {
   const rows = [
     { menu_id: 5, stat: 0 },
     { menu_id: 6, stat: 0 },
@@ -23,8 +23,8 @@ test('menu entries open, lock or hide by their row, by the entry they came from,
     [30, 'locked'],
     [28, 'open'],
     [40, 'open'],
-    [63, 'hidden'], // as 23
-    [53, 'open'], // a row of its own
+    [63, 'hidden'], // follows entry 23
+    [53, 'open'], // has a row of its own
   ]
   for (const [id, access] of cases) expect([id, menuAccess(id, rows)]).toEqual([id, access])
   const onlyHr = [
@@ -34,7 +34,7 @@ test('menu entries open, lock or hide by their row, by the entry they came from,
   expect([68, 1, 40, 999].map(id => menuAccess(id, onlyHr))).toEqual(['open', 'hidden', 'hidden', 'hidden'])
 })
 
-test('a page opens for whoever finds it in the menu or on Home, and for whoever’s page hands its work on to it', () => {
+test('a page opens for users who have it in the menu or on Home, and for those whose page hands its work on to it', () => {
   const nothing = [{ menu_id: EVERYTHING, widg_id: EVERYTHING, stat: 0 }]
   const tick = (menu: ScreenName[], widgets: number[] = []) => ({
     menu: [...nothing, ...menu.map(page => ({ menu_id: screens[page].menu!, stat: 1 }))],
@@ -44,16 +44,16 @@ test('a page opens for whoever finds it in the menu or on Home, and for whoever�
   const clerk = { user_type: 11 }
   expect(opens(clerk, tick(['booking']), 'booking', 'billing', 'advance', 'invoiceReport')).toEqual(['booking', 'billing', 'advance'])
   expect(opens(clerk, tick(['daybook']), 'journal_entry', 'combined', 'product')).toEqual(['journal_entry'])
-  expect(opens(clerk, tick([], [14, 18]), 'daybook', 'product', 'services')).toEqual(['product', 'services']) // cash is a figure, its books are none
+  expect(opens(clerk, tick([], [14, 18]), 'daybook', 'product', 'services')).toEqual(['product', 'services']) // the tile shows a figure, not the books
   expect(opens({ ...clerk, isHr: true }, tick(['hr']), 'payroll', 'statutory', 'attendance')).toEqual(['payroll', 'statutory'])
   expect(opens({ user_type: 4 }, tick([]), 'daybook', 'organisation')).toEqual(['daybook', 'organisation'])
   const all = Object.keys(screens) as ScreenName[]
   const doors = reached(['home', ...all.filter(page => screens[page].menu)])
   expect(all.filter(page => !screens[page].bare && !screens[page].hr && !doors.has(page))).toEqual([]) // each page opens from somewhere
-  expect(opens(clerk, { menu: [], tiles: [] }, 'billing', 'daybook', 'particular')).toEqual(['billing']) // a database without rights: its tiles are how it works
+  expect(opens(clerk, { menu: [], tiles: [] }, 'billing', 'daybook', 'particular')).toEqual(['billing']) // without rights, the first tiles are open
 })
 
-test('the P&L tile sets income against cost', () => {
+test('the result is income less cost, as profit or as loss', () => {
   const parts = { stockData: { opening: 0, closing: 0 }, rows: [], otherIncome: [], blockPL: [] }
   expect(profitLoss(netResult(parts))).toBe('Loss : ₹ 0.00')
   expect(
@@ -70,11 +70,11 @@ test('the P&L tile sets income against cost', () => {
       }),
     ),
   ).toBe('Profit : ₹ 59,999.50')
-  // What sums of paise leave over is neither profit nor loss.
+  // A difference that only comes from adding up paise is neither profit nor loss.
   expect(profitLoss(netResult({ ...parts, rows: [0.1, 0.2].map(per_amt => ({ per_amt, stat: 1 })).concat({ per_amt: 0.3, stat: 0 }) }))).toBe('Loss : ₹ 0.00')
 })
 
-test('a trend shows three months across the new year, and the later of two rows', () => {
+test('the last three months may begin in the year before; of two rows for one month the later one counts', () => {
   const totals = [
     { ym: '2026-12', total: 1 },
     { ym: '2026-12', total: 7 },
@@ -86,14 +86,14 @@ test('a trend shows three months across the new year, and the later of two rows'
   ])
 })
 
-test('without an active year the one that holds today counts, else the newest', () => {
+test('the financial year is the one that holds today, else the newest', () => {
   const years = [2027, 2026, 2025].map(start => ({ id: start, fy: '', from_dt: `${start}-04-01`, to_dt: `${start + 1}-03-31`, active: 0 }))
   expect(yearOf('2026-12-22', years)?.id).toBe(2026)
   expect(yearOf('2040-01-01', years)?.id).toBe(2027)
   expect(yearOf('2026-12-22', [])).toBeUndefined()
 })
 
-test('arrows lead to the nearest tile that way, and sideways on to the next row', () => {
+test('an arrow key moves to the nearest tile in its direction, and sideways on to the next row', () => {
   // 0 1 2
   // 3 4
   const places = [0, 1, 2, 3, 4].map(i => ({ x: (i % 3) * 230, y: Math.floor(i / 3) * 115, width: 220, height: 105 }))
@@ -111,7 +111,7 @@ test('arrows lead to the nearest tile that way, and sideways on to the next row'
   for (const [arrow, from, to] of cases) expect([arrow, from, tileBeside(arrow, from, places)]).toEqual([arrow, from, to])
 })
 
-test('the connection is named by what the browser knows, else by how long the answer took', () => {
+test('the connection is described by the browser’s estimate, else by the time of the reply', () => {
   expect(connection(500)).toEqual({ label: 'OK', slow: false })
   expect(connection(900)).toEqual({ label: 'Slow', slow: true })
   expect(connection(900, { effectiveType: '4g', downlink: 10 })).toEqual({ label: '10Mb/s', slow: false })

@@ -17,7 +17,7 @@ async function alt(page: Page, key: string) {
   await page.keyboard.up('Alt')
 }
 
-test('the demo data goes after a Yes; what is entered then moves the tiles', async () => {
+test('the demo data is deleted after a confirmation, and new entries change the tiles', async () => {
   const { page, cloud } = await openScreen('home')
   await settled(page)
   await page.click('#deletealldata')
@@ -43,7 +43,7 @@ test('the demo data goes after a Yes; what is entered then moves the tiles', asy
 
   await page.reload()
   await showsText(page, 'dailySales', '₹ 1,75,300')
-  await showsText(page, 'totalSales', '₹ 1,76,300') // half a rupee goes up
+  await showsText(page, 'totalSales', '₹ 1,76,300') // half a rupee is rounded up
   await showsText(page, 'debtTotal', '₹ 75,300')
   await showsText(page, 'dailyCashTotal', '₹ 1,00,000')
   expect(await texts(page, 'stockCount', 'plcTotal', 'reserveFundCount')).toEqual(['₹ 48.00', 'Profit : ₹ 1,59,918.00', '₹ 0.00'])
@@ -55,7 +55,7 @@ test('the demo data goes after a Yes; what is entered then moves the tiles', asy
   expect(popup).toMatch(/₹ 1,75,300.00$/)
 })
 
-test('a Sales Person sees the tiles and the menu of the counter, a Super Admin all', async () => {
+test('a Sales Person sees the tiles and the menu for the counter, a Super Admin sees all', async () => {
   const sales = await openScreen('home', { as: 5 })
   await settled(sales.page)
   expect(await shown(sales.page)).toEqual(['dailySalesWidget', 'debtWidget', 'customerWidget', 'productWidget'])
@@ -64,7 +64,7 @@ test('a Sales Person sees the tiles and the menu of the counter, a Super Admin a
   const admin = await openScreen('home')
   await settled(admin.page)
   const all = await shown(admin.page)
-  expect(all).toHaveLength(22) // fees and students are for schools
+  expect(all).toHaveLength(22) // the tiles for fees and students are for schools
   expect(all).not.toContain('studWidget')
 })
 
@@ -78,7 +78,7 @@ test('a school has fees and students, but no stock transfer', async () => {
   expect(tiles).not.toContain('stockTransferWidget')
 })
 
-test('unread rights hide every tile, until the Shop Server has started; unread figures are 0', async () => {
+test('no tile is shown while the rights can’t be read, until the Shop Server has started; figures that can’t be read are 0', async () => {
   const { page, cloud, host } = await openScreen('login')
   cloud.misbehave('getDashboardStats_desk', 'drop')
   cloud.misbehave('getDashboardWidgets', 'refuse', 1)
@@ -92,7 +92,7 @@ test('unread rights hide every tile, until the Shop Server has started; unread f
   await showsText(page, 'cashTotal', '₹ 0')
 })
 
-test('Home is worked by keys', async () => {
+test('Home works by keys', async () => {
   const { page, cloud } = await openScreen('home')
   await settled(page)
   const focused = () => page.evaluate(() => document.activeElement!.id)
@@ -100,22 +100,22 @@ test('Home is worked by keys', async () => {
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('ArrowRight')
   expect(await focused()).toBe('expenseWidget')
-  await alt(page, 'j') // a tile that isn't shown
+  await alt(page, 'j') // this tile is hidden
   await Promise.all([page.waitForNavigation(), alt(page, 't')])
   expect(new URL(page.url()).pathname).toBe('/customer')
 
   const home = page.url().replace('customer', 'home')
   await page.goto(home)
   await page.locator('#plcWidget.opens').click()
-  await page.waitForSelector('#btnPL[aria-selected=true]') // what was earned, and from what
+  await page.waitForSelector('#btnPL[aria-selected=true]') // the page opens with the profit and loss account
 
   cloud.misbehave('getDashboardWidgets', 'far')
   await page.goto(home)
-  await alt(page, 't') // before the tile is there
+  await alt(page, 't') // the tile isn't there yet
   await page.waitForFunction(() => location.pathname === '/customer')
 })
 
-test("a tile's key waits for the right to what it opens, which comes after the tile", async () => {
+test('a tile’s key waits until the user’s right to its page is known, which is later than the tile', async () => {
   const { page, cloud, origin } = await openScreen('login')
   cloud.misbehave('getMenuAccess', 'far')
   await page.goto(`${origin}/home`)
@@ -123,7 +123,7 @@ test("a tile's key waits for the right to what it opens, which comes after the t
   await page.waitForFunction(() => location.pathname === '/daybook')
 })
 
-test("the maker's active notices run across Home, without their scripts", async () => {
+test('the maker’s active notices run across Home, and scripts in them are removed', async () => {
   const { page, cloud } = await openScreen('login')
   await cloud.books().insert('release_notes', { release_mas: '<b>Offices are closed</b><img src=x onerror="document.title=1">', active: 1 })
   await cloud.books().insert('release_notes', { release_mas: 'Old news', active: 0 })

@@ -2,7 +2,7 @@ import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-/** "Alt+Shift+S" as fingers do it. */
+/** Presses the keys of "Alt+Shift+S" one after the other, as fingers do. */
 async function press(page: Page, keys: string) {
   const [key, ...held] = keys.split('+').reverse()
   const down = held.reverse().map(name => (name === 'Ctrl' ? 'Control' : name) as 'Control' | 'Alt' | 'Shift')
@@ -11,7 +11,7 @@ async function press(page: Page, keys: string) {
   for (const name of down) await page.keyboard.up(name)
 }
 
-/** A screen with the given contents, and what its own handlers got to see: ids of what was clicked, keys in brackets. */
+/** Opens a screen with the given markup. `seen` returns what its own handlers got: ids of clicked elements, and keys in brackets. */
 async function screenWith(markup: string) {
   const { page } = await openScreen('login', { as: null })
   await page.evaluate(markup => {
@@ -20,7 +20,7 @@ async function screenWith(markup: string) {
     document.addEventListener('click', event => note((event.target as Element).id))
     document.addEventListener('keydown', ({ key }) => /Alt|Control|Shift/.test(key) || note(`(${key})`))
   }, markup)
-  /** Since last asked. */
+  /** Returns what has come since the last call. */
   const seen = () =>
     page.evaluate(() => {
       const { seen = '' } = document.body.dataset
@@ -31,7 +31,7 @@ async function screenWith(markup: string) {
 }
 const focused = (page: Page) => page.evaluate(() => document.activeElement!.id)
 
-test('Alt and a letter use what the screen has', async () => {
+test('Alt and a letter press the matching control of the screen', async () => {
   const { page, seen } = await screenWith(`
     <input id="party" placeholder="Search a party"> <input type="date" id="a"> <input type="date" id="b">
     <button id="saveBtn" style="display:none">Save</button><button id="x1">Add</button><button id="toExcel">Download Excel</button>
@@ -41,7 +41,7 @@ test('Alt and a letter use what the screen has', async () => {
     ['Alt+1', 'a', ''],
     ['Alt+2', 'b', ''],
     ['Alt+e', 'toExcel', 'toExcel'],
-    ['Alt+s', 'toExcel', '(s)'], // hidden: the key is left to the screen
+    ['Alt+s', 'toExcel', '(s)'], // the control is hidden, so the screen gets the key
   ]
   for (const [keys, focus, done] of cases) {
     await press(page, keys)
@@ -52,7 +52,7 @@ test('Alt and a letter use what the screen has', async () => {
   expect(await seen()).toBe('gone')
 })
 
-test('function keys and the old Ctrl letters do nothing', async () => {
+test('function keys and the browser’s Ctrl letters do nothing', async () => {
   const { page, seen } = await screenWith('<input id="cash">')
   for (const keys of ['F1', 'F12', 'Alt+F3', 'Ctrl+d', 'Ctrl+b']) await press(page, keys)
   expect(await seen()).toBe('')
@@ -60,14 +60,14 @@ test('function keys and the old Ctrl letters do nothing', async () => {
   expect(await seen()).toBe('(T)')
 })
 
-test('F5 opens the page once more, not again and again while it is held', async () => {
+test('F5 reloads the page once, however long it is held', async () => {
   const { page } = await openScreen('login', { as: null })
   await Promise.all([page.waitForNavigation(), page.keyboard.down('F5')])
   for (let repeat = 0; repeat < 3; repeat++) await page.keyboard.down('F5')
-  await page.evaluate(() => new Promise(done => setTimeout(done, 200))) // fails in a page that goes
+  await page.evaluate(() => new Promise(done => setTimeout(done, 200))) // throws if the page is being left
 })
 
-test('behind the accounting popup no Alt key acts; above another one the keys are for its own controls', async () => {
+test('no Alt key works on the screen behind the payment box; in any other pop-up the keys press its own controls', async () => {
   const { page, seen } = await screenWith(`<button id="saveBtn">Save</button><div id="accountingModal" class="modal"></div>
     <div id="newParty" class="modal" style="display: block"><form onsubmit="return false"><button id="addParty">Add</button></form></div>`)
   const say = (modal: string, event: string) => page.$eval(modal, (modal, event) => void modal.dispatchEvent(new Event(event, { bubbles: true })), event)
@@ -83,7 +83,7 @@ test('behind the accounting popup no Alt key acts; above another one the keys ar
   expect(await seen()).toBe('addParty')
 })
 
-test('add-ons plug in through KBNav; the key list shows what the screen answers', async () => {
+test('add-ons set keys through KBNav, and the key list shows all keys that work on the screen', async () => {
   const { page, seen } = await screenWith('<button id="mine">Mine</button><button id="saveBtn">Save</button>')
   await page.evaluate(() => {
     const { KBNav } = window as unknown as { KBNav: Record<string, (what: unknown) => void> }
@@ -104,7 +104,7 @@ test('add-ons plug in through KBNav; the key list shows what the screen answers'
   expect(await page.$eval('#kbnav-overlay', layer => layer.checkVisibility())).toBe(false)
 })
 
-test('the rail names the keys that work now, and a click on one presses it', async () => {
+test('the rail shows the keys that work at this moment, and a click on one presses it', async () => {
   const { page } = await openScreen('customer')
   await page.waitForSelector('.sc-row[data-key="Alt+L"]')
   // The form has neither a search box nor anything to print.
@@ -113,7 +113,7 @@ test('the rail names the keys that work now, and a click on one presses it', asy
   await page.$eval('#excelBtn', button => void ((button as HTMLButtonElement).disabled = false))
   await page.waitForSelector('.sc-row[data-key="Alt+E"]')
   await page.click('.sc-row[data-key="Alt+L"]')
-  await page.waitForSelector('.sc-row[data-key="Alt+F"]') // the list's search box has come
+  await page.waitForSelector('.sc-row[data-key="Alt+F"]') // the list's search box is there
   expect(await focused(page)).toBe('salesSearchInput')
   const paddingOf = () => page.$eval('#page', main => Number.parseFloat(getComputedStyle(main).paddingRight))
   expect(await paddingOf()).toBeGreaterThanOrEqual(186)
@@ -121,27 +121,27 @@ test('the rail names the keys that work now, and a click on one presses it', asy
   expect(await paddingOf()).toBeLessThan(60)
   await page.click('#shortcutToggle')
 
-  await page.click('#salesCustomerTableBody [data-action=delete]') // a message keeps every key
+  await page.click('#salesCustomerTableBody [data-action=delete]') // a message takes all keys
   await page.waitForSelector('.swal2-confirm', { visible: true })
   await page.waitForFunction(() => !document.querySelector('.sc-row[data-key]'))
   await page.keyboard.press('Escape')
   await page.waitForSelector('.sc-row[data-key="Alt+F"]')
 })
 
-test('the cursor waits in the first box, also when the boxes come late', async () => {
+test('the cursor is put into the first box, also when the boxes are drawn late', async () => {
   const { page } = await openScreen('late')
   await page.evaluate(() => dispatchEvent(new Event('answered')))
   await page.waitForFunction(() => document.activeElement!.id === 'name')
 })
 
-test('from a list that has the keys the first Tab leads into the page', async () => {
+test('the first Tab leads from a list into the page', async () => {
   const { page } = await openScreen('trail_balance')
   await page.waitForSelector('#page tr.current')
   await page.keyboard.press('Tab')
   expect(await focused(page)).toBe('fySelect')
 })
 
-test.each(['payroll', 'opening_import', 'bank_reconciliation'])('Alt+E never brings a file in, nor fetches an empty one: %s', async address => {
+test.each(['payroll', 'opening_import', 'bank_reconciliation'])('Alt+E neither imports a file nor saves an empty template: %s', async address => {
   const { page } = await openScreen(address)
   await page.waitForSelector('.sc-row[data-key="Alt+M"]')
   await page.waitForFunction(() => [...document.querySelectorAll('#page button')].some(button => /Template/.test(button.textContent!)))

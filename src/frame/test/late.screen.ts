@@ -1,4 +1,4 @@
-// A screen whose boxes wait for an answer.
+// A screen for tests whose boxes are drawn after an answer.
 import { show } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
 

@@ -10,7 +10,7 @@ test('a page has the notices of the host when it opens, and gets each change; th
   await says('2')
   host.tell('unfinished', 0)
   await says('0')
-  // Said while the next page is on its way: neither page hears it.
+  // This notice is sent while the next page is loading, so that neither page hears it.
   const serve = host.serve
   host.serve = (path, shipped) => {
     const page = serve(path, shipped)

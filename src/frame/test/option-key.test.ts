@@ -16,7 +16,7 @@ test.each([
   [{ key: 's', code: 'KeyS' }, undefined],
 ])('%o is %s', (event, key, layout?: typeof french) => expect(plainKey({ shiftKey: false, ...event }, layout)).toBe(key))
 
-test('hints name the Option key', () => {
+test('hints name the Option key on a Mac', () => {
   expect(['ALT+S', 'ALT + S', 'Alt + K to close', 'Ctrl+Alt+F', 'Salt+Pepper'].map(optionHint)).toEqual([
     '⌥OPT+S',
     '⌥OPT+S',
@@ -26,7 +26,7 @@ test('hints name the Option key', () => {
   ])
 })
 
-test('on a Mac, Option and a letter is a key like any other', async () => {
+test('Option and a letter work on a Mac as Alt and the letter do elsewhere', async () => {
   const { page } = await openScreen('customer')
   await page.setUserAgent({
     userAgent: 'Mozilla/5.0 (Macintosh)',

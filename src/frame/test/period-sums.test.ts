@@ -27,7 +27,7 @@ const balances: Balances = {
   stock: { opening: null, closing: 900, rows: [{ k: '2026-12-09', amt: 900 }] },
 }
 
-test('sums go by day or month, newest first; the stock and days without a result make no row', () => {
+test('sums are by day or month, newest first; the stock and days without a result add no row', () => {
   const byDay = sumsOf(all, 'day', flows, balances)
   expect(byDay.buckets).toEqual(['2026-12-05', '2026-12-04', '2026-12-02', '2026-12-01', '2026-11-30'])
   expect(byDay.columns.map(({ key }) => key)).toEqual(['sales', 'expense', 'suspense', 'cash', 'pl', 'stock'])
@@ -44,13 +44,13 @@ test('sums go by day or month, newest first; the stock and days without a result
   })
 })
 
-test('suspense stands in its panel and is not counted twice; missing balances keep their columns', () => {
+test('suspense has a line in its panel and isn’t counted twice; balances that aren’t loaded keep their columns', () => {
   const { lines, columns } = sumsOf(all, 'day', flows)
   expect([panelSum(lines, 'Money in'), panelSum(lines, 'Money out')]).toEqual([100.3, 50])
   expect(columns.map(({ key }) => key)).toContain('bank')
 })
 
-test('a period is named with its dates', () => {
+test('the text of a period has its name and its dates', () => {
   expect(periodText('This month', '2026-12-01', '2026-12-23')).toBe('This month · 01 Dec 2026 to 23 Dec 2026')
   expect(periodText('', '2026-12-23', '2026-12-23')).toBe('23 Dec 2026')
   expect(periodText('All dates', '', '')).toBe('All dates')

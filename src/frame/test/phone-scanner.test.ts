@@ -12,7 +12,7 @@ import { openPhoneScanner } from '../host/phone-scanner.ts'
 
 const code = '8901030865237'
 
-/** What a camera sees that a packet is held up to: one frame of film with its barcode. */
+/** A film of one frame, which shows a barcode: the picture of a camera in front of a packet. */
 function film(width = 640, height = 480) {
   const drawn: { encodings?: { data: string }[] } = {}
   JsBarcode(drawn, code, { format: 'EAN13', flat: true })
@@ -31,7 +31,7 @@ async function opened(file = pageFiles(inject('pages'))) {
   return { tell, ...scanner }
 }
 
-test('a phone reads a barcode with the camera that it has, and the main window gets it once', { timeout: 40_000 }, async () => {
+test('a phone reads a barcode with whatever camera it has, and the main window gets the code once', { timeout: 40_000 }, async () => {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-film-'))
   writeFileSync(join(folder, 'film.y4m'), film())
   const { address, tell } = await opened()
@@ -56,7 +56,7 @@ test('a phone reads a barcode with the camera that it has, and the main window g
   await phone.click('#startBtn')
   await expect.poll(() => tell, { timeout: 15_000 }).toHaveBeenCalledWith('scanned', code)
   await new Promise(done => setTimeout(done, 700))
-  expect(tell).toHaveBeenCalledTimes(1) // it is still in front of the camera
+  expect(tell).toHaveBeenCalledTimes(1) // the code is still in front of the camera
   expect(await phone.$eval('#lastCode', element => element.textContent)).toBe(code)
 })
 
@@ -71,7 +71,7 @@ const connect = (url: string) =>
     socket.on('error', () => done(null))
   })
 
-test('every path has the page, but only who has the address may send codes', async () => {
+test('every address of the scanner has the page, but codes are accepted only from the one with the secret', async () => {
   const { address, tell } = await opened()
   expect(await get(new URL('/favicon.ico', address).href)).toEqual([200, expect.stringContaining('id="startBtn"')])
   expect([await connect(new URL('/', address).href), await connect(`${address.slice(0, -1)}é`)]).toEqual([null, null])

@@ -7,14 +7,14 @@ import { detailsPage, isNews } from '../rules/release-notes.ts'
 
 const text = (page: Page, selector: string) => page.$eval(selector, element => element.textContent)
 
-test('the calculator opens by a key, keeps the keys from the screen behind, and gives the cursor back', async () => {
+test('the calculator opens by a key, takes all keys while it is open, and puts the cursor back', async () => {
   const { page } = await openScreen('billing')
   await page.waitForSelector('#productSearch')
   await page.focus('#productSearch')
   await press(page, 'Alt+Shift+C')
-  await page.keyboard.type('12.5*4') // before it is there
+  await page.keyboard.type('12.5*4') // typed before the calculator is there
   await page.waitForSelector('#calculatorModal.show')
-  await press(page, 'Alt+H') // would lead Home
+  await press(page, 'Alt+H') // opens Home on the screen behind
   await page.click('[data-calc="0"]')
   expect(await text(page, '#calcDisplay')).toBe('12.5×40')
   await page.keyboard.press('Enter')
@@ -38,7 +38,7 @@ const shows = (page: Page, selector: string, part: string) =>
 const note = (page: Page, part: string) => page.waitForSelector(`::-p-xpath(//button[@data-note][contains(., "${part}")])`)
 const shown = (page: Page, selector: string) => page.$eval(selector, element => element.checkVisibility())
 
-test('the tools stand where the hand looks for them from the start, whatever is told later of those beside them', async () => {
+test('the title bar’s icons don’t move when later ones appear beside them', async () => {
   const { page, host, origin } = await openScreen('home')
   const told = () => Promise.all(['#eventsTitlebarBtn', '#tutorialTitlebarBtn'].map(button => page.waitForSelector(button, { visible: true })))
   const place = () => page.$eval('#stickyBtn', button => button.getBoundingClientRect().left)
@@ -61,7 +61,7 @@ test('the tools stand where the hand looks for them from the start, whatever is 
   expect(await place()).toBe(usual)
 })
 
-test('a colleague sets their own status of a note, and changes nothing else of it', async () => {
+test('a colleague can change only their own status of a note', async () => {
   const { page, cloud } = await openScreen('home', { as: 2 })
   await page.waitForSelector('#stickyBadge:not([hidden])')
   await press(page, 'Alt+Shift+N')
@@ -77,10 +77,10 @@ test('a colleague sets their own status of a note, and changes nothing else of i
   expect(task).toEqual({ task_status: 2 })
 })
 
-test('a note is written, given to others, and taken from nobody while the users are unread', async () => {
+test('a note is written and assigned; it can’t be saved, and so taken from anybody, while the users can’t be read', async () => {
   const { page, cloud } = await openScreen('home')
   cloud.misbehave('getStickyAssignableUsers_desk', 'drop')
-  await page.$eval('#stickyBtn', button => (button as HTMLElement).click()) // on a PC's first day it still moves
+  await page.$eval('#stickyBtn', button => (button as HTMLElement).click()) // the icon may still move on a PC's first day
   await (await note(page, 'Lock the godown shutter'))!.click()
   await shows(page, '#stickyAssigneeChips', 'could not be read')
   await press(page, 'Alt+S')
@@ -111,7 +111,7 @@ test('a note is written, given to others, and taken from nobody while the users 
   expect(await shown(page, '#sticky_notes')).toBe(true)
 })
 
-test("What's New lights up until it was read; a release's page opens in it, without Nivra's powers", async () => {
+test('What’s New lights up until it is read, and a release’s page opens in it without access to Nivra', async () => {
   const { page, cloud, origin } = await openScreen('login')
   await cloud.books().insert('release_notes', { release_mas: 'Trap', active: 1, ridrect_url: 'javascript:parent.document.title=1' })
   await page.goto(`${origin}/home`)
@@ -138,13 +138,13 @@ test.each([
   [null, false],
 ])('the details page %s opens: %s', (ridrect_url, opens) => expect(detailsPage({ ridrect_url }) !== undefined).toBe(opens))
 
-test('news is what is newer than the last that this PC has seen', () => {
+test('a release note is new when its id is above the last one seen on this PC', () => {
   const notes = [{ id: 42 }] as ReleaseNote[]
   expect([null, '41', '42', '43', 'x'].map(seen => isNews(notes, seen))).toEqual([true, true, false, false, false])
   expect(isNews([], null)).toBe(false)
 })
 
-test("an update waits for the bill that is being entered, and a scanner's Enter doesn't agree to it", async () => {
+test('the update pop-up waits until the bill is saved, and a scanner’s Enter doesn’t agree to it', async () => {
   const { page, host } = await openScreen('billing')
   const asked: unknown[] = []
   const ask = host.ask

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
-test('what the company’s server doesn’t know is said once, where it was asked for, and all else goes on', async () => {
+test('a page says once what the company’s server doesn’t know, and works on without it', async () => {
   const { page, cloud, origin } = await openScreen('home')
   const unknown = 'getLostAnswers_desk getDashboardPeriodReport_desk communityInbox_desk communityPartners_desk routeList_desk getIncomeTypeMaster_desk'
   for (const endpoint of [...unknown.split(' '), 'saveIncomeType_desk']) cloud.misbehave(endpoint, 404)
@@ -18,14 +18,14 @@ test('what the company’s server doesn’t know is said once, where it was aske
   await press(page, 'Control+Enter')
   await says('#homeSummary')
 
-  await page.goto(`${origin}/income_type_master`) // a read by `ask`, and a write
+  await page.goto(`${origin}/income_type_master`) // the page reads by `ask`, and writes
   await says('.names')
   expect(await messages()).toEqual([])
   await page.type('#incomeTypeName', 'Commission')
   await page.keyboard.press('Enter')
   await says('.swal2-popup')
 
-  await page.goto(`${origin}/route_master`) // a read by `must`
+  await page.goto(`${origin}/route_master`) // the page reads by `must`
   await says('#page')
   expect(await messages()).toEqual([])
 })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { afterEvent, idle, isNewer, plainNotes, type UpdateEvent } from '../rules/update.ts'
 
 const offer = (version: string, mandatory = false, skipped?: string): UpdateEvent => ({ type: 'offer', offer: { version, mandatory, notes: '' }, skipped })
-/** The phases, and in between what the host has to do. */
+/** Returns the phases after each event, with what the host has to do in between. */
 function road(...events: (UpdateEvent | Exclude<UpdateEvent['type'], 'offer' | 'progress'>)[]) {
   let state = idle
   return events.flatMap(event => {
@@ -41,7 +41,7 @@ test.each([
   ],
 ] as [string, Parameters<typeof road>, string[]][])('%s', (_, events, phases) => expect(road(...events)).toEqual(phases))
 
-test('the percentage is whole and stays within its bounds', () => {
+test('the progress is a whole number from 0 to 100', () => {
   const [fetching] = afterEvent(idle, offer('2.0', true))
   expect([24.9, 130, -1].map(percent => afterEvent(fetching, { type: 'progress', percent })[0].percent)).toEqual([24, 100, 0])
 })
@@ -58,7 +58,7 @@ test('only a release above the running version is new', () => {
   for (const [version, than, newer] of cases) expect([version, isNewer(version, than)]).toEqual([version, newer])
 })
 
-test('notes are read without their markup', () => {
+test('the notes of a release lose their markup', () => {
   expect(plainNotes('<p>Bills &amp; more</p><ul><li>A &lt; B</li></ul>')).toBe('Bills & more\nA < B')
   expect(plainNotes([{ version: '2', note: 'Two' }, 'One'])).toBe('Two\nOne')
   expect(plainNotes('x'.repeat(700))).toHaveLength(600)

@@ -10,7 +10,7 @@ import { openUpdates } from '../host/updates.ts'
 
 const limits = { first: 5, every: 40, focus: 0, drawn: 0, shown: 5, patience: 150, largest: 10_000 }
 
-/** An installed Nivra 1.0.0 and its maker. */
+/** Starts an installed Nivra 1.0.0, and its maker's feed. */
 async function installed() {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-update-'))
   const cloud = await practiceCloud()
@@ -38,7 +38,7 @@ async function installed() {
   return { folder, cloud, key, begin, proof, installer }
 }
 
-test('a mandatory version is fetched, installed when the user agrees, and the new one says so once', async () => {
+test('a mandatory version is fetched and installed when the user agrees, and the new version reports it once', async () => {
   const { folder, cloud, key, begin, proof, installer } = await installed()
   cloud.feed.publish({ version: '1.1.0', mandatory: true, installer, key })
   const old = begin('1.0.0')
@@ -58,13 +58,13 @@ test('a mandatory version is fetched, installed when the user agrees, and the ne
   )
 })
 
-test('an installer that needs an administrator’s rights asks for them; refused, the old version opens again, says so and doesn’t offer it anew', async () => {
+test('an installer may ask for an administrator’s rights; if they are refused, the old version opens again, says so and doesn’t offer the new one until the next start', async () => {
   const { folder, cloud, key, begin, installer } = await installed()
   cloud.feed.publish({ version: '1.1.0', mandatory: true, installer, key })
   const ready = async () => {
     const nivra = begin('1.0.0')
     await nivra.phase('ready')
-    chmodSync(join(folder, 'updates/nivra-1.1.0.sh'), 0o600) // it can't be started as other programs are
+    chmodSync(join(folder, 'updates/nivra-1.1.0.sh'), 0o600) // so that it can't be started like other programs
     return nivra
   }
   const allowed = await ready()
@@ -75,7 +75,7 @@ test('an installer that needs an administrator’s rights asks for them; refused
 
   const left = await ready()
   left.desktop.fails.add('startAsAdministrator')
-  expect(await left.updates.install()).toBe(false) // the user had only closed Nivra
+  expect(await left.updates.install()).toBe(false) // the user has only closed Nivra
 
   const refused = await ready()
   expect(refused.windows.warn).not.toHaveBeenCalled()
@@ -89,7 +89,7 @@ test('an installer that needs an administrator’s rights asks for them; refused
   expect(again.told.every(({ phase }) => phase === 'idle')).toBe(true)
 })
 
-test('a file that the maker has not signed, that was exchanged or is too large, is never run nor fetched again', async () => {
+test('a file that isn’t signed by the maker, was exchanged or is too large is never run, nor fetched again', async () => {
   const { folder, cloud, key, begin, proof, installer } = await installed()
   cloud.feed.publish({ version: '1.1.0', mandatory: true, installer, key: generateKeyPairSync('ed25519').privateKey })
   const { updates, told } = begin('1.0.0')
@@ -107,7 +107,7 @@ test('a file that the maker has not signed, that was exchanged or is too large, 
   expect([existsSync(proof), existsSync(join(folder, 'updates/nivra-1.2.0.sh'))]).toEqual([false, false])
 })
 
-test('a broken line never leaves the pop-up standing; without release.json nothing is asked', async () => {
+test('the pop-up closes when the connection breaks; without release.json Nivra asks for no updates', async () => {
   const { cloud, key, begin, installer, folder } = await installed()
   cloud.feed.publish({ version: '1.1.0', mandatory: true, installer, key })
   cloud.misbehave('nivra-1.1.0.sh', 'drop')

@@ -1,4 +1,4 @@
-// Money that is asked for once: when the answer gets lost, the next try finds what has arrived.
+// Saves claims and requests for advances only once: after a lost answer, the next try finds the one that has arrived.
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
@@ -11,6 +11,7 @@ const claimed = ({ claim_date, category, amount, descr }: Pick<ClaimAsked, 'clai
   JSON.stringify([claim_date, category, toPaise(Number(amount)), descr.trim()])
 const advance = ({ amount, recover_months, reason }: AdvanceAsked) => JSON.stringify([toPaise(Number(amount)), Number(recover_months), reason.trim()])
 
+/** Returns the functions that save a claim and a request for an advance, also after a try whose answer was lost. */
 export const claimWork = (unfinished: Unfinished) => ({
   harloClaimSave: savedOnce<ClaimAsked, Accepted>(
     unfinished,

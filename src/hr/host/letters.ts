@@ -1,4 +1,4 @@
-// A letter is issued once: its number is given away with it.
+// Issues a letter only once, for each one uses up a number.
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { hr, type LetterFor, type LetterMade } from '../operations.ts'
@@ -6,6 +6,7 @@ import { hr, type LetterFor, type LetterMade } from '../operations.ts'
 type Issue = LetterFor & { subject: string; body: string }
 const content = ({ emp_id, cand_id, subject, body }: Omit<Issue, 'tpl_id'>) => JSON.stringify([emp_id, cand_id, subject.trim(), body])
 
+/** Returns the function that issues a letter, also after a try whose answer was lost. */
 export const issueLetter = (unfinished: Unfinished) =>
   savedOnce<Issue, LetterMade>(
     unfinished,

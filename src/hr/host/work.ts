@@ -17,7 +17,7 @@ export const hrWork = (
   documents: Documents,
   unfinished: Unfinished,
 ): WorkOf<typeof hr> & ReturnType<typeof claimWork> & { harloLetterIssue: ReturnType<typeof issueLetter> } => ({
-  hrAnew: () => true, // its row ends what is kept
+  hrAnew: () => true, // the operation's row ends the kept answer
   async harloOpenFile(asked) {
     const file = await cloud.asNow().must(hr.harloFile, asked)
     if (!file) return { success: false, message: 'This file no longer exists' }
@@ -48,7 +48,7 @@ export const hrWork = (
       proposal,
       file => writeWorkbook(file, whole),
       async () => true,
-    ) // it goes on in Payroll
+    ) // the sheet isn't opened here, it is imported in Payroll
     return saved ? { success: true } : { success: false, canceled: true }
   },
   ...claimWork(unfinished),

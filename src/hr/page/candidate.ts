@@ -1,4 +1,4 @@
-// All that is known of a candidate, and what can be done with him.
+// Shows all that is known of a candidate, and lets HR move, edit, interview and hire them.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -8,7 +8,7 @@ import { circle } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { wholeRupees } from '../../toolkit/rules/inr.ts'
 import { resumeKinds } from '../rules/files.ts'
-import { type Board, type Candidate, type Interview, modes, movesFrom, resultPill, type Stage, stagePill, stages, stars } from '../rules/hiring.ts'
+import { type Board, type Candidate, type Interview, modes, movesFrom, resultPill, type Stage, stagePill, stages, starText } from '../rules/hiring.ts'
 import { pill } from '../rules/tones.ts'
 import { dayText, momentText } from '../rules/words.ts'
 import { addressOf } from './cards.ts'
@@ -28,7 +28,7 @@ export const candidateChoices = ({ candidates }: Board) => ({
 const money = (amount: number) => (amount ? wholeRupees(amount) : '')
 const counted = (count: number, what: string) => (count ? `${count} ${what}` : '')
 
-/** Opens his view; answers, once it has closed, whether the board must be read anew. */
+/** Opens a candidate. Resolves when the pop-up has closed, to true when the board must be read again. */
 export async function openCandidate(candidate: Candidate, board: Board): Promise<boolean> {
   const { id, cand_name, stage, resume_file } = candidate
   const job = board.jobs.find(({ id }) => id === candidate.job_id)
@@ -53,7 +53,7 @@ export async function openCandidate(candidate: Candidate, board: Board): Promise
 
   const popup = Object.assign(document.createElement('div'), { className: 'modal candidate', tabIndex: -1, ariaLabel: cand_name })
   popup.innerHTML = html`<div class="modal-dialog modal-lg modal-dialog-scrollable"><div class="modal-content">
-    <div class="modal-header">${circle(cand_name)}<h2 class="modal-title">${cand_name}</h2>${stagePill(stage)}${job && pill(job.job_title, 'info')}<span class="warn">${stars(candidate.rating)}</span>
+    <div class="modal-header">${circle(cand_name)}<h2 class="modal-title">${cand_name}</h2>${stagePill(stage)}${job && pill(job.job_title, 'info')}<span class="warn">${starText(candidate.rating)}</span>
       <button type="button" class="btn-close" data-bs-dismiss="modal" title="Close (Esc)"></button></div>
     <div class="modal-body"><div class="moves">${movesFrom(stage).map(to => html`<button type="button" class="btn btn-quiet" data-move="${to}">→ ${stages[to][0]}</button>`)}</div>
       <div class="columns-2"><section class="sheet"><div class="card-head"><h2>Details</h2><button type="button" class="card-link" data-does="edit">Edit</button></div>
@@ -80,7 +80,7 @@ export async function openCandidate(candidate: Candidate, board: Board): Promise
     refresh()
   }
   let next: (() => Promise<boolean>) | undefined
-  /** Goes on once the view has closed. */
+  /** Closes the pop-up, and then does this. */
   const then = (work: typeof next) => {
     next = work
     closeModal(popup)

@@ -1,4 +1,4 @@
-// Cards of HR's first pages: a head with its link, and below it short rows.
+// Draws the cards of HR's first pages: a heading with its link, and below it short rows or a chart.
 import { isBuilt } from '../../toolkit/page/go.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped } from '../../toolkit/rules/inr.ts'
@@ -6,11 +6,12 @@ import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import { can } from './harlo.ts'
 import './cards.css'
 
+/** A page of HR, with the fields of its address. */
 export interface Way {
   to: ScreenName
   query?: Record<string, string>
 }
-/** Where somebody may go; nothing where he may not, or where the page isn't there. */
+/** Returns a page's address; undefined when the user may not open the page, or when it isn't built. */
 export const addressOf = ({ to, query = {} }: Way) => {
   const right = screens[to].hr?.right
   const fields = new URLSearchParams(query).toString()
@@ -19,7 +20,7 @@ export const addressOf = ({ to, query = {} }: Way) => {
 
 interface Card {
   title: string
-  /** Behind the title. */
+  /** A text after the title. */
   about?: string
   link?: Way & { text: string }
   body: Markup
@@ -35,12 +36,12 @@ export const card = ({ title, about, link, body, look }: Card) => {
 export interface Row {
   name: string
   second?: string
-  /** On the right. */
+  /** The text or markup on the right. */
   figure: string | Markup
   under?: string
   look?: 'bad' | 'warn' | undefined
 }
-/** Rows of two lines; without any what is said instead. */
+/** Returns a table with two lines for each row, or the text `empty` when there are no rows. */
 export const rows = (list: readonly Row[], empty: string) =>
   list.length === 0
     ? html`<p class="none">${empty}</p>`
@@ -49,11 +50,11 @@ export const rows = (list: readonly Row[], empty: string) =>
           html`<tr><td>${name}${second && html`<span class="second">${second}</span>`}</td><td class="amount ${look}">${figure}${under && html`<span class="second">${under}</span>`}</td></tr>`,
       )}</tbody></table>`
 
-/** What stands in a line of large figures. */
+/** Returns the figures of a line of large figures, each with its caption. */
 export const figuresOf = (list: readonly (readonly [caption: string, figure: string | number])[]) =>
   html`${list.map(([caption, figure]) => html`<div>${caption}<b>${figure}</b></div>`)}`
 
-/** Lines of a name and its figure. */
+/** Returns a list with a name and its figure on each line. */
 export const lines = (list: readonly (readonly [name: string | Markup, figure: string | number | Markup])[]) =>
   html`<dl class="lines">${list.map(([name, figure]) => html`<dt>${name}</dt><dd>${figure}</dd>`)}</dl>`
 
@@ -64,11 +65,11 @@ export interface Bar {
   text: string
   tip: string
 }
-/** Columns side by side, the last one in full colour. `top` is a full column. */
+/** Returns a chart of columns side by side, the last one in full colour. A column of the value `top` has the full height. */
 export const columnChart = (bars: readonly Bar[], top = Math.max(1, ...bars.map(({ value }) => value))) =>
   html`<div class="columns">${bars.map(({ label, value, text, tip }) => html`<div title="${tip}" style="--part: ${Math.max(1, (value / top) * 100)}">${text}<i></i>${label}</div>`)}</div>`
 
-/** Two columns for each label. */
+/** Returns a chart with two columns for each label, such as joined and exited. */
 export function pairChart(names: readonly [string, string], list: readonly { label: string; pair: readonly [number, number] }[]) {
   const top = Math.max(1, ...list.flatMap(({ pair }) => pair))
   const bar = (value: number, name: string, label: string) => html`<i title="${label}: ${value} ${name}" style="--part: ${(value / top) * 100}"></i>`
@@ -77,7 +78,7 @@ export function pairChart(names: readonly [string, string], list: readonly { lab
   )}</div>`
 }
 
-/** Bars below each other. */
+/** Returns a chart of bars below each other. */
 export const barChart = (bars: readonly { name: string; n: number }[]) => {
   const top = Math.max(1, ...bars.map(({ n }) => n))
   return bars.length === 0

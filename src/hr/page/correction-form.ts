@@ -1,4 +1,4 @@
-// Somebody's punches are wrong or missing: he says how the day was, and his manager decides.
+// The form by which an employee asks to have wrong or missing times corrected. The manager decides.
 import { ask } from '../../toolkit/page/ask.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
 import { type Day, today } from '../../toolkit/rules/calendar.ts'
@@ -12,7 +12,7 @@ interface Asked {
   reason: string
 }
 
-/** Answers whether it was sent. */
+/** Opens the form for a correction. Resolves to true when the request was sent. */
 export async function correctionForm(date: Day = today(new Date())) {
   const sent = await popupForm<Asked>({
     title: 'Attendance correction',

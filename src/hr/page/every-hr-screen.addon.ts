@@ -1,4 +1,4 @@
-// The frame around every page of HR, alive: the way to each page and out, who is looked for, what waits, and what was said last.
+// Runs the frame around every page of HR: navigation, keys, the search for employees, and notifications.
 import { showKeyList } from '../../frame/page/key-list.ts'
 import { remembered, roomy } from '../../frame/rules/hr-frame.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -14,7 +14,7 @@ import { boot, can } from './harlo.ts'
 import { sayAgain } from './next-page.ts'
 import { installNotices } from './notices.ts'
 
-// ---- the way to each page, and out
+// ---- navigation
 
 const noPopup = () => topModal() === undefined
 const entries = [...document.querySelectorAll<HTMLAnchorElement>('.hr-nav a')]
@@ -37,16 +37,16 @@ function fold(folded: boolean) {
   sessionStorage.setItem(remembered.folded, folded ? '1' : '0')
 }
 the('#burger').addEventListener('click', () => fold(!document.documentElement.classList.contains('hr-folded')))
-/** A small window needs the room itself; what was chosen was for the other size. */
+/** When the window becomes small or large, the navigation is folded or unfolded: the user's choice was for the other size. */
 matchMedia(`(max-width: ${roomy - 1}px)`).addEventListener('change', ({ matches }) => {
   fold(matches)
   sessionStorage.removeItem(remembered.folded)
 })
 
-// ---- who is looked for
+// ---- the search for employees
 
 const words = ({ emp_name, emp_code, phone, dept_name, desig_name }: HrEmployee) => [emp_name, emp_code, phone, dept_name, desig_name].join(' ').toLowerCase()
-/** Put together once, as long as the list is the same. */
+/** The searchable texts of all employees, worked out once for each list. */
 let known: { of: readonly HrEmployee[]; words: string[] } = { of: [], words: [] }
 function found(typed: string) {
   const text = typed.trim().toLowerCase()
@@ -76,7 +76,7 @@ const hits = suggest(search, {
 addKeys([
   {
     key: 'Escape',
-    layer: 'popup', // before the list's own, which would only close it
+    layer: 'popup', // before the list's own Escape, which would only close it
     when: () => document.activeElement === search,
     act() {
       hits.close()

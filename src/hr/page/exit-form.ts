@@ -1,4 +1,4 @@
-// One exit: its stage, what is settled, and what is still to be handed over. The net stays in sight, and is worked out with each key.
+// The form for an employee's exit: stage, settlement and clearance. The net settlement is always visible, and follows each key.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
@@ -16,7 +16,7 @@ import {
   exitStages,
   exitTypes,
   lastDay,
-  netOf,
+  netSettlement,
   noticeDays,
   SETTLED,
   type Settlement,
@@ -32,7 +32,7 @@ const amounts = Object.entries(settlementFields).map(
   ([name, label]): Field<ExitForm> => ({ name: name as keyof Settlement, label, kind: 'amount', start: 0, blank: true, wide: 4 }),
 )
 
-/** Answers whether it was saved. */
+/** Opens the form for an exit, or for a new one. Resolves to true when the exit was saved. */
 export async function exitForm(exit?: Exit) {
   const now = today(new Date())
   const notice = noticeDays(boot.settings)
@@ -93,7 +93,7 @@ export async function exitForm(exit?: Exit) {
       const output = the('.net output', popup)
       const boxes = amounts.map(({ name }) => [name, form.box(name)] as const)
       const showNet = () => {
-        const net = netOf(Object.fromEntries(boxes.map(([name, box]) => [name, box.value])))
+        const net = netSettlement(Object.fromEntries(boxes.map(([name, box]) => [name, box.value])))
         output.textContent = rupees(net)
         output.classList.toggle('bad', net < 0)
       }
@@ -147,7 +147,7 @@ export async function exitForm(exit?: Exit) {
             line('Other earnings', 'other_earn'),
           ],
           deductions: [line('Advance recovery', 'adv_recovery'), line('Notice-pay recovery', 'notice_recovery'), line('Other deductions', 'other_ded')],
-          net: netOf(typed),
+          net: netSettlement(typed),
         })
         return savePdf(page, `FnF_${exit!.emp_name}`)
       }

@@ -1,4 +1,4 @@
-// Papers that are stored with an employee.
+// Uploads and opens the files that are stored with employees.
 import { ask } from '../../toolkit/page/ask.ts'
 import { dataUrl } from '../../toolkit/page/data-url.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -15,7 +15,7 @@ export interface Picked {
   b64: string
 }
 
-/** The user picks a file; nothing when none was picked, or one that can't be uploaded. */
+/** Lets the user choose a file. Resolves to undefined when they cancel, or when the file can't be uploaded. */
 export function pickFile(kinds = uploadKinds): Promise<Picked | undefined> {
   const picker = Object.assign(document.createElement('input'), { type: 'file', accept: kinds.map(kind => `.${kind}`).join() })
   return new Promise(done => {
@@ -35,7 +35,7 @@ export function pickFile(kinds = uploadKinds): Promise<Picked | undefined> {
   })
 }
 
-/** Asks where the stored file goes, and opens it there. */
+/** Saves a stored file where the user chooses, and opens it. */
 export async function openFile(kind: FileKind, id: number) {
   const { success, message, canceled } = await ui.busy('Opening…', () => ask('harloOpenFile', { kind, id }))
   if (!success && !canceled) await ui.alert('Not opened', message || 'This file no longer exists', 'error')
@@ -43,7 +43,7 @@ export async function openFile(kind: FileKind, id: number) {
 
 type Upload = Omit<DocumentToSave, 'emp_id' | 'file_b64' | 'file_ext'>
 
-/** Answers whether something was uploaded. */
+/** Opens the form for a new document. Resolves to true when it was uploaded. */
 export async function uploadDocument(emp_id: number) {
   let file: Picked | undefined
   const sent = await popupForm<Upload>({

@@ -1,4 +1,4 @@
-// What a screen shows first is asked for at once, while it is still being found out who asks and the screen's own code is yet to run.
+// Asks the server for what a screen shows first, before the user's role is known and the screen's own code runs.
 import type { Operations } from '../../operations.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -8,7 +8,7 @@ import { askedIn, isReport } from '../rules/reports.ts'
 type Read = { [K in keyof Operations & string]: [name: K, ...args: Asked<Operations[K]>] }[keyof Operations & string]
 type View = Record<string, string | undefined>
 
-/** By screen, what its address asks for. */
+/** For some screens: the request that the screen sends first, worked out from its address. */
 const first: Record<string, (view: View) => Read | undefined> = {
   hr_dashboard: () => ['harloDashboard'],
   hr_attendance({ tab = 'day', date = today(new Date()), ym = date.slice(0, 7), dept = '' }) {
@@ -20,16 +20,19 @@ const first: Record<string, (view: View) => Read | undefined> = {
 
 let early: { read: string; answer: Promise<unknown> } | undefined
 
-/** Runs before the page knows who asks, and before another tab takes the place of the last. Ends as the request leaves. */
+/**
+ * Sends the screen's first request, if it is listed above. It runs before the role is known, and before another tab is drawn. Resolves when the request has
+ * left.
+ */
 export async function readAhead() {
   const read = first[document.body.dataset.screen!]?.(Object.fromEntries(new URLSearchParams(location.search)))
   if (!read) return
   const answer = (must as (...read: Read) => Promise<unknown>)(...read)
-  answer.catch(() => {}) // whoever takes it is told
+  answer.catch(() => {}) // whoever takes the answer handles its failure
   early = { read: JSON.stringify(read), answer }
 }
 
-/** As `must`; what was asked for ahead is taken once. */
+/** Does the same as `must`, but takes the answer to `readAhead` if that has asked for the same. The next call asks anew. */
 export function readFirst<K extends keyof Operations & string>(...read: [name: K, ...args: Asked<Operations[K]>]): Promise<AnswerOf<Operations[K]>> {
   const ahead = early
   early = undefined

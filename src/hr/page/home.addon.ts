@@ -1,4 +1,4 @@
-// Whoever has no tile on Home, as most employees, is shown the way into HR instead.
+// Shows a button to HR on Home to users who see no tiles there, as most employees.
 import { mayOpen } from '../../frame/page/menu.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { whenKeysChange } from '../../toolkit/page/keys.ts'
@@ -19,4 +19,4 @@ function look() {
   the(`#${ID} a`).focus()
 }
 watchAttribute('hidden', look)
-whenKeysChange(look) // the menu's rights are known
+whenKeysChange(look) // the menu's rights have arrived

@@ -1,4 +1,4 @@
-// The way into HR: its picture stands for a moment, and meanwhile all that its first page needs is read.
+// Shows a picture while HR opens, and reads what its first page needs.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -27,7 +27,7 @@ const says = (text: string) => void (the('#step').textContent = text)
 const chips = [...document.querySelectorAll('.splash li')]
 
 let isLeaving = false
-/** Nothing that is still to come leads anywhere else. */
+/** Opens a page, once: whatever finishes later opens no other one. */
 function leave(to: ScreenName) {
   if (isLeaving) return
   isLeaving = true
@@ -64,5 +64,5 @@ if (answer.status === 'fulfilled') {
   the('.splash').classList.add('failed')
   says((answer.reason instanceof Unanswered && answer.reason.message) || 'Could not start Harlo.')
   await wait(1600)
-  leave('hr_dashboard') // there it is tried again, and can be left
+  leave('hr_dashboard') // that page tries again, and can be left
 }

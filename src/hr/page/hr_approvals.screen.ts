@@ -1,4 +1,4 @@
-// Everything that waits for one's own word, on one page. After each answer the keys go on with the next request.
+// Shows all requests that wait for the user's decision, on one page. After each decision the cursor moves to the next request.
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
@@ -10,7 +10,7 @@ import { columnsOf, decisions, personColumn } from './requests.ts'
 import { type At, hrScreen } from './screen.ts'
 
 const said = { approved: 'Approved', rejected: 'Rejected', reject: 'Reject' }
-/** Leave may be asked for in steps. */
+/** Leave may need several approvals, so its list has a column for the stage. */
 const stage = {
   name: 'status',
   head: 'Stage',
@@ -32,13 +32,13 @@ async function draw({ into, isOver }: At) {
     name =>
       html`<section class="sheet asked"><div class="card-head"><h2><i class="bi ${requests[name].icon}"></i> ${requests[name].title}</h2><span class="how-many"></span></div><div id="${name}"></div></section>`,
   )}`.text
-  /** The section whose rows have the keys. */
+  /** The position of the section in which the keys move. */
   let now = 0
   const show = (waiting: Waiting) => {
     the('#none', into).hidden = waiting.count > 0
     for (const section of sections) section.show(waiting)
   }
-  /** From the last row down into the next section that has something, from the first one up; round from the ends. */
+  /** Moves the keys to the next section that has requests, or to the previous one, and round the ends. */
   const leave = (by: 1 | -1) => {
     const full = sections.flatMap(({ count }, place) => (count() > 0 ? place : []))
     now = (by > 0 ? full.find(place => place > now) : full.findLast(place => place < now)) ?? full.at(by > 0 ? 0 : -1) ?? now
@@ -55,7 +55,7 @@ async function draw({ into, isOver }: At) {
       actions: decisions(name, decided, requests[name].saidAlways ? requests[name] : said),
       empty: requests[name].empty,
       built(rows) {
-        for (const row of rows) for (const button of row.querySelectorAll('button')) button.tabIndex = 0 // they are what the page is for
+        for (const row of rows) for (const button of row.querySelectorAll('button')) button.tabIndex = 0 // the page is there for them: Tab reaches them
       },
     })
     const cursor = listCursor(list, {
@@ -72,7 +72,7 @@ async function draw({ into, isOver }: At) {
     async function decided({ id }: RequestOf<Name>) {
       const row = list.rows().findIndex(one => one.id === id)
       const waiting = await must('harloApprovals').catch(() => null)
-      if (!waiting) return screen.reload() // which says why it can't be read
+      if (!waiting) return screen.reload() // this says why the requests can't be read
       show(waiting)
       ;(document.activeElement as HTMLElement | null)?.blur()
       if (list.rows().length > 0) start(Math.min(row, list.rows().length - 1))

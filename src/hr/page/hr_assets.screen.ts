@@ -1,11 +1,11 @@
-// What belongs to the company, and who has it.
+// Shows the company's assets, and the employee who has each.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { type Allocation, type Asset, about, conditions } from '../rules/assets.ts'
+import { type Allocation, type Asset, conditions, joined } from '../rules/assets.ts'
 import { pill } from '../rules/tones.ts'
 import { dayText } from '../rules/words.ts'
 import { figuresOf } from './cards.ts'
@@ -103,14 +103,14 @@ const columns: Column<Allocation>[] = [
     head: 'Asset',
     rest: true,
     show: ({ asset_name }) => html`<b>${asset_name}</b>`,
-    second: ({ asset_code, serial_no }) => about(asset_code, serial_no),
+    second: ({ asset_code, serial_no }) => joined(asset_code, serial_no),
   },
   { name: 'issued_on', head: 'Issued', kind: 'date', show: ({ issued_on }) => dayText(issued_on) },
   { name: 'issue_cond', head: 'Condition' },
   {
     name: 'returned_on',
     head: 'Returned',
-    words: ({ returned_on, return_cond }) => (returned_on ? about(dayText(returned_on), return_cond) : 'With employee'),
+    words: ({ returned_on, return_cond }) => (returned_on ? joined(dayText(returned_on), return_cond) : 'With employee'),
     show: ({ returned_on, return_cond }) =>
       returned_on ? html`${dayText(returned_on)} <span class="muted">${return_cond}</span>` : pill('With employee', 'warn'),
   },

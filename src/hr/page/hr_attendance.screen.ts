@@ -1,4 +1,4 @@
-// Who came today, how a month adds up, what is to be corrected, and one's own month.
+// Shows attendance: the register of a day, the muster of a month, requests for corrections, and the user's own month.
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -24,7 +24,7 @@ import './attendance.css'
 
 const now = () => today(new Date())
 
-/** The boxes above a list: what it is searched for, and of which department it is. */
+/** The boxes above a list, which filter it by text and by department. */
 const filters = (dept: string | undefined) =>
   html`<input type="search" class="form-control list-search" placeholder="Filter…" aria-label="Filter" autocomplete="off" data-kbd-autofocus>
     <select class="form-select" aria-label="Department" data-no-search="true"><option value="">All departments</option>${boot.departments.map(
@@ -102,7 +102,7 @@ async function drawDay({ into, tools, view }: At) {
     search: the<HTMLInputElement>('.list-search', into),
     record: ({ emp_id }) => `employee:${emp_id}`,
     number: false,
-    grows: 13, // what a window shows
+    grows: 13, // as many rows as a window shows
     ownCreated: true,
     columns: can('mgr') ? [tick, ...dayColumns] : dayColumns,
     empty: 'No active employees',
@@ -148,7 +148,7 @@ async function drawDay({ into, tools, view }: At) {
       },
     ])
   into.querySelector('#bulk')?.addEventListener('click', async () => {
-    // An absence that isn't there because nothing could be read must not be marked.
+    // Without a list that could be read, everybody would count as absent.
     if (!(await list.ready()) || !(await bulkMark(date, [...ticked], rows))) return
     ticked.clear()
     await read()
@@ -226,7 +226,7 @@ async function drawMonth({ into, tools, view }: At) {
 
 // ---- corrections
 
-/** What is asked for stands beside nothing else here. */
+/** The headings of the corrected times. This list has no other times beside them. */
 const corrected: Record<string, string> = { req_in: 'Correct in', req_out: 'Correct out' }
 
 async function drawCorrections({ into, tools }: At) {

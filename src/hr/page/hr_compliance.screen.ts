@@ -1,4 +1,4 @@
-// What offices are owed for a month's wages, what is missing for it, and what it is worked out by.
+// Shows what is due for a month's wages (PF, ESI, professional tax), which details of employees are missing, and the rates used.
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { framedPage } from '../../toolkit/page/framed-page.ts'

@@ -1,4 +1,4 @@
-// The day at a glance: who is here, what waits for an answer, what comes next.
+// Shows the day at a glance: who is present, which requests wait, and what is coming up.
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import { weekday, weekdays } from '../../toolkit/rules/calendar.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
@@ -61,10 +61,10 @@ const showTrend = (days: Dashboard['trend']) =>
     entries: days,
   })
 
-/** A company without employees is led to its first. */
+/** Shown to a company without employees: a button that adds the first one. */
 const first = html`<section class="void"><i class="bi bi-people"></i><p>Nobody works here yet, as far as Harlo knows.</p>
   <p><a class="btn btn-primary" href="/hr_employees?add=1">Add your first employee</a></p></section>`
-/** Who waits for an answer gets it in his row. */
+/** Returns the card of waiting leave requests. They are decided right there. */
 const waiting = ({ approvals: { leaves, corrections, claims, advances } }: Dashboard) => {
   const also = [
     [corrections, 'attendance corrections'],
@@ -94,7 +94,7 @@ const hiring = ({ recruit, kpi }: Dashboard) =>
     ]),
   })
 
-/** What the books say of two months' wages. */
+/** Returns the card with the wages of this month and the last. */
 const payroll = ({ payroll: wages, advances_outstanding }: Dashboard) => {
   const block = (title: string, { ym, gross, net, balance }: NonNullable<typeof wages>['current']) =>
     html`<h3>${title} · ${monthLabel(ym)}</h3>${lines([
@@ -114,7 +114,7 @@ const payroll = ({ payroll: wages, advances_outstanding }: Dashboard) => {
   )
 }
 
-/** From the first day to the last; each step leads to its page. */
+/** The steps of an employment, each with its page. */
 const steps: [step: string, what: string, to: ScreenName][] = [
   ['Hire', 'Recruitment & Onboarding', 'hr_recruitment'],
   ['Manage', 'Employees & Documents', 'hr_employees'],

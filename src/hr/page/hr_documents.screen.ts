@@ -1,4 +1,4 @@
-// Papers that HR keeps of its people, letters that it writes to them, and what these are written from.
+// Shows the documents of employees, the letters to them, and the templates of letters.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
@@ -28,7 +28,7 @@ function expiry(day: string) {
   return day <= addDays(now, SOON_DAYS) ? pill(dayText(day), 'warn') : dayText(day)
 }
 
-/** Whose paper it is is asked first. */
+/** Uploads a document, after asking for the employee if none is chosen. */
 async function upload(emp: string) {
   let id = Number(emp)
   if (!id) {

@@ -1,4 +1,4 @@
-// Who works here: a list or cards, by department, with everybody's profile behind them.
+// Shows the employees as a list or as cards. Each opens the employee's profile.
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { framedPage } from '../../toolkit/page/framed-page.ts'
@@ -79,7 +79,7 @@ async function add() {
   await offerChecklist(id)
 }
 
-/** What the list is filtered by: drawn anew, it still is. */
+/** The text in the filter. It stays when the page is drawn again. */
 let filter = ''
 
 async function draw(at: At) {
@@ -117,7 +117,7 @@ async function draw(at: At) {
     showCounts()
   }
   dept.addEventListener('change', draw)
-  draw() // what is known; others may have changed it
+  draw() // shows the known list at once, and the new one when it has arrived
   const fresh = await must('harloEmployees')
   boot.employees = fresh
   if (!isOver()) draw()

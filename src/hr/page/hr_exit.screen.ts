@@ -1,4 +1,4 @@
-// Who leaves: by stage, and each with what is settled.
+// Shows the employees who leave: how many in each stage, and each with the net settlement.
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'

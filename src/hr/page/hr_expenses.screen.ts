@@ -1,4 +1,4 @@
-// Expenses to be paid back, and advances on the salary: asked for and decided here, paid in Nivra's own pages, and marked as paid.
+// Shows expense claims and requests for advances. They are decided here, paid in Nivra's own pages, and then marked as paid here.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { framedPage } from '../../toolkit/page/framed-page.ts'
@@ -23,7 +23,7 @@ import { type At, hrScreen } from './screen.ts'
 const filters = { '': 'All', 0: 'Pending', 1: 'Approved', 3: 'Paid', 2: 'Rejected' } as const
 const order = ['', '0', '1', '3', '2'] as const
 
-/** Above the list: which of them it shows, and the button for a new one. */
+/** Draws the tabs by status and the button for a new request. Returns the chosen status, '' for all. */
 function offers({ into, tools, view }: At, text: string, form: () => Promise<boolean>, page: string) {
   const now = order.find(status => status === view.st) ?? ''
   tools.innerHTML = html`<span class="files head-tools"></span>`.text
@@ -39,6 +39,7 @@ function offers({ into, tools, view }: At, text: string, form: () => Promise<boo
   return now
 }
 
+/** Explains the way of a request. `page` is where HR enters the payment. */
 const flow = (page: string) =>
   html`<p class="muted">Flow: employee requests → manager / HR approves in Harlo → HR pays in NIVRA (${page}) so accounts are booked → HR marks it paid here.</p>`
 
@@ -86,7 +87,7 @@ async function linkAdvance({ id, emp_id, emp_name, amount }: AdvanceRequest) {
   if (sent) await screen.reload()
 }
 
-/** What HR does with what is approved. */
+/** Returns HR's actions for an approved request: open the page that pays it, and mark it as paid. */
 const paying = <R extends { status: number }>(tab: string, label: string, mark: (row: R) => unknown): RowAction<R>[] => {
   const when = ({ status }: R) => can('hr') && status === 1
   return [
@@ -95,7 +96,7 @@ const paying = <R extends { status: number }>(tab: string, label: string, mark: 
   ]
 }
 
-/** Both kinds of requests stand in a list of one shape. */
+/** Claims and advances are shown in lists of the same shape. */
 const requestList = <R extends Claim | AdvanceRequest>(
   { into, tools }: At,
   options: Pick<ListTableOptions<R>, 'title' | 'record' | 'columns' | 'actions' | 'empty'>,
@@ -135,6 +136,7 @@ async function drawRequests(at: At) {
   await list.read(must('harloAdvReqList', { status }))
 }
 
+/** Draws the advances that employees still have to pay back: everybody's, or the user's own. */
 const outstanding =
   (isAll: boolean) =>
   async ({ into, tools, isOver }: At) => {

@@ -1,4 +1,4 @@
-// The company's holidays, as a year, as a month and as a list. HR sets them by their days.
+// Shows the company's holidays as a year, a month or a list. HR adds and changes them by clicking on a day.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -42,7 +42,7 @@ interface Shown {
   year: number
   month: number
   branch: number
-  /** The whole year's, for all branches. */
+  /** All holidays of the year, of every branch. */
   all: readonly Holiday[]
   holidays: readonly Holiday[]
 }
@@ -70,7 +70,7 @@ async function edit(shown: Shown, holiday: Partial<Holiday>) {
 }
 const fresh = ({ branch }: Shown, hol_date: Day): Partial<Holiday> => ({ hol_date, hol_type: 'festival', branch_id: branch })
 
-/** Sets the holiday of a day; where there are several, the user says which. */
+/** Opens the holiday of a day, or a new one. If the day has several, the user chooses. */
 async function openDay(shown: Shown, day: Day) {
   const there = on(shown, day)
   if (there.length < 2) return edit(shown, there[0] ?? fresh(shown, day))
@@ -82,8 +82,9 @@ async function openDay(shown: Shown, day: Day) {
   if (picked) await edit(shown, there.find(({ id }) => String(id) === picked) ?? { ...fresh(shown, day), branch_id: 0 })
 }
 
-// ---- many at once
+// ---- several at once
 
+/** Lets the user correct and tick prepared holidays, and saves the ticked ones. */
 async function addMany(shown: Shown, title: string, note: string, holidays: readonly NewHoliday[]) {
   const rows: Prepared[] = holidays.map(holiday => ({ ...holiday, isTicked: !collision(shown.all, holiday) }))
   const popup = Object.assign(document.createElement('div'), { className: 'modal', tabIndex: -1, ariaLabel: title })
@@ -170,7 +171,7 @@ const legend = () =>
 const told = (holiday: Holiday) =>
   [holiday.hol_name, holidayType(holiday.hol_type).label, holiday.branch_id ? branchName(holiday) : ''].filter(Boolean).join(' · ')
 
-/** A month as a grid of its days; `cell` says what stands in one. */
+/** Returns a month as a grid of its days. `cell` returns what is shown for a day. */
 function grid(shown: Shown, month: number, cell: (day: Day, holidays: readonly Holiday[]) => Markup, short: boolean) {
   const ym = monthText(shown.year, month)
   return html`<div class="holiday-grid ${short ? 'small' : 'big'}">${weekdays.map((name, day) => html`<b class="${free.includes(day) && 'week-off'}">${short ? name[0] : name}</b>`)}${monthWeeks(
@@ -214,7 +215,7 @@ function monthView(shown: Shown) {
     }</section></div>`
 }
 
-/** The list itself, also as the file that every view exports. */
+/** Draws the list. Year and month draw it hidden, for its export. */
 const listOf = (into: HTMLElement, tools: HTMLElement, shown: Shown) => {
   const list = openingList<Holiday>({
     into,

@@ -1,4 +1,4 @@
-// Leave: who has asked for it, one's own, and who is away when.
+// Shows requests for leave, the user's own leave, and a calendar of who is away.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -18,10 +18,10 @@ import { whenSet } from './when-set.ts'
 import './leave.css'
 
 const now = () => today(new Date())
-/** Lists begin with the last year. */
+/** Lists start with the first day of last year. */
 const since = () => `${Number(now().slice(0, 4)) - 1}-01-01`
 
-/** Buttons that ask for leave; `done` is told once something was submitted. */
+/** Draws the buttons that ask for leave. `done` is called after a request was sent. */
 function offers(tools: HTMLElement, done: () => unknown) {
   tools.innerHTML =
     html`<span class="files head-tools"></span>${can('mgr') && html`<button type="button" class="btn btn-quiet" data-for="other">Apply for an employee</button>`}${
@@ -31,7 +31,7 @@ function offers(tools: HTMLElement, done: () => unknown) {
     button.addEventListener('click', async () => void ((await leaveForm({ onBehalf: button.dataset.for === 'other' })) && (await done())))
 }
 
-/** When it was asked for stands below why. */
+/** The time of the request is shown below its reason. */
 const columns: Column<LeaveRequest>[] = [
   ...columnsOf('leave').map(column =>
     column.name === 'reason' ? { ...column, second: ({ created_at }: LeaveRequest) => created_at && `Applied ${momentText(created_at)}` } : column,
@@ -82,7 +82,7 @@ const listed = (isOwn: boolean) => async (at: At) => {
   ])
 }
 
-// ---- who is away when
+// ---- the calendar
 
 const SHOWN = 4
 
@@ -128,7 +128,7 @@ function drawHolidays({ into, tools }: At) {
     columns: entities.holiday.columns(boot),
     empty: 'No holidays added yet',
   })
-  // In December the next ones are next year's.
+  // Next year's holidays are added, because in December they are the next ones.
   return list.read(Promise.all([year, year + 1].map(year => must('harloHolidays', { year }))).then(years => years.flat()))
 }
 

@@ -1,4 +1,4 @@
-// New joiners, and what is still to be done for each of them.
+// Shows new employees, and the tasks that are still to be done for each.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'

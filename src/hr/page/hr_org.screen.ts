@@ -1,4 +1,4 @@
-// Who reports to whom, and the names that every employee refers to.
+// Shows the organisation chart, and the lists of departments, designations, types and branches.
 
 import { circle } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'

@@ -1,4 +1,4 @@
-// What everybody is to reach, how well he did, and what he earns for it.
+// Shows the goals, reviews and increments of employees.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
@@ -14,7 +14,7 @@ import './requests.css'
 const now = () => today(new Date())
 const isMine = ({ emp_id }: { emp_id: number }) => emp_id === boot.me?.emp_id
 
-/** The cycle that the address names, or the current one; one chooses another beside the tabs. */
+/** Draws the box for the cycle, and returns the chosen one: from the address, else the current one. */
 function cycleOf({ tools, view }: At) {
   const known = cycles(now())
   const cycle = view.cycle ?? known[0]!

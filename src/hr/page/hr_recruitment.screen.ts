@@ -1,10 +1,10 @@
-// Whom the company looks for, who has applied, and how far each of them is.
+// Shows job openings, candidates by stage, and interviews.
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { type Board, type Candidate, stages, stars } from '../rules/hiring.ts'
+import { type Board, type Candidate, stages, starText } from '../rules/hiring.ts'
 import { candidateChoices, jobChoices, openCandidate } from './candidate.ts'
 import { editEntity, entityList } from './entity-list.ts'
 import { boot } from './harlo.ts'
@@ -18,11 +18,11 @@ const card = (candidate: Candidate, now: Board) => {
   const { id, cand_name, exp_years, rating } = candidate
   const about = [jobOf(now, candidate)?.job_title ?? 'General', exp_years > 0 && `${exp_years} yrs`].filter(Boolean).join(' · ')
   return html`<button type="button" class="sheet" data-candidate="${id}">${circle(cand_name)}<b title="${cand_name}">${cand_name}</b><span class="muted" title="${about}">${about}</span>${
-    rating > 0 && html`<span class="warn">${stars(rating)}</span>`
+    rating > 0 && html`<span class="warn">${starText(rating)}</span>`
   }</button>`
 }
 
-/** Arrows lead from card to card, and to the next stage that has any. */
+/** Moves the cursor by arrow keys from card to card, and to the next stage that has cards. */
 function walk(event: KeyboardEvent) {
   const column = (event.target as Element).closest('section')
   const down = { ArrowDown: 1, ArrowUp: -1 }[event.key] ?? 0

@@ -1,4 +1,4 @@
-// HR's reports: a tile for each, and behind it its figures, its bars and its list.
+// Shows HR's reports: a tile for each, which opens its figures, charts and list.
 import { the } from '../../toolkit/page/dom.ts'
 import type { ReportFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
@@ -16,7 +16,7 @@ import './reports.css'
 
 const now = () => today(new Date())
 
-// ---- what stands above a list
+// ---- figures and charts above a list
 
 const figures = (list: Parameters<typeof figuresOf>[0]) => html`<section class="sheet figures" style="--of: ${list.length}">${figuresOf(list)}</section>`
 const above: { [Name in ReportName]?: (reply: Replies[Name]) => Markup } = {
@@ -52,7 +52,7 @@ const above: { [Name in ReportName]?: (reply: Replies[Name]) => Markup } = {
 
 // ---- one report
 
-/** A box above it. The report follows the address, and the address the box. */
+/** Returns a box above a report. `turn` writes its value into the address, and the report is drawn again from there. */
 const box = <Value>(markup: Markup, id: string, turn: (value: string) => unknown, value: Value): ReportFilter<Value> => ({
   markup,
   placed() {
@@ -134,7 +134,7 @@ function drawReport({ into, tools, view }: At, name: ReportName) {
       columns: columns(now()),
       record: row => `${name}:${key(row)}`,
       number: false,
-      grows: 20, // as many as are seen; the others follow
+      grows: 20, // as many as a window shows; the others follow
       menu: false,
       ownCreated: true,
       empty,
@@ -143,7 +143,7 @@ function drawReport({ into, tools, view }: At, name: ReportName) {
   return page.load()
 }
 
-// ---- all of them
+// ---- the tiles
 
 function drawCatalogue({ into }: At) {
   into.innerHTML = html`<div class="asks">${Object.entries(reports).map(

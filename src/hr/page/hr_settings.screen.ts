@@ -1,4 +1,4 @@
-// The company's settings of HR, and who is who in it: what each user type may do, and whose login is whose.
+// Shows the company's settings for HR, the role of each user type, and which login belongs to which employee.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -14,7 +14,7 @@ import { boot, can, employee, employeeOptions, refreshBoot } from './harlo.ts'
 import { type At, hrScreen } from './screen.ts'
 import './settings.css'
 
-/** Sends only the keys of the tab; what was typed stays when it is refused. */
+/** Saves the settings of a tab. After a refusal the typed values stay. */
 async function keep(settings: Record<string, string>, said = 'Settings saved') {
   const { success, message } = await ui.busy('Saving…', () => ask('harloSettingsSave', { settings }))
   if (!success) return ui.alert('Not saved', message || 'Please try again.', 'error')
@@ -22,7 +22,7 @@ async function keep(settings: Record<string, string>, said = 'Settings saved') {
   ui.toast(said)
 }
 
-/** A form with its save; `read` says what is sent. */
+/** Draws a form with its button. `read` returns the settings to save. */
 function card({ into }: At, title: string, body: Markup, read: () => Record<string, string>, { said, note }: { said?: string; note?: string } = {}) {
   into.innerHTML =
     html`<form class="sheet setting" autocomplete="off" novalidate><div class="card-head"><h2>${title}</h2><button class="btn btn-primary" data-hint="ALT+S">Save</button></div>
@@ -94,7 +94,7 @@ function drawLists(at: At) {
   )
 }
 
-/** After a refusal, too, the screen shows what the server holds. */
+/** Saves a change at once, and draws the tab again. After a refusal, too, it then shows what the server has. */
 async function change(send: () => Promise<{ success: boolean; message?: string }>, said: string) {
   const { success, message } = await ui.busy('Saving…', send)
   if (success) {
@@ -108,7 +108,7 @@ async function change(send: () => Promise<{ success: boolean; message?: string }
 const choice = (label: string, chosen: string, options: readonly (readonly [value: string | number, text: string])[], locked = false) =>
   html`<select class="form-select" aria-label="${label}"${locked && html` disabled`}>${options.map(([value, text]) => html`<option value="${value}"${String(value) === chosen && html` selected`}>${text}</option>`)}</select>`
 
-/** What is typed as the screen opens must not choose somebody's role. */
+/** Keeps the cursor out of the boxes when the tab opens: a key typed too early must not change somebody's role. */
 const withoutCursor = () => void (document.body.dataset.kbdNofocus = '')
 
 async function drawRoles({ into, tools }: At) {
@@ -189,7 +189,7 @@ async function drawLogins({ into }: At) {
       if (!(await ui.ask({ title: 'Please confirm', text, yes: 'Yes', no: 'No' }))) return false
     }
     return change(async () => {
-      const freed = emp_id && can_unlink !== 0 ? await link(emp_id, 0) : { success: true } // a login holds one employee
+      const freed = emp_id && can_unlink !== 0 ? await link(emp_id, 0) : { success: true } // a login belongs to one employee at most
       return freed.success ? link(chosen, id) : freed
     }, 'Login linked')
   }

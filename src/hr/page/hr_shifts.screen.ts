@@ -1,4 +1,4 @@
-// Which shift everybody has in the next two weeks, and the shifts themselves.
+// Shows the planned shifts of all employees for two weeks, and the list of shifts.
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addDays, eachDay, isDay, today, weekday, weekdays } from '../../toolkit/rules/calendar.ts'

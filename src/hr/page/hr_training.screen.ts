@@ -1,4 +1,4 @@
-// What people are taught: for HR each programme with who takes part, for everybody else his own.
+// Shows trainings: to HR all with their participants, to employees their own.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
@@ -132,7 +132,7 @@ async function draw(at: At) {
     const { success, message } = await ask('harloSave', { entity: 'training_emp', row: { id, [name]: value } })
     if (success) return ui.toast('Saved')
     await ui.alert('Not saved', message || 'Please try again.', 'error')
-    if (name === 'attend_status') await screen.reload() // the old one stands there again; what was typed stays
+    if (name === 'attend_status') await screen.reload() // shows the old status again; a typed score or feedback stays
   })
 }
 

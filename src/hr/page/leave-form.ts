@@ -1,4 +1,4 @@
-// Leave is asked for: by whoever wants it, or for somebody else.
+// The form that asks for leave, for the user or for another employee.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -12,14 +12,14 @@ import { boot, can, employeeOptions } from './harlo.ts'
 import { refreshBadges } from './notices.ts'
 import './leave.css'
 
-/** What is left of each kind of leave. */
+/** Returns the balance of each type of leave. */
 export const balanceStrip = (balances: readonly LeaveBalance[]) =>
   html`${balances.map(
     ({ lt_code, lt_name, color, available }) =>
       html`<span class="balance" style="--tint: ${color}" title="${lt_name}">${lt_code}: <b>${available ?? 'unpaid'}</b></span>`,
   )}`
 
-/** Answers whether it was submitted. */
+/** Opens the form that asks for leave. Resolves to true when the request was sent. */
 export async function leaveForm({ onBehalf = false } = {}) {
   const now = today(new Date())
   let days = 0

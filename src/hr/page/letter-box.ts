@@ -1,4 +1,4 @@
-// A letter is written: filled from a template for one person, gone over by hand, and issued.
+// The form that issues a letter: it is filled in from a template, edited by hand, and then issued.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
@@ -15,19 +15,19 @@ interface Writing {
   cand_id: string
   subject: string
 }
-/** For whom, and from which template. */
+/** The employee or candidate and the template that the form starts with, by their ids. */
 export type Preset = Partial<Record<'emp' | 'cand' | 'tpl', string | undefined>>
 
 const NO_TEMPLATE = 'Select a template'
 
-/** Answers the id of the letter that was issued. */
+/** Opens the form that issues a letter. Resolves to the id of the issued letter, 0 when none was issued. */
 export async function writeLetter(templates: readonly Template[], { emp = '', cand = '', tpl = '' }: Preset = {}) {
-  const board = await ask('harloRecruitBoard') // without it there are no candidates to choose from
+  const board = await ask('harloRecruitBoard') // without the board, no candidates can be chosen
   const usual = templates.find(({ tpl_type }) => tpl_type === (cand ? 'offer' : 'appointment'))
   const tpl_id = tpl || (emp || cand ? String(usual?.id ?? '') : '')
   let issued = 0
   let number = ''
-  /** The letter now is this person's, from this template. */
+  /** Template and person that the shown letter was filled in for. */
   let filledFor = ''
   let turns = 0
   let filling: Promise<string | undefined> | undefined
@@ -37,7 +37,9 @@ export async function writeLetter(templates: readonly Template[], { emp = '', ca
   let subject: HTMLInputElement
   const wanted = () => [value('tpl_id'), value('emp_id'), value('cand_id')].join()
 
-  /** Only the newest counts. Answers why it couldn't be filled. */
+  /**
+   * Fills in the letter for the chosen person and template. Resolves to the error, if any. When called again meanwhile, only the last call changes the letter.
+   */
   function fill() {
     const asked = wanted()
     const turn = ++turns

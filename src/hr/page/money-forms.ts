@@ -1,4 +1,4 @@
-// Money is asked for: an expense to be paid back, or an advance on the salary. HR may ask for somebody else.
+// The forms that ask for money: an expense claim, or an advance on the salary. HR may fill them in for another employee.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
@@ -22,7 +22,7 @@ const whose = () =>
   }) as const
 const money = { name: 'amount', label: 'Amount (₹)', kind: 'amount', required: true, start: 0, blank: true, wide: 6 } as const
 
-/** Answers whether it was submitted. `claim`: one's own that nobody has decided yet. */
+/** Opens the form for a claim. `claim` is the user's own one to change, which nobody has decided yet. Resolves to true when it was sent. */
 export async function claimForm(claim?: Claim) {
   let file: Picked | undefined
   const sent = await popupForm<ClaimAsked>({
@@ -54,6 +54,7 @@ export async function claimForm(claim?: Claim) {
   return sent !== undefined
 }
 
+/** Opens the form for an advance. Resolves to true when the request was sent. */
 export async function advanceForm() {
   const sent = await popupForm<AdvanceAsked>({
     title: 'Request salary advance',

@@ -1,4 +1,4 @@
-// Somebody's own day: who, when, and the one press that it needs.
+// Draws the user's own day: shift, times, and the button to clock in or out.
 import { ask } from '../../toolkit/page/ask.ts'
 import { viewChanged } from '../../toolkit/page/double-tap.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -15,7 +15,7 @@ const EVERY_MS = 15_000
 
 const said = (what: string, text: string) => html`<div class="said"><small>${what}</small><span>${text}</span></div>`
 
-/** On leave and on holidays nobody clocks; half a day of leave leaves the other half. */
+/** Returns the button, or why there is none: on leave and on holidays nobody clocks. After half a day of leave the button is there. */
 function does({ status, leave, holiday, clock_in, clock_out, no_clock }: MyDay) {
   if (no_clock) return pill(no_clock, 'info')
   if (status === 'L' || status === 'HL') return pill(`On leave today — ${leave}`, 'info')
@@ -37,7 +37,7 @@ export function myDayCard(my: MyDay) {
     <span class="clock">${timeText(now)}</span>${does(my)}</section>`
 }
 
-/** Makes the card within an element go: its time, and its button. `changed`: there is another punch. */
+/** Makes the card within an element work: its clock and its button. `changed` is called after the user has clocked. */
 export function bindClock(within: HTMLElement, changed: () => unknown) {
   const clock = within.querySelector('.my-day .clock')
   if (!clock) return

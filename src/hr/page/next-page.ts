@@ -1,11 +1,12 @@
-// What outlives a page of HR: the words said last, and the figures on the badges, go along to the next one.
+// Takes a message along to the next page of HR.
 import { ui } from '../../toolkit/page/ui.ts'
 
 const SAID = 'hrSaid'
 
-/** Says it on the page that follows. */
+/** Shows a message on the next page that opens. */
 export const sayNext = (text: string) => sessionStorage.setItem(SAID, text)
 
+/** Shows the message that the last page has left, if any. */
 export function sayAgain() {
   const said = sessionStorage.getItem(SAID)
   sessionStorage.removeItem(SAID)

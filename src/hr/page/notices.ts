@@ -1,4 +1,4 @@
-// The bell: what HR has told this user, in a drawer; and what waits for him, on badges that are looked at every minute.
+// Shows HR's notifications in a drawer, and how many are unread and how many requests wait on badges. Both are read every minute.
 import { setBadge } from '../../frame/page/title-bar.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
@@ -13,9 +13,9 @@ import { dayText } from '../rules/words.ts'
 import { can } from './harlo.ts'
 
 const EVERY_MS = 60_000
-/** What the page itself shows comes first. */
+/** The first read waits, so that the page's own requests go first. */
 const REST_MS = 600
-/** In the window's session storage: the next page shows them at once. */
+/** The field of session storage with the last figures, so that the next page shows them at once. */
 const LAST = 'hrBadges'
 
 let told: readonly Notification[] = []
@@ -30,7 +30,7 @@ function show({ unread, waiting }: Badges) {
   for (const badge of ['apDot', 'navApBdg']) if (document.getElementById(badge)) setBadge(badge, waiting)
 }
 
-/** What can't be read stays as it was. */
+/** Reads how many notifications are unread and how many requests wait, and shows it on the badges. If that fails, the old figures stay. */
 export async function refreshBadges() {
   try {
     const [waiting, list] = await Promise.all([can('mgr') ? must('harloApprovals').then(now => now?.count ?? 0) : 0, must('harloNotifList')])

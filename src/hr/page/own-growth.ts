@@ -1,10 +1,10 @@
-// What one employee has got from the company: things that he holds, and what his pay has become.
+// Shows which assets an employee has, and how their pay has risen.
 import { the } from '../../toolkit/page/dom.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { about, type OwnAsset, typeOf } from '../rules/assets.ts'
+import { joined, type OwnAsset, typeOf } from '../rules/assets.ts'
 import { entities } from '../rules/entities.ts'
 import type { OwnIncrement } from '../rules/growth.ts'
 import { pill } from '../rules/tones.ts'
@@ -12,7 +12,7 @@ import { dayText } from '../rules/words.ts'
 import { editEntity } from './entity-list.ts'
 import { boot, can } from './harlo.ts'
 
-/** `still`: what is said of what he has. */
+/** Lists an employee's assets. `still` is the text for those that aren't returned. */
 export const assetsOf = (into: HTMLElement, assets: readonly OwnAsset[], { still, empty }: { still: string; empty: string }) =>
   listTable<OwnAsset>({
     into,
@@ -24,7 +24,7 @@ export const assetsOf = (into: HTMLElement, assets: readonly OwnAsset[], { still
         head: 'Asset',
         rest: true,
         show: ({ asset_name }) => html`<b>${asset_name}</b>`,
-        second: ({ asset_type, asset_code }) => about(typeOf(asset_type), asset_code),
+        second: ({ asset_type, asset_code }) => joined(typeOf(asset_type), asset_code),
       },
       { name: 'serial_no', head: 'Serial' },
       { name: 'issued_on', head: 'Issued', kind: 'date', show: ({ issued_on }) => dayText(issued_on) },
@@ -35,13 +35,13 @@ export const assetsOf = (into: HTMLElement, assets: readonly OwnAsset[], { still
 
 interface Increments {
   emp_id: number
-  /** What he earns a year now. */
+  /** The pay for a year before a new increment. */
   old_ctc: number
   increments: readonly OwnIncrement[]
-  /** One was added. */
+  /** Called after an increment was added. */
   changed: () => unknown
 }
-/** Increments of one employee; HR adds one here. */
+/** Lists an employee's increments. HR can add one. */
 export function incrementsOf(into: HTMLElement, { emp_id, old_ctc, increments, changed }: Increments) {
   const add = async () => {
     if (await editEntity('increment', { emp_id }, { first: { inc_type: 'increment', eff_date: today(new Date()), old_ctc } })) await changed()

@@ -1,4 +1,4 @@
-// Somebody's month: a calendar of its days, what they come to, and when he came and went.
+// Shows an employee's month: a calendar, its sums, and the clocked times.
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
@@ -26,11 +26,11 @@ const calendar = (ym: string, codes: readonly Code[]) =>
 
 interface Options {
   ym: string
-  /** Somebody else than whoever is logged in: then nothing can be asked for. */
+  /** The employee, if it isn't the user. Then no correction can be asked for. */
   emp_id?: number
-  /** Another month was chosen. */
+  /** Called when another month is chosen. */
   turn: (ym: string) => unknown
-  /** A request was sent. */
+  /** Called after a request was sent. */
   changed?: () => unknown
 }
 

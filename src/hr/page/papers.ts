@@ -1,4 +1,4 @@
-// A paper of HR's in a pop-up, as it will leave: to the printer, or as a PDF.
+// Shows a payslip or a letter as it will be printed. It can be printed or saved as a PDF.
 import { printPage } from '../../print/page/print-page.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -20,7 +20,7 @@ export const savePdf = once(async (page: Markup, file_name: string) => {
 
 interface Shown {
   title: string
-  /** A whole page; without it `nothing` is said. */
+  /** The whole paper. Without it `nothing` is shown. */
   page?: Markup | undefined
   nothing?: Markup
   file: string
@@ -53,7 +53,7 @@ async function showPaper({ title, page, nothing, file }: Shown) {
   popup.remove()
 }
 
-/** What stands on paper is asked for first; without an answer the user is told why. */
+/** Reads what the paper shows. Resolves to undefined after telling the user why it can't be read. */
 async function opening<Answer>(read: () => Promise<Answer>) {
   try {
     return await ui.busy('Opening…', read)
@@ -63,7 +63,7 @@ async function opening<Answer>(read: () => Promise<Answer>) {
   }
 }
 
-/** One letter, as it was issued. */
+/** Opens an issued letter. */
 export const viewLetter = once(async (id: number) => {
   const letter = await opening(() => must('harloLetterGet', { id }))
   if (!letter) return
@@ -71,7 +71,7 @@ export const viewLetter = once(async (id: number) => {
   await showPaper({ title: subject || 'Letter', page: letterPage(letter, await richText(letter.body)), file: `${letter_type}_${letter_no}` })
 })
 
-/** One month's pay slip; two presses open one. */
+/** Opens an employee's payslip of a month. A double click opens it once. */
 export const openPayslip = once(async (emp_id: number, ym: string) => {
   const slip = await opening(() => must('harloPayslip', { emp_id, ym }))
   if (!slip) return

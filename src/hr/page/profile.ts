@@ -1,4 +1,4 @@
-// All that is known of one employee, over whatever page there is: seven tabs, and what HR does for him.
+// Shows an employee's profile in a pop-up over any page: seven tabs, and HR's actions.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
@@ -26,13 +26,13 @@ import { openingList } from './rows.ts'
 import { salaryForm } from './salary-form.ts'
 import './profile.css'
 
-/** What stands in the pop-up now. */
+/** The employee whose profile is open. */
 interface Profile {
   id: number
   known: WholeEmployee
-  /** The profile over the master. */
+  /** Returns a field of the employee as a text. The profile's fields replace the master's. */
   value: (field: string) => string
-  /** Reads it anew, after something has changed. */
+  /** Reads and draws the profile again, after a change. */
   again: () => Promise<void>
 }
 type Draw = (into: HTMLElement, profile: Profile) => unknown
@@ -107,7 +107,7 @@ const pay: Draw = (into, { id, known, value, again }) => {
   incrementsOf(the('.increments', into), { emp_id: id, old_ctc: Number(value('ctc_annual')) || 0, increments: known.increments, changed: again })
   const revise = async (row: Partial<Structure>, revisions: readonly Revision[] = known.salary_structs) =>
     void ((await salaryForm(row, value('wage_type') === 'monthly' ? rate : 0, revisions)) && (await again()))
-  /** Here not every server tells all of a revision. */
+  /** Reads the whole revision before it is edited: some servers send only parts of it with the profile. */
   const open = async ({ eff_from, gross_monthly }: Revision) => {
     const revisions = (await ui.busy('Opening…', () => must('harloList', { entity: 'salary_struct', filter: { emp_id: id } }))) as Structure[]
     const row = revisions.find(one => one.eff_from === eff_from && monthlyGross(one) === gross_monthly)
@@ -188,7 +188,7 @@ const attendance: Draw = (into, { id }) => {
 }
 
 const halfDays = { kind: 'amount', start: 0, wide: 6 } as const
-/** Answers whether it was changed. */
+/** Opens the form for a balance of leave. Resolves to true when it was changed. */
 async function adjust(emp_id: number, { lt_id, year, opening, adjusted }: LeaveBalance) {
   const sent = await popupForm<{ opening: number; adjusted: number; remarks: string }>({
     title: 'Adjust leave balance',
@@ -220,7 +220,6 @@ const leave: Draw = (into, { id, known, again }) => {
   })
 }
 
-/** Later folders of what is issued to him add theirs. */
 const profileTabs: { name: string; label: string; draw: Draw }[] = [
   { name: 'overview', label: 'Overview', draw: overview },
   { name: 'pay', label: 'Job & Pay', draw: pay },
@@ -231,7 +230,7 @@ const profileTabs: { name: string; label: string; draw: Draw }[] = [
   { name: 'advances', label: 'Advances', draw: advances },
 ]
 
-/** Sends something; the user is told how it went. */
+/** Sends a request, tells the user the result, and returns whether it succeeded. */
 async function done(send: () => Promise<{ success: boolean; message?: string }>, said: string) {
   const { success, message } = await ui.busy('Please wait…', send)
   if (!success) await ui.alert('Not done', message || 'Please try again.', 'error')
@@ -239,7 +238,7 @@ async function done(send: () => Promise<{ success: boolean; message?: string }>,
   return success
 }
 
-/** Answers whether he is gone. */
+/** Deletes an employee after a question. Returns true when that succeeded. */
 async function remove(id: number, name: string) {
   const text = html`Delete <b>${name}</b> from NIVRA's Employee Master? NIVRA will refuse if payroll exists for this employee — mark them <b>Exited</b> instead.`
   if (!(await ui.ask({ title: 'Please confirm', text, yes: 'Delete', no: 'No', loses: true }))) return false
@@ -249,7 +248,7 @@ async function remove(id: number, name: string) {
   return success
 }
 
-/** Whoever shows employees is told when something has changed. */
+/** Adds a function that is called after an employee has changed, so that the page can draw its list again. */
 const told: (() => unknown)[] = []
 export const whenStaffChanges = (tell: () => unknown) => void told.push(tell)
 async function changed() {
@@ -257,7 +256,7 @@ async function changed() {
   for (const tell of told) await tell()
 }
 
-/** Opens the profile; it ends when it has closed. */
+/** Opens an employee's profile. Resolves when it has closed. */
 export async function openEmployee(id: number): Promise<void> {
   const read = () => ui.busy('Opening…', () => must('harloEmployeeGet', { emp_id: id }))
   let known: WholeEmployee
@@ -292,7 +291,7 @@ export async function openEmployee(id: number): Promise<void> {
           closeModal(popup)
           if (!(await editEmployee(id))) return
           await changed()
-          if (told.length === 0) await openEmployee(id) // no list here shows what he is now
+          if (told.length === 0) await openEmployee(id) // no list on this page shows the changed employee
         },
       ],
       ...login,

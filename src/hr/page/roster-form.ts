@@ -1,4 +1,4 @@
-// Shifts for certain days: one for all of them, or several in turn.
+// The form that sets shifts for a period: one shift for all days, or several in turn.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
@@ -17,10 +17,10 @@ interface Roster {
   clear: number
 }
 
-/** Answers whether the roster was changed. */
+/** Opens the form that sets shifts. Resolves to true when the roster was changed. */
 export async function rosterForm(from: Day, to: Day) {
   let picked: () => number[] = () => []
-  /** In the order in which they were ticked. */
+  /** The ticked shifts, in the order in which they were ticked. */
   let rotation: string[] = []
   let told = ''
   const sent = await popupForm<Roster>({

@@ -1,11 +1,11 @@
-// A list whose rows open what they tell of: by a press, or by Enter on the marked row.
+// A list whose rows can be opened: by a click, or by Enter on the current row.
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { type ListTableOptions, listTable } from '../../toolkit/page/list-table.ts'
 
 interface Opening<Row> extends ListTableOptions<Row> {
-  /** Nothing: they only tell. */
+  /** Opens a row. Without this the rows can't be opened. */
   open?: (row: Row) => unknown
-  /** "Edit" */
+  /** What Enter does, for the list of keys: "Edit". */
   opens?: string
 }
 
@@ -13,7 +13,7 @@ export function openingList<Row>({ open, opens = 'Open', ...options }: Opening<R
   const list = listTable<Row>(options)
   const { search } = options
   const isHere = () => {
-    if (!list.into.isConnected) cursor.end() // another tab stands there
+    if (!list.into.isConnected) cursor.end() // another tab is shown now
     return list.into.checkVisibility()
   }
   const cursor = listCursor(list, { search, active: isHere, leave: () => search?.focus(), ...(open && { open: { label: opens, act: open } }) })
@@ -26,7 +26,7 @@ export function openingList<Row>({ open, opens = 'Open', ...options }: Opening<R
   }
   return {
     ...list,
-    /** The keys go on from a record's row, whatever button had the cursor; without one from the first. */
+    /** Makes the keys continue at a record's row, or at the first one without `rk`. */
     goOn(rk?: string) {
       ;(document.activeElement as HTMLElement | null)?.blur()
       cursor.start(rk)

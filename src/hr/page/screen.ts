@@ -1,5 +1,5 @@
-// A screen of HR: tabs on its first line, beside them what belongs to the open one. Nothing is loaded anew within it: tab, month and filter stand in the
-// address, so that F5 and Back find them, and are drawn in place.
+// Draws a screen of HR: tabs on the first line, and the boxes of the open tab beside them. Tab, month and filter are in the page's address, so that F5 and Back
+// find them. A change of them draws the tab again, without loading the page.
 //
 //   hrScreen({
 //     tabs: {
@@ -15,22 +15,22 @@ import { mayGo } from '../../toolkit/page/unsaved.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { readAhead } from './first-read.ts'
 
-/** What the address says beside the screen: "tab", "ym", "dept". */
+/** The fields of the page's address: "tab", "ym", "dept". */
 export type View = Record<string, string | undefined>
 
 export interface At {
   into: HTMLElement
-  /** At the end of the first line: boxes and buttons of this tab. */
+  /** The place for the tab's boxes and buttons, at the end of the first line. */
   tools: HTMLElement
   view: View
-  /** Others are drawn in its place, or it is drawn anew. */
+  /** True when another tab is shown, or this one has been drawn again. */
   isOver: () => boolean
 }
 interface Tab {
   label: string | Markup
-  /** Only then it is there. */
+  /** The tab is shown only when this returns true. */
   when?: () => boolean
-  /** Keys and listeners that it adds before its first `await` go with it. */
+  /** Draws the tab. Keys and listeners that it adds before its first `await` are removed when the tab is left. */
   draw: (at: At) => unknown
 }
 
@@ -41,22 +41,23 @@ const addressOf = (view: View) => {
 }
 
 export interface HrScreen {
-  /** Draws the screen as the address says: after a save, for one. */
+  /** Draws the open tab again, for example after a save. */
   reload: () => Promise<void>
-  /** Changes the view, keeps the rest of it, and draws it. */
+  /** Changes some fields of the address, keeps the others, and draws the tab. */
   turn: (changes: View) => Promise<void>
 }
 
 interface Screen {
   tabs: Record<string, Tab>
-  /** What the tab is called in the address. */
+  /** The field of the address that names the tab. */
   field?: string
-  /** Drawn where the address names a tab that there isn't; the first one otherwise. */
+  /** The tab that is drawn when the address names one that doesn't exist; the first one by default. */
   unknown?: string
-  /** What else goes along to another tab. */
+  /** Fields of the address that stay when the user opens another tab. */
   keeps?: string[]
 }
 
+/** Draws the tabs and the open one. */
 export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): HrScreen {
   const there = Object.entries(tabs).filter(([, { when }]) => when?.() ?? true)
   const marked = () => there.find(([name]) => name === viewNow()[field])?.[0] ?? (viewNow()[field] && unknown ? undefined : there[0]![0])
@@ -69,7 +70,7 @@ export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): 
   const links = [...document.querySelectorAll<HTMLAnchorElement>('[data-tab]')]
   let end = () => {}
   let drawn = 0
-  /** What is on show, and what is being drawn to take its place. */
+  /** The elements on show, and those that are being drawn to replace them. */
   let places = [the('.hr-tools'), the('.hr-body')]
   let coming: HTMLElement[] = []
 
@@ -77,7 +78,7 @@ export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): 
     const at = document.activeElement
     const had = at instanceof HTMLElement && at.id && places.some(place => place.contains(at)) ? at.id : undefined
     for (const [which, fresh] of coming.entries()) {
-      places[which]!.hidden = true // or the browser lays it out once more as it takes the cursor from it
+      places[which]!.hidden = true // otherwise the browser would lay it out again when it loses the cursor
       places[which]!.remove()
       fresh.hidden = false
     }
@@ -87,7 +88,7 @@ export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): 
     if (again) focusQuietly(again)
   }
 
-  /** `stays`: what is there stays until the new is complete. */
+  /** Draws the open tab. With `stays` the old content is shown until the new one is complete. */
   async function draw(stays = false) {
     end()
     const turn = ++drawn
@@ -98,7 +99,7 @@ export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): 
     }
     for (const unfinished of coming) unfinished.remove()
     coming = places.map(place => {
-      const fresh = place.cloneNode(false) as HTMLElement // what is still being drawn for the last view writes into one that nobody sees
+      const fresh = place.cloneNode(false) as HTMLElement // a drawing that is still under way for the last view goes on in an element that nobody sees
       fresh.hidden = stays
       place.before(fresh)
       return fresh
@@ -126,7 +127,7 @@ export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): 
     if (!(await mayGo())) return
     shown = addressOf(view)
     history.pushState(null, '', shown)
-    await readAhead() // it leaves before the page is busy with drawing
+    await readAhead() // the request leaves before the page is busy drawing
     await draw(stays)
   }
   addEventListener('popstate', async () => {
@@ -140,7 +141,7 @@ export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): 
   for (const [place, link] of links.entries()) {
     link.addEventListener('click', event => {
       event.preventDefault()
-      if (event.detail > 0) leaveBox(link) // the keys go on in what it shows
+      if (event.detail > 0) leaveBox(link) // the keys continue in the tab's content
       const along = keeps.map(name => [name, viewNow()[name]])
       void to({ [field]: link.dataset.tab!, ...Object.fromEntries(along) })
     })

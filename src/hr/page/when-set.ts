@@ -1,6 +1,6 @@
-// A box for a day or a month that the view follows. While somebody types, it holds other days on the way: those count for nothing.
+// Follows a box for a day or a month. While somebody types, the box holds other days for a moment: these are ignored.
 
-/** Tells the value once it is chosen: picked, or typed and left by Enter or by the cursor. */
+/** Calls `tell` with the value once it is chosen: picked, or typed and left by Enter or by the cursor. */
 export function whenSet(box: HTMLInputElement, tell: (value: string) => unknown) {
   let told = box.value
   let waiting: ReturnType<typeof setTimeout> | undefined
@@ -12,7 +12,7 @@ export function whenSet(box: HTMLInputElement, tell: (value: string) => unknown)
   }
   for (const event of ['daypicked', 'blur']) box.addEventListener(event, set)
   box.addEventListener('keydown', ({ key }) => key === 'Enter' && set())
-  // The browser's own list of months says no more than that the value is another one.
+  // The browser's own list of months only reports that the value has changed, so a pause shows that the user has finished.
   if (box.type === 'month')
     box.addEventListener('change', () => {
       clearTimeout(waiting)

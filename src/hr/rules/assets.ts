@@ -1,4 +1,4 @@
-// What belongs to the company and is handed to its people.
+// The company's assets, and to which employee each is issued.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { wholeRupees } from '../../toolkit/rules/inr.ts'
@@ -15,12 +15,13 @@ export interface Asset {
   purchase_date: Day
   asset_value: number
   cond: string
-  /** "allocated" exactly while somebody has it. */
+  /** "allocated" while an employee has the asset. */
   status: string
   remarks: string
-  /** Who has it. */
+  /** The employee who has the asset. */
   emp_name?: string
 }
+/** The issue of an asset to an employee. */
 export interface Allocation {
   id: number
   asset_id: number
@@ -33,12 +34,12 @@ export interface Allocation {
   issued_on: Day
   issue_cond: string
   remarks: string
-  /** Empty: he still has it. */
+  /** Empty while the employee still has the asset. */
   returned_on: Day
   return_cond: string
 }
 
-/** What somebody has, or had, as he is told of it. */
+/** An issued asset, with what the employee sees of it. */
 export type OwnAsset = Pick<Allocation, 'asset_name' | 'asset_type' | 'asset_code' | 'serial_no' | 'issued_on' | 'returned_on'> & { id?: number }
 
 const assetTypes: Record<string, string> = {
@@ -54,11 +55,13 @@ const assetTypes: Record<string, string> = {
   furniture: 'Furniture',
   other: 'Other',
 }
+/** Returns the label of an asset's type. A type of another system keeps its own word. */
 export const typeOf = (type: string) => (Object.hasOwn(assetTypes, type) ? assetTypes[type]! : type)
 export const conditions = { new: 'New', good: 'Good', fair: 'Fair', damaged: 'Damaged' }
-/** What comes back damaged waits for its repair. */
+/** Returns the status of an asset that was returned in this condition. */
 export const afterReturn = (cond: string) => (cond === 'damaged' ? 'repair' : 'available')
-export const about = (...parts: string[]) => parts.filter(Boolean).join(' · ')
+/** Joins the texts that aren't empty: "Laptop · NB-07". */
+export const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ')
 
 const options = (texts: Record<string, string>) => Object.entries(texts).map(([value, text]) => ({ value, text }))
 
@@ -92,7 +95,7 @@ export const asset: Entity<Asset> = {
       head: 'Asset',
       rest: true,
       show: ({ asset_name }) => html`<b>${asset_name}</b>`,
-      second: ({ asset_type, asset_code }) => about(typeOf(asset_type), asset_code),
+      second: ({ asset_type, asset_code }) => joined(typeOf(asset_type), asset_code),
     },
     { name: 'serial_no', head: 'Serial' },
     { name: 'purchase_date', head: 'Purchased', kind: 'date', show: ({ purchase_date }) => dayText(purchase_date) || '—' },

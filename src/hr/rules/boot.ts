@@ -1,20 +1,21 @@
-// What every page of HR knows: who asks, and whom the company has.
+// The record that every page of HR reads first: the user's role, the employees, and the lists to choose from.
 
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import type { HrRole } from './roles.ts'
 import type { Tone } from './tones.ts'
 
-/** 1 and 2 work here. */
+/** The states of an employee. Employees in state 1 and 2 work here. */
 export const empStats: Record<number, readonly [label: string, tone: Tone]> = {
   1: ['Active', 'good'],
   2: ['Notice period', 'warn'],
   3: ['Exited', 'off'],
   0: ['Inactive', 'bad'],
 }
+/** Returns label and tone of a state; an unknown one counts as active. */
 export const statOf = (stat: unknown) => empStats[Number(stat) || 0] ?? empStats[1]!
 export const isWorking = ({ emp_stat }: { emp_stat: number }) => emp_stat === 1 || emp_stat === 2
 
-/** Of others an employee gets no more than the tree shows: what else there is stays empty. */
+/** An employee. An ordinary employee gets only what the organisation chart shows of colleagues: the other fields are empty. */
 export interface HrEmployee {
   emp_id: number
   emp_name: string
@@ -29,18 +30,18 @@ export interface HrEmployee {
   desig_name: string
   branch_id: number
   branch_name: string
-  /** 0: the company's first. */
+  /** 0 for the company's first shift. */
   shift_id: number
   shift_name: string
-  /** Numbers of weekdays, joined by commas; null: as the company has it. */
+  /** The free weekdays, joined by commas ("0,6"); null for the company's own. */
   week_off: string | null
-  /** 0: nobody. */
+  /** The manager's `emp_id`, 0 for none. */
   reports_to: number
   reports_to_name: string
   doj: Day
   uan_no: string
   esi_no: string
-  /** The login that is linked; 0: none. */
+  /** The login of this employee, 0 for none. */
   user_id: number
   login_user: string
 }
@@ -97,9 +98,9 @@ export interface Boot {
   user: { name: string }
   role: HrRole
   role_label: string
-  /** The employee whose login this is. */
+  /** The employee whose login this is; null when the login isn't linked. */
   me: { emp_id: number; emp_name: string } | null
-  /** He works here no more, and finds his payslips and letters. */
+  /** The user has left the company, and sees only payslips and letters. */
   has_left?: true
   org: { org_name: string }
   employees: HrEmployee[]
@@ -107,12 +108,12 @@ export interface Boot {
   designations: Designation[]
   emp_types: EmpType[]
   branches: Branch[]
-  /** The first is for whoever has none. */
+  /** The first one is the shift of employees without one. */
   shifts: Shift[]
   leave_types: LeaveType[]
   settings: Partial<Record<string, string>>
 }
 
-/** The days of a week on which somebody is free. */
+/** Returns the weekdays on which an employee is free; 0 is Sunday. */
 export const weekOff = ({ week_off }: Pick<HrEmployee, 'week_off'>, settings: Boot['settings']) =>
   (week_off ?? settings.default_week_off ?? '0').split(',').flatMap(day => (day.trim() === '' ? [] : Number(day)))

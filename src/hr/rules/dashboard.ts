@@ -2,9 +2,9 @@ import type { Day } from '../../toolkit/rules/calendar.ts'
 import type { WaitingLeave } from './requests.ts'
 import { dayText, timeOfDay } from './words.ts'
 
-/** Somebody's day, up to now. */
+/** The user's own day, up to now. */
 export interface MyDay {
-  /** Moments as they are stored; empty when not punched. */
+  /** Times as they are stored; empty before the user clocks. */
   clock_in: string
   clock_out: string
   late_min: number
@@ -12,11 +12,11 @@ export interface MyDay {
   shift_name: string
   shift_start: string
   shift_end: string
-  /** "L" and "HL" on leave, "H" on a holiday; else a working day. */
+  /** "L" and "HL" on leave, "H" on a holiday, anything else on a working day. */
   status: string
   leave: string
   holiday: string
-  /** Why somebody doesn't clock at all: he hasn't begun yet, or has left. */
+  /** Why the user can't clock: they haven't begun yet, or have left. */
   no_clock?: string
 }
 export interface MyToday extends MyDay {
@@ -32,7 +32,7 @@ export interface Dashboard {
   birthdays: { emp_name: string; date: Day }[]
   anniversaries: { emp_name: string; date: Day; years: number }[]
   holidays: { hol_name: string; hol_type: string; hol_date: Day }[]
-  /** For HR alone, as who is being hired. */
+  /** Null for users without HR's right, as is `recruit`. */
   payroll: Record<'current' | 'previous', { ym: string; gross: number; net: number; balance: number }> | null
   advances_outstanding: number
   recruit: Record<'open_jobs' | 'openings' | 'pipeline', number> | null
@@ -42,7 +42,7 @@ export interface Dashboard {
   today: Day
 }
 
-/** A row of a card: a name, what is said of it, and when. */
+/** A row of a card: a name, a text below it, and a time or date at its end. */
 export interface Told {
   name: string
   second: string
@@ -50,7 +50,7 @@ export interface Told {
   look?: 'bad'
 }
 
-/** Birthdays and anniversaries by day; of one day the birthday first. */
+/** Returns the next seven birthdays and anniversaries, by date. Of the same day birthdays come first. */
 export const celebrations = ({ birthdays, anniversaries }: Pick<Dashboard, 'birthdays' | 'anniversaries'>): Told[] =>
   [
     ...birthdays.map(({ emp_name, date }) => ({ emp_name, date, second: '🎂 Birthday' })),
@@ -60,6 +60,7 @@ export const celebrations = ({ birthdays, anniversaries }: Pick<Dashboard, 'birt
     .slice(0, 7)
     .map(({ emp_name, date, second }) => ({ name: emp_name, second, figure: dayText(date).slice(0, 5) }))
 
+/** Returns the rows of "needs attention": who came late, which documents expire, whose probation ends. */
 export const needsAttention = ({
   late_today,
   expiring_docs,

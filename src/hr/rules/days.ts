@@ -1,33 +1,34 @@
-// What somebody's days are: which shift he should work, what his punches make of it, and what a month comes to. None of it is stored: whoever needs it
-// works it out from punches, marks, leave and roster.
+// Works out an employee's days: the planned shift, the result of each day's attendance, and the sums of a month. None of this is stored: it follows from
+// clocked times, marks, leave and roster.
 import { addDays, type Day, daysFrom, eachDay, nearest, weekday } from '../../toolkit/rules/calendar.ts'
 import type { Shift } from './boot.ts'
 
-/** "2026-12" */
+/** True for a month such as "2026-12". */
 export const isMonth = (sent: unknown): sent is string => typeof sent === 'string' && /^\d{4}-(0[1-9]|1[0-2])$/.test(sent)
-/** The month that was asked for, else the one of today. */
+/** Returns the month that was asked for, else the current one. */
 export const monthAsked = (sent: unknown, today: Day) => (isMonth(sent) ? sent : today.slice(0, 7))
-/** Whole years of 365.25 days. */
+/** Returns whole years, of 365.25 days each. */
 export const yearsSince = (doj: Day, now: Day) => Math.floor(daysFrom(doj, now) / 365.25)
 
-// ---- what a day should be
+// ---- the plan of a day
 
-/** A day for which the roster says something else than the week. */
+/** A day for which the roster replaces the weekly plan. */
 export interface RosterDay {
   emp_id: number
   roster_date: Day
   shift_id: number
   is_off: number
 }
+/** What an employee should do on a day. */
 export interface Planned {
-  /** Nothing when he should work. */
+  /** Why the day is free: by roster (`OFF`) or as a weekly off (`WO`). Undefined on a working day. */
   off?: 'OFF' | 'WO'
-  /** On a free day, too: he may come all the same. */
+  /** Set on free days, too, for employees who work all the same. */
   shift?: Shift
   byRoster: boolean
 }
 
-/** `free` are the weekdays on which he is off. The first shift is for whoever has none. */
+/** Returns the plan of a day. `free` has the employee's free weekdays. The first shift is for employees without one. */
 export function planned(
   day: Day,
   { shift_id, free }: { shift_id: number; free: readonly number[] },
@@ -40,44 +41,47 @@ export function planned(
   return { shift: named(roster.shift_id) ?? own, byRoster: true, ...(roster.is_off === 1 && { off: 'OFF' }) }
 }
 
-/** "OFF" among the shifts of a rotation. */
+/** The entry for free days among the shifts of a rotation. */
 export const OFF = 'OFF'
 
-/** Which days a rotation fills, and with what. It goes on to its next shift every so many days, whether these are among its weekdays or not. */
+/**
+ * Returns the days that a rotation fills, each with its item. The next item begins after `every` days, counted in all days, not only in the chosen `weekdays`.
+ */
 export function rotated<Item>(items: readonly Item[], { from, to, every, weekdays }: { from: Day; to: Day; every: number; weekdays: readonly number[] }) {
   const days = eachDay(from, to).filter(day => weekdays.length === 0 || weekdays.includes(weekday(day)))
   const length = every >= 1 ? Math.floor(every) : 7
   return days.map(day => ({ day, item: items[Math.floor(daysFrom(from, day) / length) % items.length] }))
 }
 
-// ---- punches
+// ---- clocked times
 
 const DAY = 1440
 const minutesIn = (clock: string) => Number(clock.slice(0, 2)) * 60 + Number(clock.slice(3, 5))
-/** A moment is stored as India's clocks show it, "2026-12-22 09:04:00"; here it is minutes from the midnight with which a day begins. */
+/** Returns how many minutes after the midnight that begins `day` a moment is. Moments are stored as India's clocks show them: "2026-12-22 09:04:00". */
 const since = (day: Day, moment: string) => (moment.startsWith(day) ? 0 : daysFrom(day, moment.slice(0, 10)) * DAY) + minutesIn(moment.slice(11))
 
+/** Returns a shift's start and end in minutes after midnight. A night shift ends after 1440. */
 function hours({ start_time, end_time, is_night }: Shift) {
   const [from, to] = [minutesIn(start_time), minutesIn(end_time)]
   return { from, to: is_night === 1 || to <= from ? to + DAY : to }
 }
 
-/** What a shift asks for, without its break. */
+/** Returns the minutes of work that a shift asks for, without its break. */
 export function shiftLength(shift: Shift) {
   const { from, to } = hours(shift)
   return Math.max(to - from - shift.break_min, 0)
 }
-/** The minutes of a whole day of work. */
+/** Returns the minutes of a whole day of work, also without a shift. */
 export const wholeDay = (shift: Shift | undefined) => (shift ? shiftLength(shift) : 480)
 
-/** How long after midnight a punch still belongs to the day before: until halfway from the end of that day's shift to the next one. */
+/** Returns until how many minutes after midnight a clocked time belongs to the day before: halfway from the end of that day's shift to the next one. */
 const turn = (before: Shift | undefined, next: Shift | undefined) => (before && next ? (hours(before).to - DAY + hours(next).from) / 2 : 0)
 
-/** The moment that is meant by a time of day: a night shift's may lie on the day after. */
+/** Returns the moment meant by a time of day. For a night shift it may be on the next day. */
 export const momentOf = (day: Day, clock: string, shift: Shift | undefined) =>
   `${minutesIn(clock) < turn(shift, shift) ? addDays(day, 1) : day} ${clock.slice(0, 5)}:00`
 
-/** The day whose shift somebody is punching for. Who didn't come the day before may still do so while that shift lasts. */
+/** Returns the day whose shift an employee clocks for. An employee who hasn't come the day before may do so until that shift ends. */
 export function dayOfPunch(now: string, before: Planned & { came: boolean }, next: Planned): Day {
   const today = now.slice(0, 10)
   const until = before.came ? turn(before.shift, next.shift) : before.off || !before.shift ? 0 : hours(before.shift).to - DAY
@@ -85,27 +89,27 @@ export function dayOfPunch(now: string, before: Planned & { came: boolean }, nex
 }
 
 const AHEAD_MIN = 180
-/** His shift is still hours away: he isn't missing, and hasn't come either. */
+/** True while the employee's shift is more than three hours away: they are neither missing nor present. */
 export const isAhead = (day: Day, { shift }: Planned, now: string) => shift !== undefined && since(day, now) < hours(shift).from - AHEAD_MIN
 
-// ---- what a day was
+// ---- the result of a day
 
-/** Present, half day, absent, on duty elsewhere, weekly off, holiday, leave, and not marked yet. A working day to come has none. */
+/** The code of a day: present, half day, absent, on duty elsewhere, weekly off, holiday, leave, not marked yet. Empty for a working day to come. */
 export type Code = 'P' | 'HD' | 'A' | 'OD' | 'WO' | 'H' | 'L' | 'NM' | ''
 
-/** What is kept of a day. */
+/** What is stored for a day. */
 export interface Entry {
-  /** The status that somebody has set for good; empty: the times tell. */
+  /** A code that somebody has set for good; empty when the times decide. */
   status: string
-  /** Somebody has set it, so it holds whatever was planned. */
+  /** 1 when somebody has set the status, so that it replaces the plan. */
   by_hand: number
   clock_in: string
   clock_out: string
 }
 export interface DayLeave {
-  /** 1 the first half of the day, 2 the second. */
+  /** 1 for the first half of the day, 2 for the second, 0 for the whole day. */
   half_day: number
-  /** How much of it is paid: all, nothing, or one of two halves. */
+  /** The part of the leave that is paid, from 0 to 1. */
   is_paid: number
 }
 interface Facts {
@@ -114,13 +118,14 @@ interface Facts {
   entry?: Entry
   leave?: DayLeave
 }
+/** The result of a day. */
 export interface Judged {
   code: Code
   work_min: number
   late_min: number
   early_min: number
   ot_min: number
-  /** Parts of the day: worked, on leave, and paid, whether for work, leave or rest. */
+  /** Parts of the day, from 0 to 1: worked, on leave, on paid leave, and paid for whatever reason. */
   worked: number
   leave: number
   paidLeave: number
@@ -130,27 +135,27 @@ export interface Judged {
 const beyond = (minutes: number, grace: number) => (minutes > grace ? minutes : 0)
 
 type Times = Pick<Entry, 'clock_in' | 'clock_out'>
-/** He has come, and may still punch out. */
+/** True when the employee has clocked in, and may still clock out. */
 const isAtWork = (day: Day, shift: Shift | undefined, { clock_in, clock_out }: Times, now: string) =>
   clock_in !== '' && !clock_out && since(day, now) < DAY + turn(shift, shift)
 
-/** Nothing more comes to a day once it has passed, a night shift with its morning, and he has gone home. */
+/** True when nothing can change a day's times any more: the day has passed (for a night shift also the next morning), and the employee has left. */
 export const isOver = (day: Day, shift: Shift | undefined, times: Times | undefined, now: string) =>
   since(day, now) >= Math.max(DAY, shift ? hours(shift).to : 0) && !(times && isAtWork(day, shift, times, now))
 
-/** `half`: which half of the day he is on leave. On a free day nobody is late. */
+/** Works out a day from its clocked times. `half` is the half of the day on leave. On a free day nobody is late. */
 function timesOf(day: Day, shift: Shift | undefined, times: Times, half: number, isFree: boolean, now: string) {
   const { clock_in, clock_out } = times
   const came = since(day, clock_in)
   const isThere = isAtWork(day, shift, times, now)
-  const left = clock_out ? since(day, clock_out) : isThere ? since(day, now) : came // whoever forgot to punch out asks for a correction
+  const left = clock_out ? since(day, clock_out) : isThere ? since(day, now) : came // an employee who forgot to clock out asks for a correction
   const office = Math.max(left - came, 0)
   if (!shift) return { code: 'P' as Code, work_min: office, late_min: 0, early_min: 0, ot_min: 0 }
   const { from, to } = hours(shift)
   const late = isFree || half === 1 ? 0 : Math.max(came - from, 0)
   const early = isFree || half === 2 || !clock_out ? 0 : Math.max(to - left, 0)
   const [late_min, early_min] = [beyond(late, shift.grace_min), beyond(early, shift.early_grace_min)]
-  // Half a day has no break. While somebody is there, it comes off what goes beyond half his shift.
+  // Half a day has no break. While the employee is at work, the break is taken from the time beyond half the shift.
   const work_min = office - (half ? 0 : Math.min(shift.break_min, isThere ? Math.max(office - (to - from) / 2, 0) : office))
   const counts = work_min + (late - late_min) + (early - early_min) // what is forgiven costs nobody half a day either
   const code: Code = isThere || counts >= shift.full_day_min ? 'P' : counts >= shift.half_day_min ? 'HD' : 'A'
@@ -159,7 +164,7 @@ function timesOf(day: Day, shift: Shift | undefined, times: Times, half: number,
 
 const parts: Partial<Record<Code, number>> = { P: 1, OD: 1, HD: 0.5 }
 
-/** What became of a day, as far as that can be said at a moment. */
+/** Returns the result of a day, as far as it is known at the moment `now`. */
 export function judged(day: Day, { plan: { off, shift }, isHoliday, entry, leave }: Facts, now: string): Judged {
   const free = isHoliday ? 'H' : off ? 'WO' : undefined
   const half = free ? 0 : (leave?.half_day ?? 0)
@@ -182,19 +187,19 @@ export function judged(day: Day, { plan: { off, shift }, isHoliday, entry, leave
   return { code, work_min, late_min, early_min, ot_min, worked, leave: away, paidLeave, pays: Math.min(worked + paidLeave + rest, 1) }
 }
 
-// ---- what a month comes to
+// ---- the sums of a month
 
-/** On a day that pays nothing nobody is late as well. */
+/** True when the lateness counts. It doesn't on a day without pay. */
 const isLateMark = ({ late_min, worked }: Judged) => late_min > 0 && worked > 0
 
-/** What each day pays. So many late marks (`late_count_halfday`) cost half a day: the last of them takes it from its own. */
+/** Returns the paid part of each day. Every so many late days (`lateMarks`, a setting) the last of them loses half a day. */
 export function paidFor(days: readonly Judged[], lateMarks: number) {
   let late = 0
   return days.map(day => (isLateMark(day) && ++late % lateMarks === 0 ? day.pays - 0.5 : day.pays))
 }
 
-/** Days before somebody joined are missing. Only the first `past` days count: those to come have a code, and nothing more. */
-export function monthOf(days: readonly (Judged | undefined)[], { past, lateMarks }: { past: number; lateMarks: number }) {
+/** Returns the sums of a month. Days before the employee joined are undefined. Only the first `past` days are summed up; later ones have only their code. */
+export function monthSums(days: readonly (Judged | undefined)[], { past, lateMarks }: { past: number; lateMarks: number }) {
   const counted = days.slice(0, past).flatMap(day => (day && ((day.code !== '' && day.code !== 'NM') || day.pays > 0) ? day : []))
   const sum = (part: (day: Judged) => number) => counted.reduce((all, day) => all + part(day), 0)
   const daysOf = (code: Code) => counted.filter(day => day.code === code).length
@@ -218,15 +223,15 @@ export function monthOf(days: readonly (Judged | undefined)[], { past, lateMarks
     lop_days: counted.length - payable_days,
   }
 }
-export type MonthSums = ReturnType<typeof monthOf>
+export type MonthSums = ReturnType<typeof monthSums>
 
-/** How many days a leave takes: the free ones in it take none. */
+/** Returns how many days a leave takes. Free days aren't counted. */
 export const leaveDays = (from: Day, to: Day, half_day: number, isFree: (day: Day) => boolean) => {
   const days = eachDay(from, to).filter(day => !isFree(day)).length
   return half_day ? Math.min(days, 1) / 2 : days
 }
 
-/** How much of a year's leave somebody has earned by a day of that year: the part of it that he has been there, in halves. */
+/** Returns how much of a year's leave an employee has earned until a day of that year: in proportion to the days served, in halves. */
 export function leaveEarned(granted: number, joined: Day, until: Day) {
   const [first, last] = [`${until.slice(0, 4)}-01-01`, `${until.slice(0, 4)}-12-31`]
   const served = Math.max(daysFrom(nearest(joined, first, ''), until) + 1, 0)

@@ -1,4 +1,4 @@
-// What HR knows of an employee. Name, mobile and address are the employee master's; everything else is the profile beside it.
+// The fields of an employee. Name, mobile and address belong to the employee master, all others to HR's profile.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { empStats } from './boot.ts'
 import type { HrField } from './entities.ts'
@@ -6,14 +6,14 @@ import type { HrField } from './entities.ts'
 type Job = 'emp_code' | 'emp_type' | 'wage_type' | 'bank_name' | 'bank_acc' | 'bank_ifsc' | 'pan_no' | 'aadhaar_no' | 'uan_no' | 'pf_no' | 'esi_no'
 type Personal =
   'email' | 'gender' | 'blood_group' | 'marital' | 'father_name' | 'alt_phone' | 'emergency_name' | 'emergency_phone' | 'curr_address' | 'perm_address'
-/** What is kept of an employee beside the employee master. */
+/** What HR stores of an employee. */
 export interface Profile
   extends Record<Job | Personal, string>,
     Record<'doj' | 'probation_end' | 'confirm_date' | 'dob', Day>,
     Record<'dept_id' | 'desig_id' | 'branch_id' | 'reports_to' | 'shift_id' | 'emp_stat' | 'wage_rate' | 'ctc_annual', number> {
-  /** Null: as the company has it. */
+  /** Null for the company's own weekly off. */
   week_off: string | null
-  /** Earlier wages with their last days, where a server keeps from when on a new one holds. */
+  /** Earlier wages with their last days, on servers that store from when a new wage holds. */
   raises?: string
 }
 
@@ -64,7 +64,7 @@ export const employeeFields: readonly EmployeeField[] = [
     label: 'Status',
     options: [1, 2, 3, 0].map(value => ({ value, text: empStats[value]![0] })),
     start: 1,
-    stored: 'text', // one that nobody has set is no 0
+    stored: 'text', // an empty state isn't state 0
   },
   section('Pay'),
   { name: 'wage_type', label: 'Wage type', ...choice({ monthly: 'Monthly', daily: 'Daily', hourly: 'Hourly' }), start: 'monthly', wide: 4 },
@@ -92,13 +92,13 @@ export const employeeFields: readonly EmployeeField[] = [
   { name: 'perm_address', label: 'Permanent address', wide: 12, longest: 200 },
 ]
 
-/** Asked when the wage of somebody changes. */
+/** The additional field when an employee's wage is changed. */
 export const wageFrom: EmployeeField = { name: 'wage_from', label: 'New wage holds from', kind: 'date', required: true, wide: 4 }
 
 /** The fields of the profile. */
 export const profileFields = employeeFields.filter(({ kind, master }) => kind !== 'section' && !master)
 
-/** Empty, or ten digits. */
+/** True for ten digits. */
 export const isMobile = (phone: string) => /^\d{10}$/.test(phone)
 
 export const documentTypes = [

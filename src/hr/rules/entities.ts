@@ -1,5 +1,5 @@
-// What HR keeps in lists of its own. A row says all there is to say about one: `page/entity-list.ts` draws its list and its form, the server takes from
-// it its table, who may do what, and which records stay because others name them.
+// The lists that HR keeps. Each row describes one: `page/entity-list.ts` draws its list and its form from the row, the server takes from it the table, the
+// rights, and which records can't be deleted because others use them.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -13,7 +13,7 @@ import { paperwork } from './paperwork.ts'
 import { pill, type Tone } from './tones.ts'
 import { dayText, hoursAndMinutes, timeOfDay } from './words.ts'
 
-/** The lists of the boot record that fields choose from. */
+/** The lists of `Boot` that fields choose from: the field with the stored value, and the one with the name. */
 export const lists = {
   employees: { key: 'emp_id', name: 'emp_name' },
   departments: { key: 'id', name: 'dept_name' },
@@ -27,51 +27,55 @@ export type ListName = keyof typeof lists
 
 interface InHr {
   from?: ListName
-  /** The empty choice; without it there is none. */
+  /** The text of the empty choice. Without it the user must choose. */
   none?: string
-  /** How the server keeps it, where its kind doesn't say so. */
+  /** The type in the database, where the field's kind doesn't decide it. */
   stored?: 'whole' | 'money' | 'text'
-  /** A choice's tones, by value: then its column shows pills. */
+  /** The tones of a choice's values. With them its column shows pills. */
   tones?: Record<string, Tone>
 }
 export type HrField<R> = Field<R> & InHr
 export type AnyHrField = AnyField & InHr
 
 export interface Entity<R> {
-  /** "Department" */
+  /** The name of one record: "Department". */
   word: string
   icon: string
   table: string
-  /** Where its rows reach every page: then nobody asks for them apart. */
+  /** The list of `Boot` that has these records, so no page asks for them separately. */
   list?: ListName
-  /** In which order its own list comes. */
+  /** The order in which the server returns the records: "eff_date DESC". */
   order?: string
   fields: readonly HrField<R>[]
   columns: (boot: Boot) => Column<R>[]
-  /** "No departments yet", where that isn't its word with an s. */
+  /** The text of the empty list, where "No departments yet" doesn't fit. */
   empty?: string
-  /** Who gets the list from the server; everybody when left out. Of rows that name an employee `own` are his alone, `team` also his manager's. */
+  /**
+   * The right to read the list; without it everybody may. Of records that name an employee, `own` shows each user only theirs, `team` also those of their
+   * people.
+   */
   sees?: HrRight | 'own' | 'team'
-  /** Until then HR and managers have it to themselves, whoever it is about. */
+  /** True when the employee may see the record about them. Until then only HR and managers do. */
   tells?: (row: R) => boolean
-  /** Who adds and changes one; HR when left out. */
+  /** The right to add and change records, HR's by default. */
   edits?: HrRight
-  /** No two share it. */
+  /** The field that no two records share. */
   unique?: keyof R & string
-  /** Several may be the same in what is sent of them: only what the same form sends twice is one. */
+  /** Two records may be identical. Without this, an identical one counts as the same, sent twice. */
   alike?: true
-  /** Columns that no form holds. */
+  /** Columns without a field in the form, by their type. */
   more?: { whole?: string; money?: string; text?: string }
-  /** What follows from a row, and isn't kept. */
+  /** Returns fields that are worked out from the record, not stored. */
   follows?: (row: R) => Partial<R>
 }
 
+/** Returns a record's name; '' when the list doesn't have the id. */
 const nameIn = <L extends ListName>(boot: Boot, list: L, id: unknown) => {
   const { key, name } = lists[list]
   const row = (boot[list] as unknown as Record<string, unknown>[]).find(row => String(row[key]) === String(id))
   return row ? String(row[name]) : ''
 }
-/** How many work here of whom this holds. */
+/** Returns how many working employees have this value, such as a department's id. */
 const staffOf = (boot: Boot, field: 'dept_id' | 'desig_id' | 'branch_id' | 'shift_id' | 'emp_type', value: unknown) =>
   boot.employees.filter(employee => isWorking(employee) && employee[field] === value).length
 
@@ -202,7 +206,7 @@ export interface Holiday {
   hol_date: Day
   hol_name: string
   hol_type: string
-  /** 0: all of them. */
+  /** 0 for all branches. */
   branch_id: number
 }
 export const holidayTypes = {
@@ -211,7 +215,7 @@ export const holidayTypes = {
   company: { label: 'Company', color: '#0d9488' },
   optional: { label: 'Optional / restricted', color: '#64748b' },
 } as const
-/** How a holiday is called and coloured; a type of another system's keeps its own word. */
+/** Returns label and colour of a type. A type of another system keeps its own word. */
 export const holidayType = (type: string) =>
   (Object.hasOwn(holidayTypes, type) ? holidayTypes[type as keyof typeof holidayTypes] : undefined) ?? {
     label: type || 'Holiday',
@@ -249,14 +253,15 @@ export const entities = { department, designation, emp_type: empType, branch, sh
 export type EntityName = keyof typeof entities
 export type RowOf<Name extends EntityName> = { [One in Name]: (typeof entities)[One] extends Entity<infer R> ? R : never }[Name]
 
+/** Returns the row of a list; undefined when there is no such list. */
 export const entityNamed = (name: unknown) =>
   typeof name === 'string' && Object.hasOwn(entities, name) ? (entities[name as EntityName] as unknown as Entity<{ id: number }>) : undefined
 
-/** What the server keeps of a field. */
+/** Returns the type of a field's column in the database. */
 export const storedAs = ({ kind, start, stored }: AnyHrField) =>
   stored ?? (kind === 'amount' ? 'money' : kind === 'switch' || typeof start === 'number' ? 'whole' : 'text')
 
-/** The fields, anywhere, that choose from a list: what they name stays. */
+/** Returns all fields that choose from a list. A record that one of them names can't be deleted. */
 export const namedFrom = (list: ListName) =>
   Object.values(entities).flatMap(({ table, word, fields }) =>
     (fields as readonly AnyHrField[]).flatMap(({ name, from }) => (from === list ? [{ table, word, column: name }] : [])),

@@ -1,11 +1,11 @@
-// Somebody leaves: where that stands, and what is still owed, by whom.
+// An employee's exit: its stages, the notice, the clearance and the final settlement.
 import { addDays, type Day, isDay } from '../../toolkit/rules/calendar.ts'
 import { isSameRupee, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import { yearsSince } from './days.ts'
 import { listIn } from './settings.ts'
 import type { Tone } from './tones.ts'
 
-/** By stage: its name, its tone, and what the employee then is. */
+/** The stages of an exit. `emp_stat` is the employee's state in each. */
 export const exitStages: Record<string, readonly [label: string, tone: Tone, emp_stat: string]> = {
   0: ['Initiated', 'off', '1'],
   1: ['Notice period', 'warn', '2'],
@@ -14,7 +14,7 @@ export const exitStages: Record<string, readonly [label: string, tone: Tone, emp
   4: ['Withdrawn', 'bad', '1'],
 }
 export const [SETTLED, WITHDRAWN] = ['3', '4']
-/** He hasn't left, and hasn't thought better of it. */
+/** True until the employee has left or has withdrawn the resignation. */
 export const isUnderWay = (status: string) => ['0', '1', '2'].includes(status)
 export const exitTypes = {
   resignation: 'Resignation',
@@ -24,6 +24,7 @@ export const exitTypes = {
   absconding: 'Absconding',
 }
 
+/** A task before the employee leaves, such as returning the laptop. */
 export interface ClearanceItem {
   task: string
   done: number
@@ -63,36 +64,38 @@ export interface Exit extends ExitForm {
   net_settlement: number
   clearance: ClearanceItem[]
 }
-/** What the books and HR know of it. */
+/** The amounts of a settlement that books and HR can work out. */
 export interface SettlementFound extends Pick<Settlement, 'pending_salary' | 'leave_encash_days' | 'leave_encash_amt' | 'gratuity' | 'adv_recovery'> {
   service_years: number
   monthly_gross: number
-  /** Earned so far, and not in payroll yet: unpaid salary lacks it. */
+  /** What was earned but isn't in payroll yet, and so isn't part of `pending_salary`. */
   to_enter?: number
 }
 
 const given = ['pending_salary', 'leave_encash_amt', 'gratuity', 'bonus', 'other_earn'] as const
 const taken = ['adv_recovery', 'notice_recovery', 'other_ded'] as const
-/** What isn't a number counts as nothing; below 0 he owes the company. */
-export const netOf = (amounts: Partial<Record<keyof Settlement, unknown>>) => {
+/** Returns the net settlement. A text that is no number counts as 0. Below 0 the employee owes the company. */
+export const netSettlement = (amounts: Partial<Record<keyof Settlement, unknown>>) => {
   const sum = (names: readonly (keyof Settlement)[]) => names.reduce((all, name) => all + (Number(amounts[name]) || 0), 0)
   return toPaise(sum(given) - sum(taken))
 }
 
+/** The amounts that an exit pays in addition to wages. */
 export const besideWages = ['leave_encash_amt', 'gratuity', 'bonus', 'other_earn'] as const
-/** Whether an amount is, to the rupee, something that an exit pays beside wages, or all of it together. */
+/** True when an amount is, to the rupee, one of those that an exit pays in addition to wages, or their sum. */
 export function isSettlement(gross: number, exit: Pick<Settlement, (typeof besideWages)[number]>) {
   const amounts = besideWages.map(name => exit[name])
   return [...amounts, sumOf(amounts)].some(amount => amount > 0 && isSameRupee(amount, gross))
 }
 
 const NOTICE_DAYS = 30
-/** Without a setting a month holds. */
+/** Returns the company's notice period in days, 30 without a setting. */
 export const noticeDays = (settings: Partial<Record<string, string>>) =>
   settings.notice_days_default?.trim() ? Number(settings.notice_days_default) || 0 : NOTICE_DAYS
+/** Returns the last working day, '' when the day of the resignation is missing. */
 export const lastDay = (resigned: Day, notice: number | string) => (isDay(resigned) ? addDays(resigned, Math.round(Number(notice) || 0)) : '')
 export const yearsBetween = (doj: Day, lwd: Day) => (doj ? Math.max(yearsSince(doj, lwd), 0) : 0)
 
-/** What is to be handed over; of an exit without any the company's own list, as it is now. */
+/** Returns the tasks of an exit. An exit without any gets the company's own list. */
 export const clearanceOf = (own: readonly ClearanceItem[] | undefined, settings: Partial<Record<string, string>>): readonly ClearanceItem[] =>
   own && own.length > 0 ? own : listIn<string>(settings.exit_checklist).map(task => ({ task: String(task), done: 0 }))

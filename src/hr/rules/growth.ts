@@ -1,4 +1,4 @@
-// How somebody gets on: goals and reviews by cycle, what he earns from when, and what he is taught.
+// The lists for an employee's development: goals, reviews, increments and training.
 import { addMonths, type Day } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { wholeRupees } from '../../toolkit/rules/inr.ts'
@@ -8,17 +8,18 @@ import { pill, type Tone } from './tones.ts'
 import { dayText } from './words.ts'
 
 const options = (texts: Record<string, string>) => Object.entries(texts).map(([value, text]) => ({ value, text }))
+/** Returns a pill with the label and tone of a value. A value of another system keeps its own word. */
 const toned = (texts: Record<string, string>, tones: Record<string, Tone>, value: string, other: Tone) =>
   pill(Object.hasOwn(texts, value) ? texts[value]! : value, Object.hasOwn(tones, value) ? tones[value]! : other)
 
-/** Periods of the financial year that goals and reviews are for; the first is the current one. */
+/** Returns the periods that goals and reviews are for, the current financial year first. */
 export function cycles(today: Day) {
   const year = Number(addMonths(today, -3).slice(0, 4))
   const financial = (from: number) => `FY${from}-${String(from + 1).slice(2)}`
   return [financial(year), financial(year - 1), ...[1, 2, 3, 4].map(quarter => `Q${quarter}-${year}`), ...[1, 2].map(half => `H${half}-${year}`)]
 }
 
-/** A rating in stars, with its figure. */
+/** Returns a rating as five stars and a figure, "—" without one. */
 export function stars(rating: number | string | null | undefined) {
   const value = Number(rating) || 0
   if (!value) return '—'
@@ -109,7 +110,7 @@ const bands = [
   [2.5, 'Meets expectations'],
   [1.5, 'Needs improvement'],
 ] as const
-/** The manager's score counts, else one's own. */
+/** Returns the final score and its name. The manager's score decides, without one the employee's own. */
 export function verdict({ mgr_score, self_score }: Pick<Review, 'mgr_score' | 'self_score'>) {
   const final_score = mgr_score || self_score || 0
   const rating_band = final_score ? (bands.find(([from]) => final_score >= from)?.[1] ?? 'Unsatisfactory') : ''
@@ -163,15 +164,15 @@ export interface Increment {
   new_desig_id: number
   remarks: string
   emp_name: string
-  /** Null: there was nothing before. */
+  /** The change of the pay in %; null when there was no pay before. */
   pct: number | null
 }
-/** As the profile lists it. */
+/** An increment as the employee's profile lists it. */
 export type OwnIncrement = Pick<Increment, 'eff_date' | 'inc_type' | 'old_ctc' | 'new_ctc' | 'pct' | 'remarks'> & { id?: number }
 const incrementTypes = { increment: 'Increment', promotion: 'Promotion', correction: 'Correction' }
 
-/** By how much the pay has changed, in per cent with one decimal. */
-export const change = ({ old_ctc, new_ctc }: Pick<Increment, 'old_ctc' | 'new_ctc'>) => ({
+/** Returns the change of the pay in %, with one decimal. */
+export const payChange = ({ old_ctc, new_ctc }: Pick<Increment, 'old_ctc' | 'new_ctc'>) => ({
   pct: old_ctc > 0 ? Math.round(((new_ctc - old_ctc) / old_ctc) * 1000) / 10 : null,
 })
 
@@ -181,8 +182,8 @@ const increment: Entity<Increment> = {
   table: 'harlo_increment',
   order: 'eff_date DESC',
   sees: 'own',
-  alike: true, // what it replaces is filled in when it is saved
-  follows: change,
+  alike: true, // the old pay is filled in by the server, so a second increment may look the same
+  follows: payChange,
   more: { whole: 'counts was_desig_id', money: 'was_ctc' },
   fields: [
     { ...employee, wide: 6 },

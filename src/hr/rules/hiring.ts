@@ -1,4 +1,4 @@
-// How somebody comes to the company: openings, who applies for them, what was said in interviews, and what awaits him when he has joined.
+// The lists for hiring: job openings, candidates, interviews, and the tasks of new employees.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Entity } from './entities.ts'
@@ -24,7 +24,7 @@ export const stagePill = (stage: string) => {
   const [label, tone] = stageOf(stage)
   return pill(label, tone)
 }
-/** Where a press moves him: nobody is hired by one. */
+/** Returns the stages that a candidate can be moved to by one press. Hiring needs a form. */
 export const movesFrom = (stage: string) => (Object.keys(stages) as Stage[]).filter(other => other !== stage && other !== 'hired')
 
 // ---- records
@@ -42,7 +42,7 @@ export interface Job {
   close_by: Day
   status: string
   job_desc: string
-  /** How its list counts them. */
+  /** Only in the list of openings: the department's name, and how many have applied and were hired. */
   dept_name?: string
   candidates?: number
   hired?: number
@@ -52,7 +52,7 @@ export interface Candidate {
   cand_name: string
   phone: string
   email: string
-  /** 0: for no opening of its own. */
+  /** 0 when the candidate hasn't applied for a certain opening. */
   job_id: number
   stage: string
   source: string
@@ -65,7 +65,7 @@ export interface Candidate {
   offer_date: Day
   join_date: Day
   remarks: string
-  /** Empty: there is none. */
+  /** Empty when there is no resume. */
   resume_file: string
 }
 export interface Interview {
@@ -92,7 +92,7 @@ const resultTones: Record<string, Tone> = { pass: 'good', fail: 'bad' }
 export const resultPill = (result: string) => pill(result, tone(resultTones, result))
 const sources = ['Referral', 'Walk-in', 'Job portal', 'LinkedIn', 'Website', 'Consultant', 'Campus', 'Other']
 export const modes: Record<string, string> = { 'in-person': 'In person', video: 'Video call', phone: 'Phone' }
-export const stars = (rating: number) => '★'.repeat(Math.min(Math.max(rating || 0, 0), 5))
+export const starText = (rating: number) => '★'.repeat(Math.min(Math.max(rating || 0, 0), 5))
 const amount = { kind: 'amount', start: 0, blank: true } as const
 
 const job: Entity<Job> = {
@@ -138,7 +138,7 @@ const candidate: Entity<Candidate> = {
   word: 'Candidate',
   icon: 'bi-person',
   table: 'harlo_candidate',
-  alike: true, // two walk in under one name, and nothing else is known of them yet
+  alike: true, // two candidates may have the same name, and nothing else is known at first
   sees: 'mgr',
   edits: 'mgr',
   more: { whole: 'emp_id', text: 'resume_file' },
@@ -158,7 +158,7 @@ const candidate: Entity<Candidate> = {
       label: 'Rating (1–5)',
       kind: 'choice',
       start: 0,
-      options: [0, 1, 2, 3, 4, 5].map(value => ({ value, text: stars(value) || '—' })),
+      options: [0, 1, 2, 3, 4, 5].map(value => ({ value, text: starText(value) || '—' })),
     },
     { name: 'id', label: 'Offer', kind: 'section' },
     { name: 'offer_ctc', label: 'Offered CTC', ...amount, wide: 4 },
@@ -210,7 +210,7 @@ const interview: Entity<Interview> = {
   empty: 'No interviews scheduled',
 }
 
-// ---- once he has joined
+// ---- after joining
 
 export interface OnboardingTask {
   id: number
@@ -219,9 +219,10 @@ export interface OnboardingTask {
   category: string
   due_date: Day
   done: number
-  /** When it was ticked. */
+  /** When the task was ticked. */
   done_at: string
 }
+/** A new employee, with the number of tasks and how many are done. */
 export interface Joiner {
   emp_id: number
   emp_name: string
@@ -229,6 +230,7 @@ export interface Joiner {
   total: number
   done: number
 }
+/** Returns how much is done, in %. */
 export const progress = ({ total, done }: Pick<Joiner, 'total' | 'done'>) => (total > 0 ? Math.round((done / total) * 100) : 0)
 
 const onboardTask: Entity<OnboardingTask> = {

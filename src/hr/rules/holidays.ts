@@ -1,4 +1,4 @@
-// The holidays of a year: which of them collide, which come again every year, and what is told of them.
+// Works on the holidays of a year: finds collisions, copies them to another year, and writes what pages say about them.
 import { type Day, daysFrom, isDay, monthEnd, monthStart } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import type { Holiday, holidayTypes } from './entities.ts'
@@ -16,16 +16,16 @@ const fixed: readonly [monthAndDay: string, name: string, type: keyof typeof hol
 export const nationalHolidays = (year: number): NewHoliday[] =>
   fixed.map(([day, hol_name, hol_type]) => ({ hol_date: `${year}-${day}`, hol_name, hol_type, branch_id: 0 }))
 
-/** Some years have no 29 February. */
+/** False for 29 February in most years. */
 const isThere = (day: Day) => isDay(day) && day <= monthEnd(monthStart(day))
-/** The same days of another year. */
+/** Returns the holidays moved to another year. 29 February is left out in years without it. */
 export const movedTo = (year: number, holidays: readonly Holiday[]): NewHoliday[] =>
   holidays.flatMap(({ hol_date, hol_name, hol_type, branch_id }) => {
     const day = `${year}${hol_date.slice(4)}`
     return isThere(day) ? { hol_date: day, hol_name, hol_type, branch_id } : []
   })
 
-/** Another one on that day, for everybody or for the same branch. */
+/** Returns a holiday on the same day that is for everybody or for the same branch; undefined when there is none. */
 export const collision = <H extends NewHoliday & { id?: number }>(holidays: readonly H[], { hol_date, branch_id, id }: NewHoliday & { id?: number }) =>
   holidays.find(other => {
     const isSame = id !== undefined && other.id === id
@@ -33,10 +33,10 @@ export const collision = <H extends NewHoliday & { id?: number }>(holidays: read
     return !isSame && other.hol_date === hol_date && meet
   })
 
-/** Those that somebody at a branch has; all of them without one. */
+/** Returns the holidays of a branch, with those for everybody. `branch` 0: all holidays. */
 export const ofBranch = (holidays: readonly Holiday[], branch: number) => holidays.filter(({ branch_id }) => !branch || !branch_id || branch_id === branch)
 
-/** The figures above the calendar. */
+/** Returns the figures above the calendar. */
 export function holidayFigures(holidays: readonly Holiday[], year: number, now: Day): [figure: string, caption: string][] {
   const count = (type: string) => holidays.filter(({ hol_type }) => (hol_type || 'festival') === type).length
   const next = holidays.find(({ hol_date }) => hol_date >= now)
@@ -49,13 +49,14 @@ export function holidayFigures(holidays: readonly Holiday[], year: number, now: 
   ]
 }
 
-/** "Done", "Today", "in 3 days" */
+/** Returns "Done", "Today" or "in 3 days". */
 export const whenIs = (day: Day, now: Day) => (day < now ? 'Done' : day === now ? 'Today' : `in ${counted(daysFrom(now, day), 'day')}`)
 
+/** A row of the form that adds several holidays. */
 export interface Prepared extends NewHoliday {
   isTicked: boolean
 }
-/** Says what is wrong with the rows that are ticked; nothing when they can be added. */
+/** Returns what is wrong with the ticked rows; undefined when they can be added. */
 export function faultIn(rows: readonly Prepared[]) {
   const ticked = rows.filter(({ isTicked }) => isTicked)
   if (ticked.length === 0) return 'Nothing selected'

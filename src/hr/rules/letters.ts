@@ -1,4 +1,4 @@
-// Letters are written from templates: markup in which placeholders stand for what is known of somebody.
+// Fills letters in from templates: markup with placeholders, such as {{name}}.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { escaped, html } from '../../toolkit/rules/html.ts'
 import type { Entity } from './entities.ts'
@@ -22,14 +22,14 @@ export interface Template {
   subject: string
   body: string
 }
-/** A letter as lists have it. */
+/** An issued letter, as lists have it. */
 export interface Issued {
   id: number
   letter_no: string
   letter_type: string
   letter_date: Day
   subject: string
-  /** One of the two is 0. */
+  /** One of the two ids is 0. */
   emp_id: number
   cand_id: number
   emp_name: string
@@ -53,17 +53,21 @@ const names = [
   'date',
   'letter_no',
 ] as const
+/** The values for the placeholders. */
 export type Known = Partial<Record<(typeof names)[number], string>>
 export const placeholderHint = `Placeholders: ${names.map(name => `{{${name}}}`).join(' ')}`
 
-/** Where something isn't known, a gap shows before the letter is issued. The number comes with the issue. */
+/**
+ * Stands for a value that is missing, so that the user sees the gap before issuing the letter. Only {{letter_no}} stays, for the number is given when the
+ * letter is issued.
+ */
 const GAP = '________'
 const filled = (text: string, known: Known, shown: (value: string) => string) =>
   text.replace(/\{\{\s*(\w+)\s*\}\}/g, (mark, name: string) =>
     name === 'letter_no' && !known.letter_no ? '{{letter_no}}' : names.includes(name as never) ? shown(known[name as keyof Known] || GAP) : mark,
   )
 export const filledText = (text: string, known: Known) => filled(text, known, value => value)
-/** Values are text, whatever stands in them. */
+/** Fills in the placeholders of markup. Values are escaped, so they can't add markup of their own. */
 export const filledMarkup = (markup: string, known: Known) => filled(markup, known, value => escaped(value).replaceAll('\n', '<br>'))
 
 export const letterTemplate: Entity<Template> = {
@@ -95,7 +99,7 @@ export const letterTemplate: Entity<Template> = {
 const letter = (...paragraphs: string[]) => paragraphs.map(text => `<p>${text}</p>`).join('\n')
 const to = '<b>{{name}}</b><br>{{address}}'
 const sign = 'For {{org_name}}<br><br><br>Authorised signatory'
-/** What a company begins with. */
+/** The templates that a new company has. */
 export const firstTemplates: Omit<Template, 'id'>[] = [
   {
     tpl_name: 'Offer letter',

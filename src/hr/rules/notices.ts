@@ -1,4 +1,4 @@
-// What HR tells its users, and where that leads.
+// The icons of HR's notifications, and the pages that they open.
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { Tone } from './tones.ts'
 
@@ -26,7 +26,7 @@ const leads: Record<string, ScreenName> = {
   training: 'hr_training',
   exit: 'hr_exit',
 }
-/** Who decides nothing is told of his own requests: they stand in My Space. */
+/** Returns the page that a notification opens. Users who decide no requests see their own in My Space. `decides`: the user decides requests. */
 export function placeOf(ref_type: string, decides: boolean): ScreenName | undefined {
   const place = Object.hasOwn(leads, ref_type) ? leads[ref_type] : undefined
   return place === 'hr_approvals' && !decides ? 'hr_myspace' : place

@@ -1,4 +1,4 @@
-// What salaries are made up of, and what letters are written from.
+// The lists of salary structures and letter templates.
 import type { Entity } from './entities.ts'
 import { letterTemplate } from './letters.ts'
 import { earningNames, monthlyGross, type Structure } from './salary.ts'
@@ -6,7 +6,7 @@ import { dayText } from './words.ts'
 
 const pay = { kind: 'amount', start: 0, blank: true, wide: 4 } as const
 const applies = { kind: 'switch', start: 0, wide: 4 } as const
-/** Who the record is about; one is always chosen. */
+/** The field for the employee whom the record is about. */
 const whose = { name: 'emp_id', label: 'Employee', kind: 'choice', from: 'employees', none: 'Select employee', required: true, start: 0 } as const
 
 const salaryStruct: Entity<Structure> = {

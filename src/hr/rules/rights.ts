@@ -1,23 +1,24 @@
-// Who may ask the server for what, and of whom. The server goes through `mayAsk` with every request of HR's; what an answer holds of others is cut to
-// what the asker may see.
+// Decides who may send the server which request, and about which employees. The server calls `mayAsk` for each request to HR, and cuts from its replies what
+// the user may not see.
 import type { HrRight } from '../../toolkit/rules/screens.ts'
 import type { Department, HrEmployee } from './boot.ts'
 import { entityNamed } from './entities.ts'
 import { type HrRole, holds } from './roles.ts'
 
-/** Who asks: a role, and the employee whose login it is (0: none). */
+/** The user who asks: the role, and the employee whose login it is (0 for none). */
 export interface Who {
   role: HrRole
   me: number
-  /** He works here no more: an employee who finds his payslips and letters, and nothing else. */
+  /** The user has left the company, and may see only payslips and letters. */
   has_left?: true
 }
+/** The refusal for employees who have left. */
 export const gone = 'You don’t work here any more'
 
-/** `all`: everybody who works here. `self`: whoever is an employee, for himself. `former`: also who has left. */
+/** Who may send a request: users with a right; `all` who work here; `self`, all who are employees; `former`, also those who have left. */
 type Asker = HrRight | 'all' | 'self' | 'former'
 
-/** Each request by who may send it at all; one that isn't named here is nobody's. What it may be about is judged with its answer. */
+/** Who may send each request. A request that isn't listed is refused. Which employees it may be about is checked when it is answered. */
 export const askers = {
   harloBoot: 'former',
   harloNotifList: 'former',
@@ -102,6 +103,7 @@ export const askers = {
 } as const satisfies Record<string, Asker>
 export type HrRequest = keyof typeof askers
 
+/** True when the user may send the request. For requests about a list, `about` names it. */
 export function mayAsk(who: Who, request: HrRequest, about: { entity?: unknown } = {}) {
   const asker: Asker = askers[request]
   if (asker === 'former') return true
@@ -114,12 +116,15 @@ export function mayAsk(who: Who, request: HrRequest, about: { entity?: unknown }
   return true
 }
 
-// ---- of whom
+// ---- about which employees
 
 type Staff = Pick<HrEmployee, 'emp_id' | 'reports_to' | 'dept_id'>[]
 type Departments = Pick<Department, 'id' | 'parent_id' | 'head_emp_id'>[]
 
-/** Everybody below somebody: who reports to him, and to those; who works in a department that he heads, or in one below it. Never himself. */
+/**
+ * Returns everybody below an employee: those who report to them, directly or not, and those in the departments that they head, with the departments below.
+ * Never the employee.
+ */
 export function below(me: number, staff: Staff, departments: Departments) {
   const found = new Set<number>()
   const headed = new Set<number>()
@@ -140,14 +145,17 @@ export function below(me: number, staff: Staff, departments: Departments) {
   return found
 }
 
-/** Whose days and leave somebody sees: HR and viewers everybody's, a manager his people's, everybody his own. */
+/**
+ * Returns a test: may the user see this employee's days and leave? HR and viewers may see everybody's, managers those of their people, all others only their
+ * own.
+ */
 export function seesDaysOf({ role, me }: Who, staff: Staff, departments: Departments): (emp_id: number) => boolean {
   if (role !== 'manager' && holds(role, 'view')) return () => true
   const his = role === 'manager' ? below(me, staff, departments) : new Set<number>()
   return emp_id => emp_id === me || his.has(emp_id)
 }
 
-/** Whose requests somebody decides; his own only when there is nobody else (`others`) who could. */
+/** Returns a test: does the user decide this employee's requests? Their own only when none of the `others` can. */
 export function decidesFor(who: Who, staff: Staff, departments: Departments, others: readonly Who[]): (emp_id: number) => boolean {
   if (!holds(who.role, 'mgr')) return () => false
   const sees = seesDaysOf(who, staff, departments)
@@ -155,9 +163,9 @@ export function decidesFor(who: Who, staff: Staff, departments: Departments, oth
   return emp_id => (emp_id === who.me ? isLeftAlone() : sees(emp_id))
 }
 
-// ---- what is seen of an employee
+// ---- fields of an employee
 
-/** Only HR and the employee himself see what somebody earns, and by which numbers banks and offices know him. */
+/** Fields that only HR and the employee see: pay, bank account, and official numbers. */
 export const confidential = [
   'wage_type',
   'wage_rate',
@@ -172,7 +180,7 @@ export const confidential = [
   'pf_no',
   'esi_no',
 ] as const
-/** What the tree shows; of others an employee gets nothing else. */
+/** The fields of the organisation chart, which is all that an ordinary employee sees of colleagues. */
 const inTree = [
   'emp_id',
   'emp_name',
@@ -188,7 +196,7 @@ const inTree = [
   'reports_to_name',
 ]
 
-/** A record of an employee as somebody may see it; what he may not stays there, and is empty. */
+/** Returns an employee's record for the user who asks. Fields that the user may not see are empty. */
 export function seenBy<R extends object>({ role, me }: Who, emp_id: number, record: R): R {
   if (holds(role, 'hr') || emp_id === me) return record
   const isHidden = (name: string) => (holds(role, 'view') ? (confidential as readonly string[]).includes(name) : !inTree.includes(name))

@@ -1,4 +1,4 @@
-// Who somebody is in HR, and what that allows. The server goes by it, and pages offer nothing that it would refuse.
+// The roles in HR, and the rights of each. The server checks them; pages offer only what it allows.
 import type { HrRight } from '../../toolkit/rules/screens.ts'
 
 export const roles = { admin: 'Admin', hr: 'HR', manager: 'Manager', employee: 'Employee', viewer: 'Viewer' } as const
@@ -13,16 +13,17 @@ const held: Record<HrRole, readonly HrRight[]> = {
   viewer: ['view'],
 }
 export const rightsOf = (role: HrRole) => held[role]
-/** Without a right everybody may. */
+/** True when the role has the right. Everybody has `undefined`. */
 export const holds = (role: HrRole, right: HrRight | undefined) => right === undefined || held[role].includes(right)
 
-/** What the company's own user types are here until somebody says otherwise. */
+/** The roles of the standard user types until somebody changes them. */
 const firstRoles: Record<number, HrRole> = { 1: 'admin', 2: 'admin', 4: 'admin', 3: 'hr' }
+/** Returns the role of a user type; undefined when it has none. `stored` is the one that somebody has set. */
 export const roleOfType = (type: number, stored: string | undefined): HrRole | undefined => {
-  if (type === 1) return 'admin' // nobody locks the company out
+  if (type === 1) return 'admin' // so that the company can't lock itself out
   return isRole(stored) ? stored : firstRoles[type]
 }
-/** A login that is linked to an employee is let in as one, whatever its type; it takes one to lead others. */
+/** Returns a login's role; undefined when it may not open HR. A login that is linked to an employee is at least an employee's. A manager's must be linked. */
 export const roleOf = (type: number, stored: string | undefined, isLinked: boolean): HrRole | undefined => {
   const role = roleOfType(type, stored)
   return isLinked ? (role ?? 'employee') : role === 'manager' ? undefined : role

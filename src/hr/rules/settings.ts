@@ -1,4 +1,4 @@
-// The company's settings of HR: texts under their keys. A row says what a key is called, and what holds until somebody changes it.
+// The company's settings for HR. They are stored as texts; a row has a setting's label, and the value that holds until somebody changes it.
 import type { HrField } from './entities.ts'
 
 export interface OnboardTask {
@@ -10,13 +10,13 @@ export interface TaxSlab {
   to: number
   amt: number
 }
-/** A slab that ends above this has no end. */
+/** A slab up to more than this has no upper limit. */
 export const NO_END = 9_000_000
 
 type SettingField = HrField<Record<string, string | number>>
 const number = { kind: 'amount', wide: 4 } as const
 
-/** Plain keys, by the tab that they stand on. */
+/** Settings with a single value, by the tab that shows them. */
 export const settingFields = {
   time: [
     { name: 'default_week_off', label: 'Weekly off', kind: 'weekdays', start: '0', wide: 12 },
@@ -33,7 +33,7 @@ export const settingFields = {
 } satisfies Record<string, SettingField[]>
 
 const counts = ['late_count_halfday', 'notice_days_default']
-/** Why something can't be kept. */
+/** Returns why a setting can't have this value; undefined when it can. */
 export function settingFault(name: string, value: unknown) {
   const field = (Object.values(settingFields).flat() as SettingField[]).find(field => field.name === name)
   if (field?.kind !== 'amount') return
@@ -55,12 +55,13 @@ const lists = {
   ] satisfies TaxSlab[],
 }
 
+/** The settings of a new company. */
 export const firstSettings: Record<string, string> = {
   ...Object.fromEntries(Object.values(settingFields).flatMap(fields => fields.map(({ name, start }) => [name, String(start)]))),
   ...Object.fromEntries(Object.entries(lists).map(([name, value]) => [name, JSON.stringify(value)])),
 }
 
-/** A list that a setting holds; one that can't be read is empty. */
+/** Returns the list in a setting's text; empty when the text can't be read. */
 export function listIn<Item>(text: string | undefined): Item[] {
   try {
     const list = JSON.parse(text || '[]')
@@ -76,9 +77,9 @@ const lines = (text: string) =>
     .map(line => line.trim())
     .filter(Boolean)
 
-/** One task a line. */
+/** Returns the tasks of an exit from a text with one in each line. */
 export const exitTasks = lines
-/** "Task | Category" */
+/** Returns onboarding tasks from a text with one in each line: "Task | Category". */
 export const onboardTasks = (text: string): OnboardTask[] =>
   lines(text).map(line => {
     const [task = '', cat = ''] = line.split('|').map(part => part.trim())
@@ -86,6 +87,6 @@ export const onboardTasks = (text: string): OnboardTask[] =>
   })
 export const onboardText = (tasks: OnboardTask[]) => tasks.map(({ task, cat }) => `${task} | ${cat}`).join('\n')
 
-/** As they are kept, from what was typed. */
+/** Returns the tax slabs from what was typed, lowest first. */
 export const slabs = (typed: Record<keyof TaxSlab, string>[]): TaxSlab[] =>
   typed.map(({ from, to, amt }) => ({ from: Number(from) || 0, to: Number(to) || 0, amt: Number(amt) || 0 })).sort((a, b) => a.from - b.from)

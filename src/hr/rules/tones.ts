@@ -1,5 +1,5 @@
 import { html } from '../../toolkit/rules/html.ts'
 
-/** Settled, waiting, wrong, passed, and two that only tell things apart. */
+/** The colours of pills: settled, waiting, wrong, past, and two without a meaning of their own. */
 export type Tone = 'good' | 'warn' | 'bad' | 'off' | 'info' | 'violet'
 export const pill = (text: string, tone: Tone) => html`<span class="badge-soft ${tone}">${text}</span>`

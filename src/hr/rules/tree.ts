@@ -1,4 +1,4 @@
-// Who reports to whom.
+// Builds the organisation chart.
 import type { HrEmployee } from './boot.ts'
 
 export interface Node {
@@ -6,7 +6,10 @@ export interface Node {
   reports: Node[]
 }
 
-/** At the top stand those without a manager, or whose manager is not among them. Each is there once; two who report to each other aren't. */
+/**
+ * Returns the chart from the top: employees without a manager, or with one who isn't in the list. Each is in it once. Two who report to each other are left
+ * out.
+ */
 export function tree(working: readonly HrEmployee[]): Node[] {
   const ids = new Set(working.map(({ emp_id }) => emp_id))
   const below = new Map<number, HrEmployee[]>()

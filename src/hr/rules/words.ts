@@ -1,7 +1,7 @@
-// How HR writes days and times, and how long something took.
+// Writes days, times and durations as HR shows them.
 import { type Day, monthNames, shownClock, slashedDay } from '../../toolkit/rules/calendar.ts'
 
-/** "09:04 AM" of "09:04:00" or of a moment as it is stored, "2026-12-22 09:04:00"; nothing of nothing. */
+/** "09:04 AM" for "09:04:00" and for "2026-12-22 09:04:00"; '' for an empty text. */
 export const timeOfDay = (stored: string | null | undefined) => {
   const clock = (stored ?? '').split(/[ T]/).at(-1)!.slice(0, 5)
   return clock ? shownClock(clock) : ''
@@ -13,9 +13,9 @@ export const hoursAndMinutes = (minutes: number | string | null | undefined) => 
   return `${Math.floor(all / 60)}h ${all % 60}m`
 }
 
-/** "22/08/2026" of a day, or of a moment on it; nothing of nothing. */
+/** "22/08/2026" for a day, or for a moment on it; '' for an empty text. */
 export const dayText = (stored: Day | null | undefined) => (stored ? slashedDay(stored.slice(0, 10)) : '')
 /** "22/08/2026 09:04 AM" */
 export const momentText = (stored: string | null | undefined) => (stored ? `${dayText(stored)} ${timeOfDay(stored)}` : '')
-/** "December 2026" of "2026-12". */
+/** "December 2026" for "2026-12". */
 export const monthLabel = (ym: string) => `${monthNames[Number(ym.slice(5, 7)) - 1]} ${ym.slice(0, 4)}`

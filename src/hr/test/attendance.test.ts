@@ -11,15 +11,15 @@ const now = today(new Date())
 const tuesday = addDays(now, -((weekday(now) - 2 + 7) % 7) - 7)
 const gone = (page: Page) => page.waitForSelector('.record-popup', { hidden: true })
 
-test('a manager filters a day down to one of his people, sets it by keys, and finds it in the month', async () => {
+test('a manager filters the day’s register to one employee, marks the day by keys, and finds it in the month', async () => {
   const { page, cloud } = await open('hr_attendance', lead)
   await page.waitForSelector('#register tr[data-rk]')
   await page.focus('.hr-tools [type=date]')
-  await page.keyboard.type(slashedDay(tuesday).replaceAll('/', '')) // on the way the box holds other days
+  await page.keyboard.type(slashedDay(tuesday).replaceAll('/', '')) // while this is typed, the box holds other days
   await page.keyboard.press('Enter')
   await page.waitForFunction(date => location.search === `?date=${date}` && document.querySelector('#register tr[data-rk]'), {}, tuesday)
   await page.type('.hr-filters .list-search', 'deepika')
-  await page.keyboard.press('Enter') // into the list
+  await page.keyboard.press('Enter') // moves into the list
   await page.waitForSelector('#register tr.current ::-p-text(Deepika Poojary)')
   await page.keyboard.press('Enter')
   await page.waitForSelector('.record-popup :focus')
@@ -33,7 +33,7 @@ test('a manager filters a day down to one of his people, sets it by keys, and fi
   if (!tuesday.startsWith(now.slice(0, 7))) await page.goto(`${page.url().split('?')[0]}?tab=month&ym=${tuesday.slice(0, 7)}`)
   const marked = await page.waitForSelector(`#muster tr ::-p-text(Deepika Poojary)`).then(() => page.$$(`#muster ${cell} .OD`))
   expect(marked.length).toBeGreaterThan(0)
-  // What is stored of the day stands in its form.
+  // The form starts with what is stored of the day.
   await marked[0]!.click()
   expect(await page.waitForSelector('.record-popup [name=status]').then(box => box!.evaluate(box => (box as HTMLSelectElement).value))).toBe('OD')
   await page.keyboard.press('Escape')
@@ -42,13 +42,13 @@ test('a manager filters a day down to one of his people, sets it by keys, and fi
   await page.click('[data-tab=day]')
   await says(page, 'The list could not be read')
   await page.click('#bulk')
-  expect(await page.$('.record-popup')).toBeNull() // nobody is marked from what couldn't be read
+  expect(await page.$('.record-popup')).toBeNull() // nobody is marked when the register couldn't be read
 })
 
-test('three requests are answered by keys alone, the last one without a reason', async () => {
+test('three requests are decided by keys alone, the last one rejected without a reason', async () => {
   const { page, cloud } = await open('hr_approvals', manager)
   await page.waitForSelector('#leave tr[data-rk]')
-  // In a small window, too, nothing that tells of a request lies below its buttons.
+  // In a small window, too, the buttons don't cover the text of a request.
   await page.setViewport({ width: 900, height: 600 })
   const hidden = () =>
     page.$$eval('#leave .row-actions', cells =>
@@ -77,7 +77,7 @@ test('three requests are answered by keys alone, the last one without a reason',
     [1, ''],
     [0, ''],
   ])
-  // Somebody else has answered the next one meanwhile: it doesn't stay.
+  // Somebody else has decided the next request meanwhile, so it leaves the list.
   await cloud.books('NIVRA2').update('harlo_leave', { status: 0 }, { status: 2 })
   await page.click('#leave tr[data-rk] button')
   await page.waitForSelector('.swal2-popup ::-p-text(This request is decided already)')
@@ -85,7 +85,7 @@ test('three requests are answered by keys alone, the last one without a reason',
   await page.waitForFunction(() => !document.querySelector('#leave tr[data-rk]'))
 })
 
-test('leave whose answer got lost is there once; half a day ends on the day on which it begins', async () => {
+test('leave whose answer was lost is saved once, and half a day ends on the day on which it begins', async () => {
   const { page, cloud } = await open('hr_leave', employee)
   await page.waitForSelector('#requests tr[data-rk]')
   const before = (await page.$$('#requests tr[data-rk]')).length
@@ -118,7 +118,7 @@ test('leave whose answer got lost is there once; half a day ends on the day on w
   await page.waitForFunction(count => document.querySelectorAll('#requests tr[data-rk]').length === count, {}, before + 1)
 })
 
-test('holidays of another year are added at once, but for those that are there', async () => {
+test('the holidays of another year are added together, without those that exist already', async () => {
   const { page } = await open(`hr_holidays?year=${Number(now.slice(0, 4)) + 2}`, owner)
   await says(page, 'Holidays in')
   await page.click('#addNational')
@@ -133,7 +133,7 @@ test('holidays of another year are added at once, but for those that are there',
   await gone(page)
 })
 
-test('shifts that are ticked in turn rotate in that order', async () => {
+test('shifts rotate in the order in which they were ticked', async () => {
   const { page } = await open('hr_shifts', lead)
   await page.waitForSelector('#planner tr[data-rk]')
   await page.click('#assign')

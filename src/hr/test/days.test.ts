@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { addDays, eachDay, monthEnd } from '../../toolkit/rules/calendar.ts'
-import { type DayLeave, dayOfPunch, type Entry, isAhead, judged, leaveDays, momentOf, monthOf, planned, rotated } from '../rules/days.ts'
+import { type DayLeave, dayOfPunch, type Entry, isAhead, judged, leaveDays, momentOf, monthSums, planned, rotated } from '../rules/days.ts'
 
 const hours = { grace_min: 10, early_grace_min: 10, break_min: 60, full_day_min: 480, half_day_min: 240, ot_after_min: 540, color: '' }
 const general = { id: 1, shift_name: 'General', start_time: '09:00:00', end_time: '18:00:00', is_night: 0, ...hours }
@@ -29,17 +29,17 @@ test.each([
   expect(day({ entry: punched(tuesday, from, to) })).toMatchObject({ code, work_min, late_min, early_min, ot_min })
 })
 
-test('a night belongs to the day on which it began', () => {
+test('the hours of a night shift belong to the day on which it began', () => {
   const plan = planned(tuesday, { shift_id: 2, free: [0] }, shifts)
   expect(judged(tuesday, { plan, entry: punched(tuesday, '21:20', '06:20', night) }, later)).toMatchObject({ code: 'P', late_min: 20, early_min: 0 })
   const came = { ...plan, came: true }
   expect(dayOfPunch('2026-12-16 06:05:00', came, plan)).toBe(tuesday)
   expect(dayOfPunch('2026-12-16 20:50:00', came, plan)).toBe('2026-12-16')
-  expect(dayOfPunch('2026-12-16 00:20:00', { ...plan, came: false }, plan)).toBe(tuesday) // hours late, and still his shift
+  expect(dayOfPunch('2026-12-16 00:20:00', { ...plan, came: false }, plan)).toBe(tuesday) // hours late, but still that day's shift
   const byDay = planned(tuesday, sundaysOff, shifts)
-  expect(dayOfPunch('2026-12-16 08:50:00', { ...byDay, came: true }, byDay)).toBe('2026-12-16') // who forgot to punch out yesterday comes today
+  expect(dayOfPunch('2026-12-16 08:50:00', { ...byDay, came: true }, byDay)).toBe('2026-12-16') // yesterday's missing clock-out doesn't matter
   expect(dayOfPunch('2026-12-16 00:30:00', { ...byDay, came: true }, byDay)).toBe(tuesday)
-  // At ten past nine the night shift isn't missing.
+  // At ten past nine in the morning nobody is missing from the night shift.
   expect([plan, byDay].map(of => isAhead(tuesday, of, `${tuesday} 09:10:00`))).toEqual([true, false])
   expect(isAhead(tuesday, byDay, `${tuesday} 08:30:00`)).toBe(false)
 })
@@ -60,13 +60,13 @@ test.each([
   expect(day(facts)).toMatchObject({ code, pays, late_min: 0 })
 })
 
-test('a day is not judged before it is over', () => {
+test('a day has no result before it is over', () => {
   const at = (clock: string, facts = {}) => day(facts, tuesday, `${tuesday} ${clock}`).code
   expect([at('17:00:00'), at('11:00:00', { entry: punched(tuesday, '09:00', '') })]).toEqual(['NM', 'P'])
   expect([day({}, tuesday, '2026-12-14 12:00:00').code, day({}, '2026-12-20', `${tuesday} 12:00:00`).code]).toEqual(['', 'WO'])
 })
 
-test('the roster goes before the week, and what it names that is gone leaves the own shift', () => {
+test('the roster replaces the weekly plan; if it names a deleted shift, the employee’s own shift holds', () => {
   const sunday = '2026-12-20'
   const plan = (shift_id: number, is_off = 0) => planned(sunday, sundaysOff, shifts, { shift_id, is_off })
   expect(planned(sunday, sundaysOff, shifts)).toEqual({ off: 'WO', shift: general, byRoster: false })
@@ -77,7 +77,7 @@ test('the roster goes before the week, and what it names that is gone leaves the
   expect(plan(0, 1).off).toBe('OFF')
 })
 
-test('a month adds up to what is paid and what is lost', () => {
+test('a month adds up its paid and unpaid days', () => {
   const first = '2026-12-01'
   const free = (on: string) => planned(on, sundaysOff, shifts).off !== undefined || on === '2026-12-25'
   const working = eachDay(first, monthEnd(first)).filter(on => !free(on))
@@ -94,13 +94,13 @@ test('a month adds up to what is paid and what is lost', () => {
       on,
     ),
   )
-  const sums = monthOf(days, { past: 31, lateMarks: 3 })
+  const sums = monthSums(days, { past: 31, lateMarks: 3 })
   expect(sums).toMatchObject({ P: 22, HD: 1, LP: 1, LU: 1, A: 1, WO: 4, H: 1, late: 7, late_penalty: 1, payable_days: 27.5, lop_days: 3.5 })
-  const soFar = monthOf([undefined, ...days.slice(1)], { past: 7, lateMarks: 0 })
+  const soFar = monthSums([undefined, ...days.slice(1)], { past: 7, lateMarks: 0 })
   expect([soFar.codes[0], soFar.codes[30], soFar.payable_days, soFar.lop_days]).toEqual(['', 'P', 4, 2])
 })
 
-test('leave takes working days, and a rotation counts every day', () => {
+test('leave takes only working days, while a rotation counts all days', () => {
   const isFree = (on: string) => on === '2026-12-25' || on === '2026-12-27'
   expect([leaveDays('2026-12-24', '2026-12-28', 0, isFree), leaveDays('2026-12-24', '2026-12-24', 1, isFree)]).toEqual([3, 0.5])
   const days = rotated(shifts, { from: '2026-12-07', to: '2026-12-20', every: 7, weekdays: [1, 2, 3, 4, 5, 6] })

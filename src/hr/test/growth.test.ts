@@ -3,14 +3,14 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { yearsSince } from '../rules/days.ts'
-import { change, cycles, verdict } from '../rules/growth.ts'
+import { cycles, payChange, verdict } from '../rules/growth.ts'
 import { average, hours } from '../rules/reports.ts'
 
 const [owner, employee] = [1, 8]
 const open = (address: string, as: number) => openScreen(address, { company: 'NIVRA2', as })
 const says = (page: Page, text: string) => page.waitForSelector(`::-p-text(${text})`)
 
-test('hiring goes on where it stopped: the employee is saved once, and the candidate marked afterwards', async () => {
+test('hiring continues where it was cut off: the employee is saved once, and then the candidate is marked', async () => {
   const { page, cloud } = await open('hr_recruitment', owner)
   const hire = async () => {
     await page.locator('[data-candidate] ::-p-text(Veena Lobo)').click()
@@ -40,27 +40,27 @@ test('hiring goes on where it stopped: the employee is saved once, and the candi
   await says(page, '1 of 4 done')
 })
 
-test('a cycle is one of the financial year, a score the manager’s, a change one of what was earned', () => {
+test('cycles follow the financial year, the manager’s score decides a review, and a rise is in % of the old pay', () => {
   expect(cycles('2027-03-31')).toEqual(['FY2026-27', 'FY2025-26', 'Q1-2026', 'Q2-2026', 'Q3-2026', 'Q4-2026', 'H1-2026', 'H2-2026'])
   expect(cycles('2027-04-01')[0]).toBe('FY2027-28')
   expect(verdict({ self_score: 4.6, mgr_score: 3.4 })).toEqual({ final_score: 3.4, rating_band: 'Meets expectations' })
   expect(verdict({ self_score: 4.6, mgr_score: 0 })).toEqual({ final_score: 4.6, rating_band: 'Outstanding' })
-  expect([change({ old_ctc: 300_000, new_ctc: 336_000 }), change({ old_ctc: 0, new_ctc: 1 })]).toEqual([{ pct: 12 }, { pct: null }])
+  expect([payChange({ old_ctc: 300_000, new_ctc: 336_000 }), payChange({ old_ctc: 0, new_ctc: 1 })]).toEqual([{ pct: 12 }, { pct: null }])
 })
 
-test('reports round as people do', () => {
+test('averages are rounded, and years of service are whole', () => {
   expect([average({ minutes: 50, days: 3 }), average({ minutes: 0, days: 0 }), hours(90)]).toEqual([17, 0, '1.5'])
   expect([yearsSince('2025-12-24', '2026-12-24'), yearsSince('2025-12-23', '2026-12-24')]).toEqual([0, 1])
 })
 
-test('a day of growth: a goal is updated by whose it is, training saves box by box, a laptop goes out and comes back', async () => {
+test('an employee updates a goal, HR enters the results of a training box by box, and issues a laptop and takes it back', async () => {
   const { page, cloud } = await open('hr_performance', employee)
   const db = cloud.books('NIVRA2')
   await page.waitForSelector('#goals tr[data-rk]')
   expect(await page.$('[data-kbd=new]')).toBeNull()
   await page.hover('#goals tr[data-rk]')
   await page.click('#goals tr[data-rk] button')
-  await (await page.waitForSelector('.record-popup [name=achieved]:focus'))!.type('All of them') // over what it held
+  await (await page.waitForSelector('.record-popup [name=achieved]:focus'))!.type('All of them') // replaces the old text
   await press(page, 'Control+Enter')
   await says(page, 'All of them')
 

@@ -3,7 +3,7 @@ import { collision, faultIn, holidayFigures, movedTo, nationalHolidays, ofBranch
 
 const holiday = (id: number, hol_date: string, hol_name: string, branch_id = 0, hol_type = 'festival') => ({ id, hol_date, hol_name, branch_id, hol_type })
 
-test('holidays collide where somebody would have two on one day', () => {
+test('two holidays collide when somebody would have both on one day', () => {
   const local = holiday(1, '2026-08-15', 'Temple fair', 1)
   expect(collision([local], holiday(0, '2026-08-15', 'Independence Day'))).toBe(local)
   expect(collision([local], holiday(0, '2026-08-15', 'Harvest', 2))).toBeUndefined()
@@ -11,7 +11,7 @@ test('holidays collide where somebody would have two on one day', () => {
   expect(ofBranch([local, holiday(2, '2026-12-25', 'Christmas')], 2).map(({ id }) => id)).toEqual([2])
 })
 
-test('a year takes over what it has days for', () => {
+test('holidays are copied to another year, except 29 February if the year lacks it', () => {
   const leap = [holiday(1, '2028-02-29', 'Founding day'), holiday(2, '2028-10-27', 'Diwali', 3)]
   expect(movedTo(2029, leap)).toEqual([{ hol_date: '2029-10-27', hol_name: 'Diwali', hol_type: 'festival', branch_id: 3 }])
   expect(nationalHolidays(2027).map(({ hol_date, hol_type }) => `${hol_date} ${hol_type}`)).toEqual([

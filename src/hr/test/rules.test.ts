@@ -6,7 +6,7 @@ import { placeOf } from '../rules/notices.ts'
 import { exitTasks, listIn, onboardTasks, settingFault, slabs } from '../rules/settings.ts'
 import { type Node, tree } from '../rules/tree.ts'
 
-test('the tree begins with those whose manager is not there, and shows each once', () => {
+test('the organisation chart begins with employees whose manager isn’t in it, and has each employee once', () => {
   const staff = [
     [1, 0],
     [2, 1],
@@ -22,7 +22,7 @@ test('the tree begins with those whose manager is not there, and shows each once
   ])
 })
 
-test('settings are kept as they were meant', () => {
+test('typed settings are stored without blanks and in order, and impossible values are refused', () => {
   expect(
     slabs([
       { from: '25000', to: '99999999', amt: '200' },
@@ -56,7 +56,7 @@ test.each([
   ['  ', '', 'Harlo'],
 ])('a file called "%s" is offered as a .%s: %s', (name, ext, offered) => expect(cleanName(name, ext)).toBe(offered))
 
-test('seven celebrations, by day, a birthday first; a notice leads where its reader may go', () => {
+test('the dashboard has seven celebrations, by day, birthdays first; a notification opens a page that its reader may open', () => {
   const day = (date: string) => ({ emp_name: date, date })
   const birthdays = ['2027-01-02', '2026-12-24', '2026-12-31'].map(day)
   const anniversaries = ['2026-12-24', '2026-12-25', '2026-12-26', '2026-12-27', '2026-12-28', '2026-12-29'].map(date => ({ ...day(date), years: 2 }))

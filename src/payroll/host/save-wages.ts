@@ -1,5 +1,5 @@
-// Saving the wages of a day: first what employees pay back of their advances, then the ledger heads, then the wages themselves. A refusal takes all of it
-// back. The day names the record, so the next try goes on from there, on whichever page.
+// Saves the wages of a day in three steps: what employees pay back of their advances, the amounts of the accounts, then the wages themselves. A refusal undoes
+// all of it. The record is named after the day, so the next try continues there, on whichever page.
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Page } from '../../shell/windows.ts'
 import { type AnyKept, arrivedChange, tellChange } from '../../toolkit/host/made.ts'
@@ -19,16 +19,18 @@ type Saving = SaveRecord<Own>
 
 const mark = 'wages'
 const word = 'payroll'
+/** The mark under which the record notes an employee's recovered advance. */
 const recovery = (emp_id: number) => `advance ${emp_id}`
-/** Days are told apart by a number, as entries are by their ids. */
+/** The record's id: 20261219 for 19 December 2026. */
 const idOf = (day: Day) => Number(day.replaceAll('-', ''))
 const stored = async (cloud: UserCloud, day: Day) => (await cloud.must(payroll.getPayrollByDate, day)).map(fromStored)
 
-/** What the wages put on each sum: on an employee's advances, and on the ledger heads. */
+/** Returns how much the wages move each sum: every employee's advances ("advance 7") and the accounts ("head 12"). */
 function held(rows: readonly WageRow[]) {
   const heads = Object.entries(holdings(wageHeads, totalsOf(rows))).map(([head, amount]): [string, number] => [`head ${head}`, amount])
   return new Map([...rows.map((row): [string, number] => [recovery(row.emp_id), row.rfd]), ...heads])
 }
+/** Returns by how much each sum changes when the wages `after` replace those `before`. */
 function changes(before: readonly WageRow[], after: readonly WageRow[]) {
   const [was, is] = [held(before), held(after)]
   return Object.fromEntries([...new Set([...was.keys(), ...is.keys()])].map(sum => [sum, toPaise((is.get(sum) ?? 0) - (was.get(sum) ?? 0))]))
@@ -41,7 +43,10 @@ const moveAdvances = (write: Write, emp_id: number, name: string, by: number, da
     { emp_id, rfd_amt: by, date_d },
     { mark: recovery(emp_id), by, undo: { emp_id, rfd_amt: -by, date_d } },
   )
-/** No more is taken back than was recovered: where the server refuses that, an earlier recovery that got no answer has not arrived. */
+/**
+ * Moves an employee's advances. The server undoes no more than was recovered: if it refuses, an earlier recovery without an answer hasn't arrived, and is left
+ * out.
+ */
 async function recover(write: Write, record: Saving, emp_id: number, name: string, by: number, date: Day) {
   try {
     await moveAdvances(write, emp_id, name, by, date)
@@ -56,6 +61,7 @@ async function recover(write: Write, record: Saving, emp_id: number, name: strin
 const moveHead = (write: Write, per_id: number, name: string, by: number, date_d: Day) =>
   write(name, vouchers.changePerMasAmount, { per_id, delta: by, date_d }, { mark: `head ${per_id}`, by, undo: { per_id, delta: -by, date_d } })
 
+/** Saves the wages. If another PC saves the same day meanwhile, all is worked out again from its wages. */
 async function save(cloud: UserCloud, record: Saving, asked: DayOfWages) {
   const { date } = asked
   const rows = asked.rows.map(({ emp_name: _name, ...row }) => row)
@@ -66,7 +72,7 @@ async function save(cloud: UserCloud, record: Saving, asked: DayOfWages) {
     for (let isFirst = true; ; isFirst = false) {
       const after = afterwards(before, rows)
       const says = changes(before, after)
-      /** What earlier tries have moved already is told by the record. */
+      /** What earlier tries have already moved, from the record. */
       const booked = record.owed()
       const missing = (sum: string) => toPaise((says[sum] ?? 0) + (booked.get(sum) ?? 0))
       for (const { emp_id, emp_name } of asked.rows) {
@@ -79,7 +85,7 @@ async function save(cloud: UserCloud, record: Saving, asked: DayOfWages) {
       for (const { per_id, name, diff } of balanceDeltas(wageHeads, totalsOf(after), earlier))
         if (isFirst || diff !== 0) await moveHead(write, per_id, name, diff, date)
 
-      // Another PC may have saved the day meanwhile: then its wages are what these take the place of.
+      // Another PC may have saved the day meanwhile: then these wages replace that PC's.
       const now = await stored(cloud, date)
       const [was, is] = [textOf(before), textOf(now)]
       before = now
@@ -91,7 +97,7 @@ async function save(cloud: UserCloud, record: Saving, asked: DayOfWages) {
   record.end()
 }
 
-/** Brings what was moved to what the day says as it stands: others have saved it since, or nobody has. */
+/** Moves advances and accounts to what the stored wages of the day say: an earlier try has moved them, and its wages never arrived or were replaced since. */
 async function follow(cloud: UserCloud, record: Saving, { date, rows }: DayOfWages) {
   await writeSteps(cloud, record, async write => {
     for (const [sum, by] of record.owed()) {
@@ -104,6 +110,7 @@ async function follow(cloud: UserCloud, record: Saving, { date, rows }: DayOfWag
   record.end()
 }
 
+/** Returns the function that saves the wages of a day, also after a try that was cut off. */
 export function wagesOfDay(unfinished: Unfinished) {
   const inRecord = unfinished.kind<Own, DayOfWages>('payrollDay', {
     screen: 'payroll',

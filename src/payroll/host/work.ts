@@ -14,14 +14,18 @@ import { payrollSheet } from '../rules/payroll-sheet.ts'
 import { wagesOfDay } from './save-wages.ts'
 import { bringIn } from './staff-app.ts'
 
-/** So long nobody asks again whether wages are to be filled in, unless a user wants it. */
+/** How long Nivra doesn't ask the server again to fill in wages, unless a user wants it. */
 const QUIET_MS = 20 * 60_000
 
+/** Two payments with the same day and amounts have the same text. */
 const content = (day: Day, cash: number, bank: number) => JSON.stringify([day.slice(0, 10), toPaise(cash), toPaise(bank)])
 
-/** Half a salary that is paid twice would still fit into what is pending: a payment without an answer is found again. */
+/**
+ * Returns the function that saves a payment of wages. After a lost answer it looks for the payment: half a salary paid twice would still fit into what is
+ * pending.
+ */
 function payment(unfinished: Unfinished) {
-  /** Where the server doesn't list payments, what is paid of the day in all tells whether one has arrived. */
+  /** False when the server doesn't list payments. Then the sum paid for the day shows whether the payment has arrived. */
   let isListed = true
   async function listed(cloud: UserCloud, { emp_id, payroll_date }: WagesPayment) {
     const paid = await cloud.must(payroll.getPayrollPayments, { emp_id, payroll_date }).catch(error => {
@@ -72,7 +76,7 @@ export function payrollWork(
   documents: Documents,
   unfinished: Unfinished,
 ): WorkOf<typeof payroll> & Record<'savePayrollPayment', ReturnType<typeof payment>> {
-  /** By company, when its wages were last filled in. */
+  /** When each company's wages were last filled in, by its secure code. */
   const runs = new Map<string, number>()
   async function run(force: boolean, day: Day): Promise<Filled> {
     const company = session.getSecureCode() ?? ''
@@ -80,7 +84,7 @@ export function payrollWork(
     runs.set(company, Date.now())
     const row = payroll.runPayrollAutoFill
     const reply = await cloud.send(row, { today: day })
-    if (row.done(reply)) return row.answer(reply as never) ?? { created: [] } // some tell nothing where nothing was filled
+    if (row.done(reply)) return row.answer(reply as never) ?? { created: [] } // some servers send no list when nothing was filled
     runs.delete(company)
     return { created: [], error: reply.message || 'Server not reachable' }
   }

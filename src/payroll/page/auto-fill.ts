@@ -1,4 +1,4 @@
-// Wages that fill themselves in: the server does it, the page asks it to catch up and tells what was filled.
+// Shows the state of the automatic fill, and has the server fill in wages that are due.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -9,7 +9,7 @@ const RETRY_MS = 20_000
 const RETRIES = 3
 const wait = (ms: number) => new Promise(done => setTimeout(done, ms))
 
-/** `filled`: days have wages that had none. */
+/** Runs the parts of the page about automatic fill. `day` returns the day on show, '' when there is none; `filled` is called after days have got wages. */
 export function autoFill({
   pill,
   button,
@@ -18,7 +18,7 @@ export function autoFill({
   filled,
 }: {
   pill: HTMLButtonElement
-  /** Opens the settings. Not every server keeps them. */
+  /** The button that opens the settings. It is hidden when the server doesn't know them. */
   button: HTMLElement
   banner: HTMLElement
   day: () => string
@@ -27,6 +27,7 @@ export function autoFill({
   let state: AutoState | null = null
   let isRunning = false
 
+  /** Says above the wages of the day on show that they were filled in automatically. */
   function tellDay() {
     const lines = state ? bannerOf(state, day()) : []
     banner.hidden = lines.length === 0
@@ -36,7 +37,7 @@ export function autoFill({
     pill.textContent = text
     pill.classList.toggle('lit', isLit)
   }
-  /** Reads how things stand, and shows it. */
+  /** Reads and shows the settings and recent fills; returns null when they couldn't be read. */
   async function load() {
     state = await must('payrollAutoInfo').catch(error => {
       if (!(error instanceof Unanswered)) throw error
@@ -51,7 +52,7 @@ export function autoFill({
     return state
   }
 
-  /** Lets the server catch up. False: it could not be asked. */
+  /** Has the server fill in what is due. Returns false when it could not be asked. */
   async function run() {
     const answer = await ask('payrollAutoRun', { force: true, today: today(new Date()) })
     const days = filledDays(answer)
@@ -89,8 +90,9 @@ export function autoFill({
     load,
     tellDay,
     state: () => state,
-    /** Nobody waits for it. */
+    /** Fills in what is due, with three more tries if the server can't be reached. Nobody waits for this. */
     begin: () => void begin(),
+    /** Fills in missed days after the settings were saved. */
     catchUp: () => void catchUp(),
   }
 }

@@ -1,4 +1,4 @@
-// The pop-up that says when wages fill themselves in: for all, and for employees who have a schedule of their own.
+// Opens the settings of the automatic fill: when wages are filled in for everybody, and for employees with a schedule of their own.
 import type { Employee } from '../../masters/operations.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
@@ -24,7 +24,7 @@ const weekOptions = (chosen: number) => html`${weekdayNames.map((day, place) => 
 const monthOptions = (chosen: number) => html`${monthDays.map(({ value, text }) => option(value, text, value === chosen))}`
 const usual: Schedule = { frequency: 'monthly', week_day: 1, month_day: 1 }
 
-/** `saved`: whether days that were missed can be filled now. */
+/** Returns the function that opens the settings. `saved` hears whether there may be missed days to fill in now. */
 export function autoSettings({ read, saved }: { read: () => Promise<AutoState | null>; saved: (fills: boolean) => unknown }) {
   const modal =
     addElement(html`<div class="modal" id="payrollSettingsModal" tabindex="-1" aria-labelledby="autoTitle"><div class="modal-dialog modal-lg modal-dialog-scrollable"><div class="modal-content">
@@ -47,7 +47,7 @@ export function autoSettings({ read, saved }: { read: () => Promise<AutoState | 
   const rows = keptRows(box('paEmployees'))
   let state: AutoState | null = null
   let employees: Employee[] = []
-  /** Why they aren't known. */
+  /** Why the employees couldn't be read. */
   let unread = ''
   let own = new Map<number, OwnSchedule>()
 

@@ -1,4 +1,4 @@
-// The staff as their app knows them; payroll has employees of its own.
+// Shows the employees of the staff app. Payroll has its own employees.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'

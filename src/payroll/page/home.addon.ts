@@ -1,4 +1,4 @@
-// Home lets the server fill in wages whose day has come, and says so. Nobody waits for it, and a failure is silent.
+// Has the server fill in wages that are due when Home opens, and names the days. Nobody waits for this, and a failure is silent.
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'

@@ -1,4 +1,4 @@
-// Whether the wages of several employees are paid in cash or by bank, and from which account.
+// Asks whether the wages of several employees are paid in cash or by bank, and from which account.
 import { accountName } from '../../organisation/rules/banks.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -9,10 +9,11 @@ import { money } from '../../toolkit/rules/inr.ts'
 
 export interface HowPaid {
   byBank: boolean
-  /** Of what goes by bank. */
+  /** The id of the bank account, if paid by bank. */
   account?: number
 }
 
+/** Returns the user's choice; undefined when they cancel. `many` is the number of employees. */
 export async function askHowPaid({ amount, many, day }: { amount: number; many: number; day: string }): Promise<HowPaid | undefined> {
   const read = await must('getOrgBanksnew').catch(() => undefined)
   const banks = read ?? []

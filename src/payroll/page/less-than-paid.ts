@@ -1,4 +1,4 @@
-// Wages that are corrected to less than was paid on them: the rest is with the employee, and no list would ask for it back.
+// Asks before wages are corrected to less than was already paid: the employee has the rest, and no list would ask for it back.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -6,7 +6,7 @@ import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { DayOfWages } from '../operations.ts'
 import { fromStored, paidBeyond } from '../rules/wages.ts'
 
-/** Saves the wages of a day, unless the user thinks better of it: then there is no answer. */
+/** Saves the wages of a day. Returns undefined when the user decides not to. `isLess`: some wages are lower than before, so payments are checked first. */
 export async function saveDay(day: DayOfWages, isLess = true) {
   if (isLess && !(await isMeant(day))) return
   return ui.busy('Saving…', () => ask('savePayrollDay', day))

@@ -1,4 +1,4 @@
-// One payment of an employee's wages, and those that were made before, which can be corrected there.
+// Lets the user pay an employee's wages, and correct or delete earlier payments.
 
 import type { WagesDue } from '../../books/payroll.ts'
 import { accountName } from '../../organisation/rules/banks.ts'
@@ -26,7 +26,10 @@ const common = {
 const accountOf = ({ in_bank, org_bank_name, org_acc_no }: StoredPayment) =>
   in_bank > 0 ? accountName({ org_bank_name: org_bank_name || 'Bank', org_acc_no }) : 'Cash'
 
-/** `left`: a pop-up about this employee has closed. */
+/**
+ * Returns the functions that open the pop-ups: one pays wages, the other lists their payments. `changed` is called after a payment was saved or deleted, `left`
+ * when the pop-up about an employee has closed.
+ */
 export function payPopup({ changed, left }: { changed: () => unknown; left: (emp_id: number) => unknown }) {
   const popup = settlementPopup({
     words: {
@@ -96,7 +99,7 @@ export function payPopup({ changed, left }: { changed: () => unknown; left: (emp
       await popup.openOne(paying(payroll_date), one(row, toPaise(row.pending)))
       left(row.emp_id)
     },
-    /** The payments of one day. One that is chosen is corrected, and then they are there again. */
+    /** Lists the payments of one day's wages. After the user has corrected one, the list opens again. */
     async history(row: WagesDue, payroll_date: string) {
       const { emp_id, emp_name } = row
       for (;;) {

@@ -1,4 +1,4 @@
-// Paying the wages of a day: one by one, or all that are ticked at once.
+// Shows the wages of a day that are to be paid. The user pays them one by one, or all ticked ones at once.
 import type { WagesDue } from '../../books/payroll.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -17,12 +17,13 @@ import { askHowPaid } from './how-paid.ts'
 import { payPopup } from './pay-popup.ts'
 import { who } from './who.ts'
 
+/** The amount that is still to be paid. */
 const open = ({ pending }: WagesDue) => Math.max(toPaise(pending), 0)
 const status = (row: WagesDue) => (open(row) === 0 ? 'Paid' : row.paid > 0 ? 'Partly paid' : 'Pending')
 const looks = { Paid: 'good', 'Partly paid': 'warn', Pending: '' }
 const sum = (rows: readonly WagesDue[], amount: (row: WagesDue) => number) => toPaise(rows.reduce((total, row) => total + amount(row), 0))
 
-/** `changed`: something was paid, corrected or taken back. */
+/** Fills `into` with the wages of a day that are to be paid. `changed` is called after a payment was saved or deleted, `shown` after the list was read. */
 export function wagePayments({
   into,
   date,
@@ -38,7 +39,7 @@ export function wagePayments({
 }) {
   const record = ({ emp_id }: WagesDue) => `pay:${emp_id}`
   let rows: readonly WagesDue[] = []
-  /** The day whose wages these are; another one may be chosen already. */
+  /** The day whose wages are listed. While the next day is being read, `date` already holds that one. */
   let dayOf = ''
   let cursor: GridCursor
   const button = () => the<HTMLButtonElement>('#bulkPayBtn')
@@ -110,13 +111,13 @@ export function wagePayments({
     if (!(await list.read(answer, { orNone: true }))) return
     rows = await answer
     dayOf = day
-    // A tick stays with whoever can be paid for this day, too.
+    // Ticks stay only on employees who can be paid for this day, too.
     for (const [row] of ticks.typed()) if (!rows.some(other => record(other) === record(row) && open(other) > 0)) ticks.clear(row)
     list.show(rows, { empty: day ? `No payroll saved for ${slashedDay(day)}` : 'Select a payroll date to view payments' })
     tell()
     shown()
   }
-  /** To what can be done with an employee: paying comes first. */
+  /** Moves the cursor to an employee's "Pay", else to "Edit". Returns false when the list doesn't have the employee. */
   function toRow(emp_id: number) {
     const row = list.reveal(`pay:${emp_id}`)
     const target =

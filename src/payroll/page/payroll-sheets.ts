@@ -1,4 +1,4 @@
-// The wages of a day from a workbook.
+// Imports the wages of a day from a workbook.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { cellsIn, sheetImport } from '../../toolkit/page/sheet-import.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
@@ -11,6 +11,7 @@ const columns: Column<PayrollLine>[] = [
   ...amountFields.map((part): Column<PayrollLine> => ({ name: part, head: amountHeads[part], kind: 'count', value: ({ cells }) => cells[part] })),
 ]
 
+/** Returns the functions that save an empty template and import a filled one. `saved` is called after an import. */
 export const payrollSheets = (saved: () => unknown) =>
   sheetImport<PayrollLine>({
     texts: {

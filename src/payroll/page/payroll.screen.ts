@@ -1,4 +1,4 @@
-// Payroll: the wages of a day on one tab, paying them on the other.
+// Payroll has two tabs: the wages of a day, and their payments.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -38,7 +38,7 @@ show(html`<div class="page-head"><h1>Payroll</h1><div class="tabs" role="tablist
 const dateOf = (id: string) => the<HTMLInputElement>(`#${id}`)
 const [entryDate, paymentDate] = [dateOf('payroll_date'), dateOf('payroll_payment_date')]
 entryDate.value = paymentDate.value = today(new Date())
-/** An entry of the books leads to its day, and a payment to the payments of it. Not every server knows wages by a number. */
+/** The address may name an entry of the books (`edit`) or a day (`day`). The entry's day is looked up in all wages. Some servers store wages without an id. */
 const named = new URLSearchParams(location.search)
 const row = named.has('edit') ? (await needed(must('getPayroll'))).find(({ id }) => id === Number(named.get('edit'))) : undefined
 const itsDay = row?.date ?? named.get('day')
@@ -63,7 +63,7 @@ function showSection(chosen: Section) {
   ;(chosen === 'entry' ? wages.list : payments.list).draw()
 }
 
-// ---- days that still have wages to pay
+// ---- days with wages still to pay
 
 let open: PendingDay[] = []
 function markDay() {
@@ -94,7 +94,7 @@ the('#payDays').addEventListener('click', async ({ target }) => {
   payments.focus()
 })
 
-// ---- the two sections, and what fills days by itself
+// ---- the two tabs, and the automatic fill
 
 const auto = autoFill({
   pill: the<HTMLButtonElement>('#autoPill'),
@@ -120,7 +120,7 @@ const wages = wagesGrid({
     void auto.load()
   },
 })
-const reading = wages.load() // the page is built further meanwhile
+const reading = wages.load() // the rest of the page is built meanwhile
 const payments = wagePayments({
   into: the('#payOfDay'),
   date: paymentDate,
@@ -131,7 +131,7 @@ const payments = wagePayments({
     void loadPendingDates()
   },
 })
-/** The wages come first: nothing else is asked for before they stand there. */
+/** All other requests wait until the wages are on show. */
 const others = reading.then(() => Promise.all([payments.load(), loadPendingDates(), auto.load()]))
 const settings = onDemand(() => ({ open: autoSettings({ read: auto.load, saved: fills => (fills ? auto.catchUp() : void auto.load()) }) }))
 const sheets = payrollSheets(() => {
@@ -164,7 +164,7 @@ addKeys([
   { key: 'Alt+T', label: 'Template', when: isEntry, act: () => void sheets.template() },
 ])
 
-// ---- where the page begins
+// ---- the first tab, and the cursor
 
 nameDays()
 showSection(named.has('group_id') ? 'payment' : 'entry')

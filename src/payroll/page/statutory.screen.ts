@@ -1,4 +1,4 @@
-// What the company owes to the state on a day: GST by the nature of its supplies, the provident fund and its like by who pays.
+// Shows and saves what the company owes to the state on a day: GST by the nature of supply, provident fund and others by who pays.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { dayEntry } from '../../toolkit/page/day-entry.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
@@ -12,7 +12,7 @@ import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
 import type { DueLine, Nature } from '../operations.ts'
-import { amountIn, type DuePart, dueOf, GST, isFirst, lineOf, sumOf, taxedIn, taxes, titleOf } from '../rules/dues.ts'
+import { amountIn, type DuePart, dueOf, GST, isFirst, lineOf, partSum, taxedIn, taxes, titleOf } from '../rules/dues.ts'
 import '../../toolkit/page/grid.css'
 import '../../toolkit/page/report-page.css'
 
@@ -81,10 +81,10 @@ the('.list-sheet').insertAdjacentHTML(
     .text,
 )
 
-/** A section with its sums, which follow what is typed. */
+/** Returns a section of GST with its heading and its sums, which follow what is typed. */
 function section(title: string, own: readonly Row[]): Entry<Row>[] {
   const sums = () => ({
-    ...Object.fromEntries(taxes.map(tax => [tax, sumOf(typed(own), tax).toFixed(2)])),
+    ...Object.fromEntries(taxes.map(tax => [tax, partSum(typed(own), tax).toFixed(2)])),
     net: typed(own)
       .reduce((sum, [, texts]) => sum + taxedIn(texts), 0)
       .toFixed(2),
@@ -173,6 +173,6 @@ if (is_composition === 1) hint = 'Under the composition scheme the tax is a cost
 head.innerHTML = html`${all.map(({ id, descr }) => html`<option value="${id}">${descr}</option>`)}`.text
 date.value = known?.date ?? today(new Date())
 if (known) head.value = known.statutory_id
-else if (edited) ui.toast('Choose the date and the head of this entry', 'info') // not every server finds it by its number
+else if (edited) ui.toast('Choose the date and the head of this entry', 'info') // some servers can't find a due by its id
 await entry.load()
 date.focus()

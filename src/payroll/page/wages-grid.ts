@@ -1,4 +1,4 @@
-// The wages of a day: a row for each employee, all of them saved at once.
+// Shows the wages of a day: a row for each employee, all saved together.
 import type { Employee } from '../../masters/operations.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { dayEntry } from '../../toolkit/page/day-entry.ts'
@@ -20,6 +20,7 @@ import { type Amounts, deducted, type Entered, entered, fromStored, netOf, total
 import { saveDay } from './less-than-paid.ts'
 import { who } from './who.ts'
 
+/** An employee with the wages stored for the day, and the suggested gross. */
 interface Line extends Employee {
   stored?: WageRow
   hint?: WageHint
@@ -35,7 +36,7 @@ const about: Partial<Record<Entered, string>> = {
 }
 const shown = (amount: number) => (amount ? money(amount) : '')
 
-/** `saved`: the wages of this day are other ones now. */
+/** Fills `into` with the wages of the day in `date`. `saved` is called after they were saved, `loaded` after they were read. */
 export function wagesGrid({
   into,
   date,
@@ -52,6 +53,7 @@ export function wagesGrid({
   const record = ({ id }: Line) => `wages:${id}`
   let lines: readonly Line[] = []
   const saveButton = () => the<HTMLButtonElement>('#savePayrollBtn')
+  /** Returns the text a box starts with: the stored amount, else the suggested gross. */
   const start = ({ stored, hint }: Line, part: Entered) => (stored ? shown(stored[part]) : part === 'gross' && hint && hint.gross > 0 ? shown(hint.gross) : '')
 
   const boxes = listBoxes<Line, Entered>({
@@ -77,7 +79,7 @@ export function wagesGrid({
     }),
   })
 
-  /** What stands in a row. As long as nobody types there, stored wages keep their own net. */
+  /** Returns the amounts in an employee's boxes. Stored wages keep their stored net until somebody types into the row. */
   function amountsOf(line: Line): Amounts {
     const texts = boxes.textsOf(line)
     const typed = Object.fromEntries(entered.map(part => [part, toPaise(parseCurrency(texts[part], true))])) as Omit<Amounts, 'net'>
@@ -90,7 +92,7 @@ export function wagesGrid({
     bodyId: 'payrollRows',
     record,
     number: false,
-    grows: 20, // each has six boxes
+    grows: 20, // few rows at once, for each has six boxes
     search,
     words: ({ emp_name }) => emp_name.toLowerCase(),
     name: ({ emp_name }) => emp_name,
@@ -156,13 +158,17 @@ export function wagesGrid({
         }`.text
       : ''
   }
-  /** Whether HR would keep something back of suggested wages that nobody has changed. What filled itself in lacks only the advance. */
+  /**
+   * True when HR would keep back something that the row lacks, and nobody has changed the suggested wages. Wages filled in automatically may lack only the
+   * advance.
+   */
   function isUnkept(line: Line) {
     const { hint, stored } = line
     if (!hint?.kept || boxes.isTyped(line)) return false
     return !stored || (!hintOf(hint, stored) && (deducted(stored) === 0 || (stored.rfd === 0 && hint.kept.rfd > 0)))
   }
   const unkept = () => lines.filter(isUnkept)
+  /** Fills in the deductions that HR suggests. */
   function keepBack() {
     boxes.keep(unkept(), ({ hint }) => {
       const { pt: pf2, ...kept } = hint!.kept!
@@ -248,9 +254,10 @@ export function wagesGrid({
 
   return {
     list,
-    /** Reads the day, or reads it again: rows that somebody typed into stay as they are. */
+    /** Reads the day, or reads it again: rows that somebody has typed into stay as they are. */
     load: entry.load,
     save,
+    /** Moves the cursor to an employee's row. */
     async show(employee: number) {
       if (await entry.ready()) (list.reveal(`wages:${employee}`)?.querySelector('input') as HTMLElement | null)?.focus()
     },

@@ -1,4 +1,4 @@
-// An employee in a row: the badge, the name, and behind it what else is worth knowing.
+// Draws an employee's cell: badge, name, and a smaller text after them.
 import { circle } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import '../../toolkit/page/grid.css'

@@ -1,4 +1,4 @@
-// A month of an employee, as the staff app has recorded it.
+// Works out an employee's month from the staff app's records.
 import { type Day, monthNames, months, weekday, weekdays } from '../../toolkit/rules/calendar.ts'
 import type { MonthDay } from '../operations.ts'
 
@@ -6,6 +6,7 @@ export const monthText = (day: Day) => `${monthNames[Number(day.slice(5, 7)) - 1
 /** "Sat Oct 11 2025" */
 export const dayText = (day: Day) => `${weekdays[weekday(day)]} ${months[Number(day.slice(5, 7)) - 1]} ${day.slice(8, 10)} ${day.slice(0, 4)}`
 
+/** Returns the days, how many of them were worked, and how many in each seven of them. */
 export function monthOf(rows: readonly MonthDay[]) {
   const days = rows.map(row => ({ ...row, text: dayText(row.date), isPresent: row.finished === 1 }))
   const count = (some: typeof days) => some.filter(({ isPresent }) => isPresent).length

@@ -1,17 +1,19 @@
-// What is told of wages that fill themselves in.
+// The texts about wages that are filled in automatically.
 import { addDays, addMonths, type Day, monthNames, monthStart, slashedDay } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import type { AutoState, Filled, OwnSchedule } from '../operations.ts'
 import { inWords, nextDue, type Schedule } from './schedule.ts'
 
-/** The days that were filled, once each and in order. */
+/** Returns the days that were filled in, each once, oldest first. */
 export const filledDays = ({ created, emp_created }: Filled) => [...new Set([...created, ...(emp_created ?? [])].flatMap(({ date }) => date || []))].sort()
 
 export const toldOf = (days: readonly Day[]) =>
   `Payroll auto-saved for ${days.length === 1 ? slashedDay(days[0]!) : `${days.length} dates (latest ${slashedDay(days.at(-1)!)})`}`
 
+/** Returns the employees who have a schedule of their own, without those who are never filled in. */
 export const ownOnes = (employees: readonly OwnSchedule[]) => employees.filter(({ mode }) => mode !== 'off')
 
+/** Returns the text of the page's small sign about automatic fill. `isLit`: something is filled in. */
 export function pillOf(state: AutoState | null) {
   if (!state) return { text: 'Auto fill: server not reachable · Retry', isLit: false }
   const { settings, next_due_date, employees } = state
@@ -22,7 +24,7 @@ export function pillOf(state: AutoState | null) {
 }
 
 const adjust = 'Change any amount and press Save Payroll to adjust it.'
-/** Said above the wages of a day that nobody has entered. */
+/** Returns the lines above a day's wages that say how they were filled in; none when a user has entered them. */
 export function bannerOf({ log, emp_log }: Pick<AutoState, 'log' | 'emp_log'>, day: Day) {
   const main = log.find(({ payroll_date }) => payroll_date === day)
   const names = emp_log.filter(({ payroll_date }) => payroll_date === day).map(({ emp_name, emp_id }) => emp_name || `#${emp_id}`)
@@ -36,7 +38,7 @@ interface Previewed extends Schedule {
   enabled: boolean
   start_date: Day
 }
-/** What a schedule will do, before it is saved. `isWrong`: it can't do anything. */
+/** Returns the lines that say what the settings will do once they are saved. `isWrong`: nothing can be filled in yet. */
 export function previewOf({ enabled, start_date, ...schedule }: Previewed, state: Pick<AutoState, 'last_entry_date' | 'wage_count'> | null, now: Day) {
   if (!enabled) return { lines: ['Auto fill is off. Payroll is saved only when you press Save Payroll.'] }
   if (!start_date) return { lines: ['Choose the date auto fill should start from.'] }

@@ -1,4 +1,4 @@
-// The line below an employee's name that says how the suggested wage came about.
+// Explains below an employee's name how the suggested wage was worked out.
 import { type Day, months, slashedDay } from '../../toolkit/rules/calendar.ts'
 import { compareMoney, money } from '../../toolkit/rules/inr.ts'
 import type { WageHint } from './suggested.ts'
@@ -17,7 +17,10 @@ function found({ wage_type, rate: wage, present, week_off, hours, absent, from, 
   return `${state} · ₹${rate.format(wage)}/day`
 }
 
-/** Nothing where the wages that are stored are the suggested ones. `use`: they could be taken in their place. */
+/**
+ * Returns how the suggested wage was worked out, as a text; undefined when the stored wages are the suggested ones. `use`: the suggestion may replace the
+ * stored gross.
+ */
 export function hintOf(hint: WageHint | undefined, stored: { gross: number } | undefined) {
   if (!hint) return
   if (!stored) return { text: found(hint), use: false }

@@ -1,4 +1,4 @@
-// The wages of a day from a workbook: its columns, and what is asked of each row.
+// Reads the wages of a day from a workbook, and finds the faults in its rows.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
 import { plain, recordsIn, type Sheet, type SheetCell, type SheetLine } from '../../toolkit/rules/sheet-import.ts'
@@ -24,6 +24,7 @@ export const payrollSheet: Sheet<'date' | 'name' | keyof Amounts> = {
   isHead: found => found.has('name') && found.has('gross'),
 }
 
+/** A row of the workbook. `wages` is set when the row has no fault. */
 export interface PayrollLine extends SheetLine {
   date: Day
   name: string
@@ -35,14 +36,14 @@ const isoDay = /^\d{4}-\d\d-\d\d$/
 export const amountFields = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pf2', 'net'] as const
 export const amountHeads: Record<keyof Amounts, string> = { gross: 'Gross', pf: 'PF', esi: 'ESI', rfd: 'RFD', lwf: 'LWF', pf2: 'PT', net: 'Net' }
 
-/** Days come as texts, or counted from 30 December 1899. */
+/** Returns the day in a cell: "2026-12-19", or a number that counts days from 30 December 1899. '' when a text is no day. */
 export function dayIn(cell: SheetCell) {
   if (typeof cell === 'string') return isoDay.test(cell.trim()) ? cell.trim() : ''
   const date = new Date(Date.UTC(1899, 11, 30) + Math.floor(cell) * 86_400_000)
   return Number.isNaN(date.getTime()) ? 'never' : date.toISOString().slice(0, -14)
 }
 
-/** The rows of a workbook; nothing when it has no such headings. `known`: the employees. */
+/** Returns the rows with their faults; undefined when the workbook lacks the headings. `known` are all employees. */
 export function payrollLines(cells: readonly SheetCell[][], known: readonly { id: number; emp_name: string }[]): PayrollLine[] | undefined {
   const rows = recordsIn(payrollSheet, cells)
     ?.map(({ row, cells }) => ({ row, cells, date: dayIn(cells.date), name: String(cells.name).trim() }))
@@ -74,7 +75,7 @@ export function payrollLines(cells: readonly SheetCell[][], known: readonly { id
   })
 }
 
-/** A sheet may be some days old, and a month's wage entered since on another day. */
+/** Adds a warning to each row that would pay days again: wages may have been entered since the sheet was written. */
 export function warnOfPaid(lines: readonly PayrollLine[], hints: readonly WageHint[]) {
   for (const line of lines) {
     const hint = hints.find(({ emp_id }) => emp_id === line.wages?.emp_id)

@@ -1,4 +1,4 @@
-// Wages that changed on a day that somebody has said: the days before are worth what the wage was.
+// Keeps the raises of a wage, each from a day on, so that earlier days are still paid by the earlier wage.
 import { type Day, isDay, monthEnd } from '../../toolkit/rules/calendar.ts'
 import { compareMoney } from '../../toolkit/rules/inr.ts'
 
@@ -6,7 +6,7 @@ interface Wage {
   wage_type: string
   wage_rate: number
 }
-/** From which day on a wage was another one, and what it was until then. */
+/** Until the day before `from` the wage was `was`. */
 export interface Raise {
   from: Day
   was: number
@@ -15,8 +15,8 @@ export interface Raise {
 export const isOtherWage = (was: Wage, is: Wage) => was.wage_type !== is.wage_type || compareMoney(Number(was.wage_rate), Number(is.wage_rate)) !== 0
 
 /**
- * The raises of somebody whose wage becomes another one. What was to hold from the same day or a later one on never did. Without a day nobody knows any more
- * which wage held when.
+ * Returns the raises after a wage was changed from `from` on. Raises from that day or later are dropped: they never held. Without a day, or when the type of
+ * wage changes, the list is empty, for it can't be known which wage held when.
  */
 export function raisedFrom(raises: readonly Raise[], was: Wage, is: Wage, from: unknown): Raise[] {
   if (!isDay(from) || was.wage_type !== is.wage_type || !(was.wage_rate > 0)) return []
@@ -24,8 +24,11 @@ export function raisedFrom(raises: readonly Raise[], was: Wage, is: Wage, from: 
   return [...raises.filter(raise => raise.from < from), ...(compareMoney(until, is.wage_rate) === 0 ? [] : [{ from, was: until }])]
 }
 
-/** The wage at the end of a month, and its raises within it. `isKnown`: it holds for its days whatever was paid for them, for somebody has said so. */
-export function wageIn(wage_rate: number, raises: readonly Raise[], ym: string) {
+/**
+ * Returns the wage at the end of a month, and its raises within the month. `isKnown`: a raise has fixed the wage, so it holds for the month's days whatever was
+ * paid for them.
+ */
+export function wageWithRaises(wage_rate: number, raises: readonly Raise[], ym: string) {
   const end = monthEnd(`${ym}-01`)
   return {
     wage_rate: raises.find(({ from }) => from > end)?.was ?? wage_rate,

@@ -1,12 +1,12 @@
-// When wages fill themselves in: the same for the page that shows the next day, and for the server that fills it.
+// Works out on which days wages are filled in automatically. The page shows the next day by it, the server fills in by it.
 import { addDays, addMonths, type Day, monthEnd, monthStart, weekday, weekdayNames } from '../../toolkit/rules/calendar.ts'
 
 export type Frequency = 'daily' | 'weekly' | 'monthly'
 export interface Schedule {
   frequency: Frequency
-  /** 0 is Sunday. */
+  /** From 0, Sunday, to 6. */
   week_day: number
-  /** Of a shorter month the last day stands for 29 to 31. */
+  /** From 1 to 31. In a shorter month its last day counts as 29 to 31. */
   month_day: number
 }
 
@@ -21,14 +21,14 @@ const fits = ({ frequency, week_day, month_day }: Schedule, day: Day) => {
   return day === last ? month_day >= Number(last.slice(8)) : Number(day.slice(8)) === month_day
 }
 
-/** The first day that it names, on or after this one. */
+/** Returns the schedule's first day on or after `from`. */
 export function nextDue(schedule: Schedule, from: Day): Day {
   let day = from
   while (!fits(schedule, day)) day = addDays(day, 1)
   return day
 }
 
-/** Every day that it names, both ends included. */
+/** Returns all days of the schedule in a period. */
 export function dueDays(schedule: Schedule, from: Day, to: Day) {
   const days: Day[] = []
   for (let day = from && nextDue(schedule, from); day && day <= to; day = nextDue(schedule, addDays(day, 1))) days.push(day)
@@ -42,14 +42,14 @@ export function inWords({ frequency, week_day, month_day }: Schedule) {
   return month_day === 31 ? 'on the last day of every month' : `on the ${ordinal(month_day)} of every month`
 }
 
-/** The month that is over on a day. */
+/** Returns the month before a day's own: "2026-07" for any day of August. */
 export const monthBefore = (day: Day) => addMonths(monthStart(day), -1).slice(0, 7)
 
 export interface Time {
   from: Day
   to: Day
 }
-/** What fills itself in on a day is for that day, the seven days before it, or the month that is over. */
+/** Returns the days that an automatic fill pays: the same day, the seven days before, or the month before. */
 export function timeOf(frequency: Frequency, day: Day): Time {
   if (frequency === 'daily') return { from: day, to: day }
   if (frequency === 'weekly') return { from: addDays(day, -7), to: addDays(day, -1) }

@@ -1,4 +1,4 @@
-// The ledger heads that the wages of a day move, in the order in which that is sent. Each is sent, also when it moves by nothing.
+// The accounts that the wages of a day move, in the order of their requests. The first save sends each, also with 0.
 import { heads } from '../../books/heads.ts'
 import type { HeadRow } from '../../trade/rules/balance-deltas.ts'
 import type { Amounts } from './wages.ts'

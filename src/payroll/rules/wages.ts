@@ -1,21 +1,21 @@
-// The wages of an employee on a day: what is earned, what is kept back, and what is left to pay.
+// The wages of an employee on a day: gross, deductions and net.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 
-/** As they are saved. */
+/** Wages as they are saved. */
 export interface WageRow {
   emp_id: number
   gross: number
   pf: number
   esi: number
-  /** Recovered from an advance. */
+  /** The part of an advance that is paid back. */
   rfd: number
   lwf: number
   /** Professional tax. */
   pf2: number
   net: number
 }
-/** As they are stored: some go by other names there. */
+/** Wages as they are stored, with other names for some amounts. */
 export interface StoredWages {
   id?: number
   date?: Day
@@ -35,8 +35,9 @@ export type Entered = (typeof entered)[number]
 export type Amounts = Omit<WageRow, 'emp_id'>
 const all = [...entered, 'net'] as const
 
+/** Returns all deductions together. */
 export const deducted = (row: Pick<WageRow, (typeof deductions)[number]>) => toPaise(deductions.reduce((sum, part) => sum + row[part], 0))
-/** It may be below 0: more is kept back than was earned. */
+/** Returns the net. Below 0 when more is kept back than was earned. */
 export const netOf = (row: Omit<Amounts, 'net'>) => toPaise(row.gross - deducted(row))
 
 export function fromStored(stored: StoredWages): WageRow {
@@ -57,17 +58,17 @@ export function fromStored(stored: StoredWages): WageRow {
 export const totalsOf = (rows: readonly Amounts[]) =>
   Object.fromEntries(all.map(part => [part, toPaise(rows.reduce((sum, row) => sum + row[part], 0))])) as unknown as Amounts
 
-/** What stands there once these are saved: the wages of others stay. */
+/** Returns the day's wages after a save: those of employees who aren't saved stay. */
 export function afterwards(stored: readonly WageRow[], saved: readonly WageRow[]) {
   const own = new Set(saved.map(({ emp_id }) => emp_id))
   return [...stored.filter(({ emp_id }) => !own.has(emp_id)), ...saved]
 }
 
-/** Two days with the same wages have the same text. */
+/** Returns the same text for two lists with the same wages, in whatever order. */
 export const textOf = (rows: readonly WageRow[]) =>
   JSON.stringify(rows.map(row => [row.emp_id, ...all.map(part => toPaise(row[part]))]).sort(([one = 0], [other = 0]) => one - other))
 
-/** Who has been paid more of a day than these wages would leave. `due`: as the day stands before they are saved. */
+/** Returns the employees who have been paid more than the new wages would leave them. `due` has totals and payments before the save. */
 export const paidBeyond = <Row extends WageRow>(
   rows: readonly Row[],
   stored: readonly WageRow[],

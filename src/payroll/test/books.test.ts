@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 
-test('journals and openings owe salaries, too; a journal settles the day that it names', async () => {
+test('journals and opening balances can owe salaries, too, and a journal pays the day that it names', async () => {
   const { db, ask, must } = await openTill()
   const day = (await db.query<{ day: string }>('SELECT MAX(pay_date) AS day FROM payroll'))[0]!.day
   const line = (dr_cr: number, led_id: number, amount: number, ref: object = {}) => ({

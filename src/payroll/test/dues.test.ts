@@ -6,8 +6,8 @@ import { press } from '../../test/press.ts'
 import { otherCloud } from '../../test/system.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 
-// It reads what Nivra's own server answers.
-test.skipIf(otherCloud)('a due asks for what wages have not kept back; that of GST clears the taxes it names', async () => {
+// Reads replies that only Nivra's own server sends.
+test.skipIf(otherCloud)('a due is what wages have not kept back; a due of GST clears the taxes that it names', async () => {
   const { db, ask, must, balances } = await openTill({ onBoth: true })
   const amounts = { gross: 10_000, pf: 1_200, esi: 0, rfd: 0, lwf: 0, pf2: 0, net: 8_800 }
   const moves = { 33: 17_600, 34: 2_400, 25: 20_000 }
@@ -31,7 +31,7 @@ test.skipIf(otherCloud)('a due asks for what wages have not kept back; that of G
       { ...none, nature_id: employer, other_amt: '1200' },
     ],
   }
-  await must('saveStatutory', pf) // what the company adds is a cost, however much wages have kept back
+  await must('saveStatutory', pf) // the company's own part is a cost, however much wages have kept back
   expect(await moved()).toMatchObject({ 25: 1_200, 34: 1_200 })
 
   const [outward, reverse, , imports, credit] = await natures('1')
@@ -46,13 +46,13 @@ test.skipIf(otherCloud)('a due asks for what wages have not kept back; that of G
   expect(await ask('saveStatutory', { ...gst, net: '79.00' })).toMatchObject({ success: false })
   await must('saveStatutory', { ...gst, net: '80.00' })
   expect(await moved()).toMatchObject({ 24: -100, 22: -50, 23: -50, 21: -120, 50: 80 })
-  // Reverse charge is paid in place of a supplier: it becomes credit, and that is used at once.
+  // Reverse charge is paid in place of the supplier. It becomes credit, which is used at once.
   const taxes = (nature_id: number, half: number) => ({ nature_id, cgst: half, sgst: half })
   await must('saveStatutory', { ...gst, subData: [taxes(outward, 250), taxes(reverse, 80), taxes(credit, 80)], net: '500.00' })
   expect(await moved()).toMatchObject({ 24: 0, 22: -250, 23: -250, 19: 0, 20: 0, 21: 0, 50: 500 })
-  await must('saveStatutory', { ...gst, subData: gst.subData.slice(1), net: '-120.00' }) // kept, and nothing is to be paid
+  await must('saveStatutory', { ...gst, subData: gst.subData.slice(1), net: '-120.00' }) // stored, but nothing is to be paid
   expect(await moved()).toMatchObject({ 24: 0, 21: 0, 50: 0 })
-  // Credit pays all of it; also where an earlier Nivra has stored the due, and left the heads as they were.
+  // The credit pays all of it, also when an earlier Nivra stored the due without moving the accounts.
   await db.update('payable_mas', { pay_date: gst.date, statutory_id: 1 }, { amount: 0 })
   expect(await moved()).toMatchObject({ 22: 0, 23: 0, 19: 0, 20: 0 })
   await must('saveStatutory', { ...gst, subData: [taxes(outward, 100), taxes(credit, 100)], net: '0.00' })
@@ -65,13 +65,13 @@ test.skipIf(otherCloud)('a due asks for what wages have not kept back; that of G
   expect(await disagreements(db)).toEqual([])
 })
 
-test('GST that no customer has paid is a cost: a late fee, and the tax of a composition dealer once that of his regular days is cleared', async () => {
+test('GST that no customer has paid is a cost: a late fee, and a composition dealer’s tax after that of the regular days is cleared', async () => {
   const { db, must } = await openTill()
   const [outward, reverse, late] = (await must('getNatureSupplies', { statutory_id: '1' })).data.map(({ id }: { id: number }) => id)
   const cost = async (name: string) =>
     (await db.query<{ amount: number }>('SELECT SUM(t.per_amt) AS amount FROM per_mas_trans t JOIN per_mas m ON m.id = t.per_id WHERE m.p_name = ?', name))[0]!
       .amount
-  /** Each takes the place of the one before. */
+  /** Each one replaces the one before. */
   const pay = (nature_id: number, half: number) =>
     must('saveStatutory', { date: today(new Date()), statutory_id: '1', net: String(2 * half), subData: [{ nature_id, cgst: half, sgst: half }] })
   await pay(late, 25)
@@ -91,7 +91,7 @@ test('GST that no customer has paid is a cost: a late fee, and the tax of a comp
   expect(await disagreements(db)).toEqual([])
 })
 
-test('the amounts of a head are walked by keys, and belong to the day that is chosen', async () => {
+test('the amounts of a due are entered by keys, and saved for the chosen day', async () => {
   const { page } = await openScreen('statutory')
   const text = (selector: string) => page.$eval(selector, one => one.textContent)
   await page.waitForSelector('#pay_date:focus')
@@ -112,7 +112,7 @@ test('the amounts of a head are walked by keys, and belong to the day that is ch
   await page.waitForFunction(() => document.querySelector('#dueNet')!.textContent === '80.00')
 })
 
-test('attendance comes from the staff app, or its own words say why not', async () => {
+test('attendance is imported from the staff app, or the app’s own error is shown', async () => {
   const { page, host, cloud } = await openScreen('attendance')
   const bringIn = async () => (await host.ask('importAttendanceFromFirebase', undefined, undefined as never)) as unknown
   for (const [place, why] of [

@@ -38,7 +38,7 @@ async function openWages() {
   return { ...till, unfinished, save, left }
 }
 
-test('wages move the heads by what has changed, and recover advances', async () => {
+test('saving wages moves the accounts by the difference, and recovers advances', async () => {
   const { save, left, db } = await openWages()
   const none = ['33 0', '34 0', '35 0', '36 0', '47 0', '32 0', '25 0']
   expect(await save([2, 10_000, 500], [3, 8_000, 0])).toEqual({
@@ -48,11 +48,11 @@ test('wages move the heads by what has changed, and recover advances', async () 
   expect((await save([2, 10_000, 500], [3, 8_000, 0])).moved).toEqual(none)
   expect((await save([2, 10_000, 300], [3, 8_000, 0])).moved).toEqual(['advance 2 -200', '33 200', '34 0', '35 0', '36 0', '47 0', '32 200', '25 0'])
   expect(await left()).toBe(500)
-  expect(await save([3, 8_000, 0])).toEqual({ why: '', moved: none }) // those who aren't named keep their wages
+  expect(await save([3, 8_000, 0])).toEqual({ why: '', moved: none }) // employees who aren't named keep their wages
   expect(await disagreements(db)).toEqual([])
 })
 
-test('a refused save has moved nothing; one without an answer goes on where it was', async () => {
+test('a refused save moves nothing, and one without an answer continues where it was', async () => {
   const { save, left, db, cloud, must } = await openWages()
   expect((await save([2, 10_000, 900])).why).toMatch(/recovery of No. 2.*Only ₹ 800.00/)
   cloud.misbehave('savePayroll', 'refuse', 1)
@@ -69,7 +69,7 @@ test('a refused save has moved nothing; one without an answer goes on where it w
   cloud.misbehave('getPayrollByDate', 'refuse', 1)
   expect((await save([2, 1, 0])).moved).toEqual([])
 
-  // Another PC saves the day between the first look and the wages.
+  // Another PC saves the day between the first read and the wages.
   cloud.misbehave('changePerMasAmount_desk', 'far')
   const mine = save([2, 10_000, 0], [3, 500, 0])
   await expect.poll(() => cloud.log.at(-1)!.endpoint).toBe('changePerMasAmount_desk')
@@ -78,7 +78,7 @@ test('a refused save has moved nothing; one without an answer goes on where it w
   expect([(await mine).why, await left(), await disagreements(db)]).toEqual(['', 800, []])
 })
 
-test('a recovery that never arrived isn’t taken back when another PC has saved the day since', async () => {
+test('a recovery that never arrived isn’t undone when another PC has saved the day since', async () => {
   const { save, left, db, cloud, openSaves } = await openWages()
   cloud.misbehave('applyRfdToAdvance', 'drop', 1)
   expect((await save([2, 10_000, 500])).why).toMatch(/did not answer/)
@@ -87,7 +87,7 @@ test('a recovery that never arrived isn’t taken back when another PC has saved
   expect([(await save([2, 9_500, 0])).why, await left(), await disagreements(db)]).toEqual(['', 800, []])
 })
 
-test('wages whose correction was cut off before it left are corrected when the day is completed', async () => {
+test('wages whose correction was cut off before it was sent are corrected when the day is completed', async () => {
   const { save, db, cloud, unfinished } = await openWages()
   cloud.misbehave('savePayroll', 'lost', 1)
   await save([2, 10_000, 0])
@@ -101,13 +101,13 @@ test('wages whose correction was cut off before it left are corrected when the d
   ])
 })
 
-test('days that are due fill themselves in once, as they were paid last', async () => {
+test('wages that are due are filled in once, like the last ones', async () => {
   const { must, db } = await openTill()
   const now = addDays(monthStart(today(new Date())), 27)
   const week_day = weekday(addDays(now, -3))
   const settings = { enabled: true, frequency: 'weekly', week_day, month_day: 1, start_date: addDays(now, -11) }
   const own = { emp_id: 3, mode: 'daily', week_day: 0, month_day: 1, start_date: now }
-  await db.update('emp_profile', {}, { wage_rate: 0 }) // else attendance says what they earn
+  await db.update('emp_profile', {}, { wage_rate: 0 }) // otherwise the wages would follow from attendance
   await must('payrollAutoSettingsSave', { ...settings, employees: [own] })
   const run = async () => {
     const { created, emp_created } = (await must('runPayrollAutoFill_desk', { today: now })).data
