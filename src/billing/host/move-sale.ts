@@ -1,4 +1,4 @@
-// A walk-in bill that is saved becomes a customer's, with its accounts. Its record follows, so that its payment can still be cut off and completed.
+// Moves a saved walk-in bill, with its accounts, to a customer. The record of its save is changed too, so that a payment that is cut off can still be finished.
 import { newKey, type UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { type Accepted, both, refused } from '../../toolkit/rules/operations.ts'
@@ -13,14 +13,14 @@ export async function moveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, {
   const [was, is] = [bill, bill && { ...bill, customer_id: new_cus_id }].map(contentOfSaved)
   record.told('bill', was!)
   record.change({ own: { found: was, known: record.now.own.known ?? moneyOf(old) } })
-  if (was === is) return { success: true } // an earlier try got no answer
+  if (was === is) return { success: true } // an earlier try has moved it, and got no answer
 
   const key = newKey(cloud.clock())
   const place = record.note({ what: "The bill's customer", mark: 'bill', was, is, key })
   await record.safe()
   const reply = await cloud.userApi('reassignWalkinInvoice_desk', { inv_id, new_cus_id }, undefined, false, key)
   if (reply.status === undefined) {
-    await cloud.lostAnswers([key]) // from now on it doesn't come any more
+    await cloud.lostAnswers([key]) // from now on the server refuses the request, should it come late
     record.told('bill', contentOfSaved(await read()))
   } else record.ended(place, both(reply) ? 'stands' : 'refused')
   return record.last('bill')?.fate === 'stands' ? { success: true } : refused(reply.message ?? '')
