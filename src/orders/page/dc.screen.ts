@@ -1,4 +1,4 @@
-// A delivery challan as an early page makes it: products by name, lines by their GST rate, and the challan stays open after a save.
+// The delivery challan in the form of an earlier version: products are picked by name, lines are grouped by GST rate, and the challan stays open after a save.
 import { settingsOf } from '../../core/rules/settings.ts'
 import type { Party, Product } from '../../masters/operations.ts'
 import { productFacts } from '../../masters/rules/product.ts'
@@ -63,7 +63,7 @@ let saved: SavedChallan | undefined
 let party: Party | undefined
 let product: Product | undefined
 let lines: ChallanLine[] = []
-/** The group that is open, by its place. */
+/** The place of the group of lines that is open; -1 when all are closed. */
 let open = 0
 const fixed = (amount: number) => amount.toFixed(2)
 
@@ -93,7 +93,7 @@ function draw() {
   }
   const groups = groupsOf(lines)
   rows.show(groups.length > 0 ? groups.flatMap(group) : [['none', html`<tr><td colspan="7" class="muted">No items added</td></tr>`]])
-  // What was no number gives way to what the line has.
+  // A box with a text that is no number shows the line's value again.
   for (const cell of the('#billingTableBody').querySelectorAll('input')) cell.value = cell.defaultValue
   const totals = totalsOf(lines)
   for (const [name, , field] of sums) the(`#${name}`).textContent = fixed(totals[field])
@@ -154,7 +154,7 @@ const save = once(async () => {
   await ui.alert(`${done} successfully: ${answer.respNum || number.value}`, '', 'success')
 })
 
-/** One that can't be read, or has what this page doesn't know, isn't opened: a save would write over it. */
+/** Opens a saved challan. One that can't be read, or has a discount, isn't opened: this page would overwrite it without. */
 async function reopen(asked: number) {
   const [found, settings] = await Promise.all([must('getDCById', { invoiceId: asked }), must('getSettings')])
   if (!found) return ui.alert('Challan not found', 'It no longer exists.', 'error')
@@ -205,7 +205,7 @@ const [catalogue, who, facts] = await needed(
   ]),
 )
 const { customers } = catalogue
-/** Who has no GSTIN charges no GST. */
+/** The products, without GST rates where the company has no GSTIN. */
 const products = facts.gst ? catalogue.products : catalogue.products.map(product => ({ ...product, cgst: 0, sgst: 0 }))
 const user = who?.user_id ?? 0
 const pricing = () => ({

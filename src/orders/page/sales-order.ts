@@ -1,4 +1,4 @@
-// What a sales order answers about itself.
+// The profile of sales orders: what they answer differently from the other documents of a trade page.
 import { sale } from '../../billing/page/sale.ts'
 import { inOrderMode, salePricing } from '../../billing/rules/pricing.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
@@ -18,7 +18,7 @@ import { asBill, newOrder, type OrderRecord, type OrderState, orderFromSaved, or
 
 export type SalesOrder = Bill<OrderState, OrderRecord>
 
-/** The order is given its number when it is saved; until then the page shows what that would be. */
+/** Shows the number that a new order will probably get. The server gives the real one when it saves the order. */
 function previewNumber(bill: SalesOrder) {
   const show = latest(
     () => ask('soNextNumber', { soDate: bill.now.date }),
@@ -28,7 +28,7 @@ function previewNumber(bill: SalesOrder) {
   void show()
 }
 
-/** Below a line's unit. */
+/** The available stock, below a line's unit. */
 function stockOf(bill: Bill, line: BillingItem) {
   if (isService(line) || line.available_stock === undefined) return
   const stock = shownStock(bill, line)

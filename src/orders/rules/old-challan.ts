@@ -1,4 +1,4 @@
-// A challan as an early page makes it: quantities and prices before GST, always with CGST and SGST, and a number that the user types.
+// A challan in the form of an earlier version: prices before GST, always with CGST and SGST, and a number that the user types.
 
 import type { Party, Product } from '../../masters/operations.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
@@ -15,14 +15,14 @@ export interface ChallanLine extends Shown {
   prod_id: number
   qty: number
   prod_price: number
-  /** What today's pages have entered with it. */
+  /** Fields of the saved line that this page doesn't show. They are saved again as they were. */
   kept: Partial<SavedLine>
 }
 
-/** A price before GST that a whole line can be multiplied with. */
+/** The price of one unit, with six decimals so that the amount of a whole line is exact. */
 const unitPrice = (price: number) => Number(price.toFixed(6))
 
-/** At the price of today's bills, less the GST and the customer's discount that are in it. */
+/** A new line, at the price of a bill less the customer's discount, without GST. */
 export function lineOf(product: Product, qty: number, pricing: Pricing): ChallanLine {
   const { prod_price, productDiscount, cgst, sgst } = newLine(product, 1, null, pricing)
   const price = prod_price - productDiscount
@@ -38,7 +38,7 @@ export function lineOf(product: Product, qty: number, pricing: Pricing): Challan
 }
 export const figuresOf = (line: ChallanLine) => lineFigures({ ...line, productDiscount: 0 }, false)
 
-/** A line whose product is gone stays. Where GST or a discount was in its price, it is what came of it before tax. */
+/** A saved line on this page, also when its product is gone. A price with GST or with a discount becomes the price before tax that gives the same amount. */
 export function savedLine(saved: Pick<SavedLine, 'prod_id' | 'qty' | 'price'> & Partial<SavedLine>, inclusive: boolean, product?: Product): ChallanLine {
   const half = (saved.tax_percent ?? 0) / 2
   const gone = { prod_name: saved.prod_name || `Product ${saved.prod_id}`, hsn_code: '', uom: '', uom_id: 0, cgst: half, sgst: half, mrp: 0, ledg_stat: 0 }
@@ -48,7 +48,7 @@ export function savedLine(saved: Pick<SavedLine, 'prod_id' | 'qty' | 'price'> & 
   return { ...(product ?? gone), prod_id: saved.prod_id, qty, prod_price, kept: saved }
 }
 
-/** By their rates, in the order of their first lines. */
+/** The lines by GST rate, in the order of each rate's first line. `place` is the line's place on the challan. */
 export function groupsOf(lines: readonly ChallanLine[]) {
   const groups = new Map<string, { line: ChallanLine; place: number }[]>()
   for (const [place, line] of lines.entries()) groups.set(rateGroup(line), [...(groups.get(rateGroup(line)) ?? []), { line, place }])
@@ -71,10 +71,11 @@ export interface OldChallan {
   date: Day
   lines: readonly ChallanLine[]
   user: number
-  /** As it was opened: how the goods travel, and whom a walk-in challan names. */
+  /** The challan as it was opened: its transport details and walk-in contact are saved again. */
   saved?: SavedChallan
 }
 
+/** The request that saves the challan. */
 export function recordOf({ id, party, number, date, lines, user, saved }: OldChallan): ChallanRecord {
   const { subtotal, cgst, sgst, rounded } = totalsOf(lines)
   const { driver_name = '', vehicle_no = '', shippingAddress = '', shippingPin = '' } = saved ?? {}
@@ -118,7 +119,7 @@ export function recordOf({ id, party, number, date, lines, user, saved }: OldCha
   }
 }
 
-/** Also to another state it shows CGST and SGST. */
+/** What is printed of the challan: CGST and SGST, also for a customer in another state. */
 export function paperOf({ party, number, date, lines, user }: OldChallan): InvoiceData {
   const { subtotal, cgst, sgst, grandTotal, rounded, difference, words } = totalsOf(lines)
   return {
