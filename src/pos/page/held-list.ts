@@ -1,4 +1,4 @@
-// Orders that are put aside, below the tiles: the latest in a row, where one tap brings one back, and all of them in a pop-up.
+// The held orders below the tiles: the latest in a row, where one tap opens an order, and all of them in a pop-up.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
@@ -13,12 +13,12 @@ import { mode } from './mode.ts'
 
 const AGAIN_MS = 30_000
 
-/** What this page was told last: the next order begins with it. */
+/** The last answer about held orders. The next order begins with it. */
 let known: HeldOrders = { here: [], shared: [], gone: [], online: true }
 function know(now: HeldOrders) {
   known = now
   const orders = now.here.map(({ entry }) => entry)
-  void dining.keep(orders, now.gone) // nobody else knows who sits there
+  void dining.keep(orders, now.gone) // so that the floor shows their guests, too
 }
 
 const tag = (text: string, title = '') => html`<span class="badge-soft warn" title="${title}">${text}</span>`
@@ -37,7 +37,7 @@ const whole = (row: HeldRow): KeptRow => [
 ]
 
 interface Does {
-  /** The order on the bill. */
+  /** The key of the held order that is on the bill. */
   openKey: () => string | undefined
   resume: (key: string) => unknown
   discard: (key: string) => unknown
@@ -48,7 +48,7 @@ export function showHeldList({ openKey, resume, discard }: Does) {
   const button = the('#posHeldBtn')
   const [strip, all] = [keptRows(the('.held-strip')), keptRows(the('div', popover))]
   const rows = () => heldRows(known, openKey())
-  /** Said when there is none: other counters may have some that can't be read now. */
+  /** The text for an empty list. Without the server, orders of other counters can't be read. */
   const none = () => (known.online ? 'Nothing on hold' : 'Orders of other counters can’t be read now')
 
   function draw() {
@@ -95,7 +95,7 @@ export function showHeldList({ openKey, resume, discard }: Does) {
     none,
     find: (key: string) => rows().find(row => row.key === key),
     close: () => show(false),
-    /** Known before the server can tell. */
+    /** Adds an order that waits on this PC, before the server knows it. */
     waits(entry: HeldOrder) {
       const { here, shared } = without(entry.key)
       know({ ...known, here: [{ entry }, ...here], shared })

@@ -1,10 +1,11 @@
-// When a dish is served: up to ten spans of a day.
+// The boxes for the times at which a dish is served: up to ten spans of a day.
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { isBlank, isWhole, mostSlots, type Slot, slotFault } from '../rules/menu.ts'
 
 const blank: Slot = { start_time: '', end_time: '' }
 
+/** Returns `put`, which shows these times, and `read`, which returns the typed ones. */
 export function menuTimes(root: HTMLElement) {
   root.innerHTML = html`<div class="time-rows"></div><p class="said-below bad" role="status" hidden></p>`.text
   const rows = the('.time-rows', root)
