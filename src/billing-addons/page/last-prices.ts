@@ -7,7 +7,7 @@ import type { Bill } from '../../trade/page/bill.ts'
 import { atOwnPrice } from '../../trade/rules/area-price.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
-import { atLastPrice, atUsual, awaiting, isUntouched, type LastPrice, priceOf } from '../rules/last-price.ts'
+import { atLastPrice, atUsual, awaiting, isUntouched, type LastPrice, unitPriceOf } from '../rules/last-price.ts'
 
 type Prices = Record<string, LastPrice>
 
@@ -84,7 +84,7 @@ export function installLastPrices(bill: Bill, isOn: boolean) {
 
   bill.lineAdded.on(({ index, line }) => {
     if (line.block_id || line.part === 1) return
-    const marked = { ...line, customerPrice: { usual: priceOf(line), awaits: true as const } }
+    const marked = { ...line, customerPrice: { usual: unitPriceOf(line), awaits: true as const } }
     if (known?.id !== Number(bill.now.party?.id)) {
       begin()
       return { index, line: marked }

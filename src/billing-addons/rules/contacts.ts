@@ -16,7 +16,7 @@ export const contactsOf = (rows: readonly WalkinContact[]): Contact[] =>
 const plain = (field: keyof Contact, text: string) => (field === 'phone' ? text : text.toLowerCase())
 
 /** The contacts to suggest for what is typed into a field: for each different value the newest. */
-export function offered(contacts: readonly Contact[], field: keyof Contact, typed: string) {
+export function offeredContacts(contacts: readonly Contact[], field: keyof Contact, typed: string) {
   const newest = new Map<string, Contact>()
   for (const contact of contacts) {
     const value = plain(field, contact[field])
@@ -26,5 +26,5 @@ export function offered(contacts: readonly Contact[], field: keyof Contact, type
 }
 
 /** The newest contact with exactly this value. */
-export const known = (contacts: readonly Contact[], field: keyof Contact, value: string) =>
+export const knownContact = (contacts: readonly Contact[], field: keyof Contact, value: string) =>
   contacts.find(contact => value.trim() !== '' && plain(field, contact[field]) === plain(field, value.trim()))

@@ -16,7 +16,7 @@ export interface LastPrice {
   inv_date: Day
 }
 
-export const priceOf = (line: BillingItem): UnitPrice => ({
+export const unitPriceOf = (line: BillingItem): UnitPrice => ({
   prod_price: line.prod_price,
   mrp: line.mrp,
   discPercentage: line.discPercentage,
@@ -44,7 +44,7 @@ export const atUsual = (line: BillingItem): BillingItem => (line.customerPrice?.
 
 /** The line at the customer's last price; at its own price when there is none. `rate` is the product's own GST, 0 when the bill has no GST. */
 export function atLastPrice(line: BillingItem, last: LastPrice | undefined, rate: number, pricing: Pricing): BillingItem {
-  const usual = priceOf(line)
+  const usual = unitPriceOf(line)
   const plain = { ...line, customerPrice: { usual } }
   if (!last) return plain
   const read = (price: number) => asRead(price, { inclusive: last.gst_price_mode === 1 }, pricing, rate)

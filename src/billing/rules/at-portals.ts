@@ -6,13 +6,13 @@ import type { Registered } from './sales-invoice.ts'
 const DAY_MS = 86_400_000
 
 /** `ewbTill`: until when the e-way bill is valid. It serves where a server doesn't say when the e-way bill was made. */
-export type Held = Pick<Registered, 'ewbNo' | 'ewbDate'> & { irn?: string; ewbTill?: string }
+export type AtPortals = Pick<Registered, 'ewbNo' | 'ewbDate'> & { irn?: string; ewbTill?: string }
 
 /** The instant of a time that the portal writes: India's time, without a zone. */
 const portalTime = (time: string) => instantOf(/^[\d-]+[ T][\d:]+$/.test(time) ? `${time.replace(' ', 'T')}+05:30` : time)
 
 /** A text for the user: until when the e-way bill can be cancelled. Undefined when it can't be. */
-export function cancelsUntil({ ewbNo, ewbDate, ewbTill = '' }: Held, now: Date) {
+export function cancelsUntil({ ewbNo, ewbDate, ewbTill = '' }: AtPortals, now: Date) {
   if (!ewbNo) return
   if (!ewbDate) return portalTime(ewbTill) > now ? 'a day after it was made' : undefined // every e-way bill is valid for a day or more
   const until = new Date(portalTime(ewbDate).getTime() + DAY_MS)
@@ -20,4 +20,4 @@ export function cancelsUntil({ ewbNo, ewbDate, ewbTill = '' }: Held, now: Date) 
 }
 
 /** What the portals keep, as a text: "e-way bill 181000000001 and e-invoice". Empty when there is nothing. */
-export const heldAtPortals = ({ irn, ewbNo }: Held) => [ewbNo && `e-way bill ${ewbNo}`, irn && 'e-invoice'].filter(Boolean).join(' and ')
+export const heldAtPortals = ({ irn, ewbNo }: AtPortals) => [ewbNo && `e-way bill ${ewbNo}`, irn && 'e-invoice'].filter(Boolean).join(' and ')

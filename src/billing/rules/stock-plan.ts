@@ -53,12 +53,12 @@ export interface Holding {
 }
 
 /** What the bill has taken from the stock so far, by product. */
-export const heldBy = ({ saved, skipped, booked }: Holding): ReadonlyMap<number, number> => booked ?? quantities(skipped ? [] : saved)
+export const takenSoFar = ({ saved, skipped, booked }: Holding): ReadonlyMap<number, number> => booked ?? quantities(skipped ? [] : saved)
 
 /** What the stock must give or take back, so that it matches the bill's `lines`. Products that stay as they are have no row. */
 export function stockPlan(lines: readonly StockLine[], holding: Holding): StockMove[] {
   const { saved, booked, onOtherDay } = holding
-  const held = heldBy(holding)
+  const held = takenSoFar(holding)
   const wanted = quantities(lines)
   return [...new Set([...held.keys(), ...wanted.keys()])].flatMap(prod_id => {
     const move = { prod_id, qty: round((wanted.get(prod_id) ?? 0) - (held.get(prod_id) ?? 0)), lines: takenOf(lines, prod_id) }

@@ -14,7 +14,7 @@ import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import type { Booking } from '../operations.ts'
 import { clashText } from '../rules/draft.ts'
 import { BILLED, bookingWords, CLEANING, INSIDE, OUT_OF_SERVICE, RESERVED, unsent } from '../rules/stay.ts'
-import { dayAndTime, guestsOf, moment } from '../rules/words.ts'
+import { dayAndTime, guestsOf, momentText } from '../rules/words.ts'
 import { type Desk, doneOr, readOr } from './desk.ts'
 import { earlierInvoices } from './earlier-invoices.ts'
 import { sendToKitchen } from './kitchen.ts'
@@ -80,8 +80,8 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
       ['Check Out', dayAndTime(check_out, booking.out_time)],
       ['Nights', String(booking.nights)],
       ['Guests', guestsOf(booking)],
-      ['Checked in at', booking.checked_in_at && moment(booking.checked_in_at)],
-      ['Checked out at', booking.checked_out_at && moment(booking.checked_out_at)],
+      ['Checked in at', booking.checked_in_at && momentText(booking.checked_in_at)],
+      ['Checked out at', booking.checked_out_at && momentText(booking.checked_out_at)],
       ['Remarks', booking.remarks],
     ])}
       <h3>Customer</h3>${facts([

@@ -14,7 +14,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { toPaise, trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { nameRank } from '../../toolkit/rules/names.ts'
 import type { BookingToSave, Clash } from '../operations.ts'
-import { bookable, chargesOf, clashText, type Draft, datesOf, type Guest, isItself, lacks, movedText, rateOf, repriced, withDates } from '../rules/draft.ts'
+import { bookable, chargesOf, clashText, type Draft, datesOf, type Guest, isItself, movedText, rateOf, repriced, stayFault, withDates } from '../rules/draft.ts'
 import { nightsOf } from '../rules/stay.ts'
 import { countMoney } from './count-money.ts'
 import type { Desk } from './desk.ts'
@@ -339,7 +339,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
     /** True when the step is complete, else the user has read what is missing. */
     async approved() {
       await clashKnown()
-      const fault = lacks(wizard.now, room(), clash)
+      const fault = stayFault(wizard.now, room(), clash)
       if (!fault) return true
       const [title, text, box] = fault
       await ui.alert(title, text)

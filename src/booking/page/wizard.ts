@@ -16,7 +16,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { replacesOthers } from '../../trade/page/changed-elsewhere.ts'
 import type { Booking, BookingToSave, Room } from '../operations.ts'
-import { type Draft, draftOf, itemsToSave, newDraft, nightsText, repriced, toSave, withSent } from '../rules/draft.ts'
+import { bookingToSave, type Draft, draftOf, itemsToSave, newDraft, nightsText, repriced, withSent } from '../rules/draft.ts'
 import { BILLED, INSIDE, unsent } from '../rules/stay.ts'
 import { withOthers } from '../rules/two-desks.ts'
 import { type Desk, doneOr, readOr } from './desk.ts'
@@ -178,7 +178,7 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities,
   async function save({ checkInNow = false, stays = false } = {}) {
     if (!(await approved()) || !(await joinOthers()) || !(await approved())) return false
     draft = { ...draft!, tried: draft! }
-    const asked = toSave(draft!, checkInNow)
+    const asked = bookingToSave(draft!, checkInNow)
     const isNew = draft!.bookingId === 0
     const saved = await doneOr('Saving booking...', () => ask('hotelBookingSave', asked))
     if (!saved) {

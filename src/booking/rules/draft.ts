@@ -108,7 +108,7 @@ export const termsOf = (saved: Booking, guest?: Guest): Terms => ({
   items: merged(saved.items),
 })
 /** What only the server can change in a booking: its status, the days of arrival and departure, and agreed rates. */
-export const factsOf = (saved: Booking) => ({
+export const serverFactsOf = (saved: Booking) => ({
   bookStat: saved.book_stat,
   ...(saved.book_stat !== RESERVED && { came: cameOn(saved), left: saved.checked_out_at?.slice(0, 10) }),
   facRates: saved.facilities.map(({ fac_id, rate_day }): [number, number] => [fac_id, rate_day]),
@@ -117,7 +117,7 @@ export const factsOf = (saved: Booking) => ({
 /** The wizard's draft of a saved booking. */
 export function draftOf(saved: Booking, { mode, step = 0, checkout = false, guest }: { mode: Mode; step?: number; checkout?: boolean; guest?: Guest }): Draft {
   const was = termsOf(saved, guest)
-  return { mode, step, checkout, bookingId: saved.id, bookNo: saved.book_no, ...factsOf(saved), ...was, was, dirty: false }
+  return { mode, step, checkout, bookingId: saved.id, bookNo: saved.book_no, ...serverFactsOf(saved), ...was, was, dirty: false }
 }
 
 export const datesOf = ({ inDate, outDate }: Pick<Draft, 'inDate' | 'outDate'>) => ({ check_in: inDate, check_out: outDate })
@@ -154,7 +154,7 @@ export const clashText = ({ book_stat, cus_name, check_in, check_out }: Clash) =
   `Room already ${book_stat === INSIDE ? 'occupied' : 'reserved'} by ${cus_name || 'another guest'} (${dashedDay(check_in)} → ${dashedDay(check_out)}). Choose other dates or room.`
 
 /** Why the first step isn't complete, and the id of the box to correct. Undefined when it is. */
-export function lacks(
+export function stayFault(
   { cus, inDate, outDate, adults }: Draft,
   room: Room | undefined,
   clash: Clash | null,
@@ -218,8 +218,8 @@ export function withSent(draft: Draft, saved: Booking): Draft {
 
 const are = (nights: number, which: string) => `${counted(nights, which)} ${nights === 1 ? 'is' : 'are'}`
 /**
- * Tells the user before the check-out where the bill doesn't fit the nights that the guest was there: he came earlier, stayed longer, or left earlier. A guest
- * who is billed before he comes gives up his nights.
+ * The text before the check-out that says where the bill doesn't fit the nights that the guest was there: he came earlier, stayed longer, or left earlier. It
+ * also warns that a guest who is billed before he comes gives up his nights. Empty when all fits.
  */
 export function nightsText({ inDate, outDate, came, left }: Pick<Draft, 'inDate' | 'outDate' | 'came' | 'left'>, today: Day) {
   if (!came)
@@ -242,7 +242,7 @@ export function nightsText({ inDate, outDate, came, left }: Pick<Draft, 'inDate'
 
 export const itemsToSave = ({ items }: Pick<Draft, 'items'>) => items.map(({ prod_id, qty, rate }) => ({ prod_id, qty, rate }))
 
-export const toSave = (draft: Draft, checkInNow: boolean): BookingToSave => ({
+export const bookingToSave = (draft: Draft, checkInNow: boolean): BookingToSave => ({
   id: draft.bookingId,
   room_id: draft.roomId,
   cus_id: draft.cus!.id,

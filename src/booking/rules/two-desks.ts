@@ -2,7 +2,7 @@
 import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import { toThousandths, trimmedRupees } from '../../toolkit/rules/inr.ts'
 import type { Booking } from '../operations.ts'
-import { type Draft, factsOf, type Guest, type Ordered, type Terms, termsOf } from './draft.ts'
+import { type Draft, type Guest, type Ordered, serverFactsOf, type Terms, termsOf } from './draft.ts'
 import { guestsOf, time } from './words.ts'
 
 type Term = Exclude<keyof Terms, 'facIds' | 'items'>
@@ -25,7 +25,7 @@ const together: [fields: Term[], says: (saved: Booking) => string][] = [
 export function withOthers(draft: Draft, saved: Booking, guest?: Guest) {
   const now = termsOf(saved, guest)
   const { was = now, tried = was } = draft
-  const joined: Draft = { ...draft, ...factsOf(saved), was: now, tried: undefined }
+  const joined: Draft = { ...draft, ...serverFactsOf(saved), was: now, tried: undefined }
   const theirs: string[] = []
   const against: string[] = []
   for (const [fields, says] of together) {

@@ -12,12 +12,12 @@ export const time = (clock: string | null | undefined) => {
 }
 export const dayAndTime = (day: string, clock: string) => [shownDay(day), time(clock)].filter(Boolean).join(', ')
 /** A stored time as a text: "21-12-2026 2:25 PM". */
-export const moment = (stored: string) => [dashedDay(stored), time(stored.slice(11, 16))].filter(Boolean).join(' ')
+export const momentText = (stored: string) => [dashedDay(stored), time(stored.slice(11, 16))].filter(Boolean).join(' ')
 export const guestsOf = ({ adults, children }: { adults: number; children: number }) =>
   [counted(adults, 'Adult'), children > 0 && `${children} Child`].filter(Boolean).join(', ')
 
 /** The price of one piece on a bill, less the customer's discount; 0 without a product. */
-export function priceOf(product: Product | undefined, pricing: Pricing) {
+export function billPriceOf(product: Product | undefined, pricing: Pricing) {
   if (!product) return 0
   const { prod_price, productDiscount } = newLine(product, 1, null, pricing)
   return toPaise(prod_price - productDiscount)

@@ -7,11 +7,24 @@ import { billTotals } from '../../trade/rules/trade-math.ts'
 import type { Booking, BookingRow, BookingToSave, Room } from '../operations.ts'
 import { billedMeanwhile, bookedAround, chargesBeside, chargesOn, sharedWith, stayLines, withNights, withoutNext } from '../rules/bill.ts'
 import { floorsOf, roomsFor, tagOf } from '../rules/board.ts'
-import { chargesOf, type Draft, draftOf, isItself, lacks, movedText, newDraft, nightsText, repriced, toSave, withDates, withItem } from '../rules/draft.ts'
+import {
+  bookingToSave,
+  chargesOf,
+  type Draft,
+  draftOf,
+  isItself,
+  movedText,
+  newDraft,
+  nightsText,
+  repriced,
+  stayFault,
+  withDates,
+  withItem,
+} from '../rules/draft.ts'
 import { cleanRoomNo, photoOrder, roomFault } from '../rules/rooms.ts'
 import { BILLED, INSIDE, RESERVED } from '../rules/stay.ts'
 import { withOthers } from '../rules/two-desks.ts'
-import { priceOf, time } from '../rules/words.ts'
+import { billPriceOf, time } from '../rules/words.ts'
 
 const room = { id: 5, room_no: '101', rate_day: 1500, max_adults: 2, room_stat: 0 } as Room
 const start = { shown: '2026-12-08', today: '2026-12-10', now: '14:05' }
@@ -211,12 +224,12 @@ test('dates and nights move each other', () => {
 test('the first step names what is missing', () => {
   const draft = { ...newDraft(room, start), cus: { id: 7, cus_name: 'Asha' } as never }
   const clash = { book_stat: 1, cus_name: '', check_in: '2026-12-09', check_out: '2026-12-12' }
-  expect(lacks({ ...draft, cus: null }, room, null)?.[0]).toBe('Customer')
-  expect(lacks(draft, undefined, null)?.[1]).toBe('Select a room.')
-  expect(lacks({ ...draft, outDate: draft.inDate }, room, null)?.[0]).toBe('Dates')
-  expect(lacks(draft, room, clash)?.[1]).toBe('Room already occupied by another guest (09-12-2026 → 12-12-2026). Choose other dates or room.')
-  expect(lacks({ ...draft, adults: 3 }, room, null)?.[1]).toBe('Room 101 allows at most 2 adults.')
-  expect(lacks({ ...draft, children: 5 }, room, null)).toBeUndefined()
+  expect(stayFault({ ...draft, cus: null }, room, null)?.[0]).toBe('Customer')
+  expect(stayFault(draft, undefined, null)?.[1]).toBe('Select a room.')
+  expect(stayFault({ ...draft, outDate: draft.inDate }, room, null)?.[0]).toBe('Dates')
+  expect(stayFault(draft, room, clash)?.[1]).toBe('Room already occupied by another guest (09-12-2026 → 12-12-2026). Choose other dates or room.')
+  expect(stayFault({ ...draft, adults: 3 }, room, null)?.[1]).toBe('Room 101 allows at most 2 adults.')
+  expect(stayFault({ ...draft, children: 5 }, room, null)).toBeUndefined()
   const sent = { check_in: '2026-12-09', check_out: '2026-12-12' } as BookingToSave
   expect([isItself({ ...clash, cus_name: 'Asha' }, sent, 'Asha'), isItself(clash, undefined, '')]).toEqual([true, false])
 })
@@ -230,7 +243,13 @@ test('what the kitchen has stays on the stay; what is new follows the guest’s 
   expect(more.items[1]).toMatchObject({ qty: 1.235, rate: 25 })
   expect(withItem(more, { id: 3, name: 'Chai', price: 25 }, 0).draft.items).toHaveLength(1)
   expect(repriced(more, () => 22).items.map(({ rate }) => rate)).toEqual([20.5, 22])
-  expect(toSave(more, true)).toMatchObject({ id: 9, room_rate: 1500, facilities: [2], check_in_now: 1, items: [{ qty: 2 }, { qty: 1.235, rate: 22 + 3 }] })
+  expect(bookingToSave(more, true)).toMatchObject({
+    id: 9,
+    room_rate: 1500,
+    facilities: [2],
+    check_in_now: 1,
+    items: [{ qty: 2 }, { qty: 1.235, rate: 22 + 3 }],
+  })
 })
 
 test('the board finds rooms by what is known of them', () => {
@@ -311,5 +330,5 @@ test('rooms, photos and prices as a hotel writes them', () => {
   expect(roomFault({ ...(boxes as object), room_no: '102', hsn_code: '99' } as never, { gst: true, rooms: [room] })?.field).toBe('hsn_code')
   expect(photoOrder(['b.jpg', 'a.PNG', 'order.json', 'c.jpg'], ['c.jpg', 'gone.jpg'])).toEqual(['c.jpg', 'a.PNG', 'b.jpg'])
   const loose = { mrp: 100, loose_stat: 1, loose_count: 10, disc_ret: 10, prod_price: 95 } as Product
-  expect([priceOf(loose, { ...pricing, inclusive: true, mrpPricing: true }), priceOf(loose, pricing)]).toEqual([9, 95])
+  expect([billPriceOf(loose, { ...pricing, inclusive: true, mrpPricing: true }), billPriceOf(loose, pricing)]).toEqual([9, 95])
 })

@@ -18,7 +18,7 @@ import { withNamedAssets } from '../../trade/page/named-assets.ts'
 import { openers, openSaved } from '../../trade/page/open-saved.ts'
 import { allThere, NotYet, needSavable } from '../../trade/page/save-bill.ts'
 import { challanOf, proformaOf } from '../rules/from-bill.ts'
-import { asBill, challanMode, type Made, printedAs, proformaMode } from '../rules/saved-paper.ts'
+import { isChallanInclusive, isProformaInclusive, type Made, paperAsBill, printedAs } from '../rules/saved-paper.ts'
 import { loadOrder, toBeBilled } from './load-order.ts'
 
 /** True when the bill is complete enough for a challan or proforma, else the user has read what is missing. */
@@ -96,7 +96,7 @@ openers.push(
       const own = { savedId: null, savedDate: '', held: new Map(), challanId: id, opened: 'challan' }
       const read = async () => {
         const saved = await must('getDCById', { invoiceId: id })
-        return saved && withNamedAssets(asBill(saved, id, challanMode(saved, await usual())))
+        return saved && withNamedAssets(paperAsBill(saved, id, isChallanInclusive(saved, await usual())))
       }
       if (await openSaved(bill, read, { document: 'Challan', own })) the('#invoiceNo').title = 'Delivery Challan No.'
     },
@@ -109,7 +109,7 @@ openers.push(
     async open(bill, id) {
       const read = async () => {
         const saved = await must('getPerformaById', { invoiceId: id, ...(bill.side.fees && { checktable: seriesOf(bill) }) })
-        return saved && withNamedAssets(asBill(saved, id, !bill.side.fees && proformaMode(saved, await usual())))
+        return saved && withNamedAssets(paperAsBill(saved, id, !bill.side.fees && isProformaInclusive(saved, await usual())))
       }
       await openSaved(bill, read, { document: 'Proforma', copied: true, own: { proformaId: id, opened: 'proforma' } })
     },

@@ -8,8 +8,8 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { ChallanRow } from '../operations.ts'
-import { challanMode } from '../rules/saved-paper.ts'
-import { paperList, printing } from './paper-list.ts'
+import { isChallanInclusive } from '../rules/saved-paper.ts'
+import { paperList, printAction } from './paper-list.ts'
 
 /** True for a challan with an e-way bill, which must stay as it is while the goods travel. The user has read that then. */
 async function isLocked({ eway_bill_no, inv_num }: ChallanRow, what: 'edit' | 'delete') {
@@ -32,11 +32,11 @@ const remove = (row: ChallanRow): Promise<unknown> =>
   })
 
 const print = (forcePdf: boolean) =>
-  printing(
+  printAction(
     {
       docType: 'DC',
       read: invoiceId => must('getDCById', { invoiceId }),
-      inclusive: challanMode,
+      inclusive: isChallanInclusive,
       gone: 'DC not found',
       failed: 'Failed to print DC',
     },

@@ -5,8 +5,8 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { PaperRow } from '../operations.ts'
-import { proformaMode } from '../rules/saved-paper.ts'
-import { paperList, printing } from './paper-list.ts'
+import { isProformaInclusive } from '../rules/saved-paper.ts'
+import { paperList, printAction } from './paper-list.ts'
 
 /** `bill_hardware_id`: the bill that was made from the proforma. */
 type ProformaRow = PaperRow & { bill_hardware_id?: number | string | null }
@@ -57,11 +57,11 @@ export function proformaList({ fees }: { fees?: true } = {}) {
         name: 'pdf',
         label: 'PDF',
         icon: 'bi-file-earmark-pdf',
-        act: printing(
+        act: printAction(
           {
             docType: 'PROFORMA',
             read: invoiceId => must('getPerformaById', { invoiceId, ...series }),
-            inclusive: fees ? () => false : proformaMode,
+            inclusive: fees ? () => false : isProformaInclusive,
             fees,
             gone: 'Performa Invoice not found',
             failed: 'Failed to generate PDF',

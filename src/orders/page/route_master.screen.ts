@@ -10,7 +10,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Route } from '../operations.ts'
-import { type EditedLocation, type EditedRoute, nextToPlace, noLocation, noRoute, pointsOf, type Stop, toSave } from '../rules/routes.ts'
+import { type EditedLocation, type EditedRoute, nextToPlace, noLocation, noRoute, pointsOf, routeToSave, type Stop } from '../rules/routes.ts'
 import { openRouteMap } from './route-map.ts'
 import './orders.css'
 
@@ -167,7 +167,7 @@ async function reload(id?: number) {
 }
 
 const save = once(async () => {
-  const made = toSave(route)
+  const made = routeToSave(route)
   if ('fault' in made) {
     await ui.alert(made.fault.title, made.fault.text)
     if (!route.route_name.trim()) heads.route_name.focus()

@@ -14,7 +14,7 @@ import type { Side } from '../../trade/page/side.ts'
 import { hasFree } from '../../trade/rules/bill-state.ts'
 import { type BillingItem, soldBy } from '../../trade/rules/line.ts'
 import type { SavedOrder } from '../operations.ts'
-import { asBill, newOrder, type OrderRecord, type OrderState, orderFromSaved, orderRecord } from '../rules/order.ts'
+import { newOrder, type OrderRecord, type OrderState, orderFromSaved, orderRecord, salesOrderAsBill } from '../rules/order.ts'
 
 export type SalesOrder = Bill<OrderState, OrderRecord>
 
@@ -101,7 +101,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   },
   async read(soMasId) {
     const [order, settings] = await Promise.all([must('soGet', { soMasId }), must('getSettings')])
-    return order && { ...asBill(order, settingsOf(settings).gstPriceMode), order }
+    return order && { ...salesOrderAsBill(order, settingsOf(settings).gstPriceMode), order }
   },
   fromSaved(saved, { catalogue, facts, now }) {
     const order = orderFromSaved(saved.order, saved, catalogue, !facts.taxed)

@@ -23,7 +23,7 @@ export interface ChallanLine extends Shown {
 const unitPrice = (price: number) => Number(price.toFixed(6))
 
 /** A new line, at the price of a bill less the customer's discount, without GST. */
-export function lineOf(product: Product, qty: number, pricing: Pricing): ChallanLine {
+export function challanLine(product: Product, qty: number, pricing: Pricing): ChallanLine {
   const { prod_price, productDiscount, cgst, sgst } = newLine(product, 1, null, pricing)
   const price = prod_price - productDiscount
   return {
@@ -36,10 +36,10 @@ export function lineOf(product: Product, qty: number, pricing: Pricing): Challan
     kept: { batch_id: product.batch_id },
   }
 }
-export const figuresOf = (line: ChallanLine) => lineFigures({ ...line, productDiscount: 0 }, false)
+export const challanFigures = (line: ChallanLine) => lineFigures({ ...line, productDiscount: 0 }, false)
 
 /** A saved line on this page, also when its product is gone. A price with GST or with a discount becomes the price before tax that gives the same amount. */
-export function savedLine(saved: Pick<SavedLine, 'prod_id' | 'qty' | 'price'> & Partial<SavedLine>, inclusive: boolean, product?: Product): ChallanLine {
+export function savedChallanLine(saved: Pick<SavedLine, 'prod_id' | 'qty' | 'price'> & Partial<SavedLine>, inclusive: boolean, product?: Product): ChallanLine {
   const half = (saved.tax_percent ?? 0) / 2
   const gone = { prod_name: saved.prod_name || `Product ${saved.prod_id}`, hsn_code: '', uom: '', uom_id: 0, cgst: half, sgst: half, mrp: 0, ledg_stat: 0 }
   const { qty, price, productDiscount, tot_price } = saved
@@ -49,14 +49,14 @@ export function savedLine(saved: Pick<SavedLine, 'prod_id' | 'qty' | 'price'> & 
 }
 
 /** The lines by GST rate, in the order of each rate's first line. `place` is the line's place on the challan. */
-export function groupsOf(lines: readonly ChallanLine[]) {
+export function linesByRate(lines: readonly ChallanLine[]) {
   const groups = new Map<string, { line: ChallanLine; place: number }[]>()
   for (const [place, line] of lines.entries()) groups.set(rateGroup(line), [...(groups.get(rateGroup(line)) ?? []), { line, place }])
   return [...groups.values()]
 }
 
-export function totalsOf(lines: readonly ChallanLine[]) {
-  const figures = lines.map(figuresOf)
+export function challanTotals(lines: readonly ChallanLine[]) {
+  const figures = lines.map(challanFigures)
   const sum = (of: 'amount' | 'cgstAmount' | 'sgstAmount') => toPaise(figures.reduce((total, line) => total + line[of], 0))
   const [subtotal, cgst, sgst] = [sum('amount'), sum('cgstAmount'), sum('sgstAmount')]
   const grandTotal = toPaise(subtotal + cgst + sgst)
@@ -76,8 +76,8 @@ export interface OldChallan {
 }
 
 /** The request that saves the challan. */
-export function recordOf({ id, party, number, date, lines, user, saved }: OldChallan): ChallanRecord {
-  const { subtotal, cgst, sgst, rounded } = totalsOf(lines)
+export function challanRecord({ id, party, number, date, lines, user, saved }: OldChallan): ChallanRecord {
+  const { subtotal, cgst, sgst, rounded } = challanTotals(lines)
   const { driver_name = '', vehicle_no = '', shippingAddress = '', shippingPin = '' } = saved ?? {}
   return {
     invoiceId: id,
@@ -96,7 +96,7 @@ export function recordOf({ id, party, number, date, lines, user, saved }: OldCha
     walkin_addr: saved?.walkin_addr ?? null,
     totals: { discount: 0, discountReason: '', spec_note: saved?.spec_note ?? '', subtotal, cgst, sgst, grandTotal: rounded },
     items: lines.map(line => {
-      const { amount, cgstAmount, sgstAmount } = figuresOf(line)
+      const { amount, cgstAmount, sgstAmount } = challanFigures(line)
       const { batch_id = null, free_qty, part, part_wdv, serial_num, mrp } = line.kept
       return {
         prod_id: line.prod_id,
@@ -120,8 +120,8 @@ export function recordOf({ id, party, number, date, lines, user, saved }: OldCha
 }
 
 /** What is printed of the challan: CGST and SGST, also for a customer in another state. */
-export function paperOf({ party, number, date, lines, user }: OldChallan): InvoiceData {
-  const { subtotal, cgst, sgst, grandTotal, rounded, difference, words } = totalsOf(lines)
+export function challanPaper({ party, number, date, lines, user }: OldChallan): InvoiceData {
+  const { subtotal, cgst, sgst, grandTotal, rounded, difference, words } = challanTotals(lines)
   return {
     docType: 'DC',
     invoiceNo: number,
@@ -129,7 +129,7 @@ export function paperOf({ party, number, date, lines, user }: OldChallan): Invoi
     customer: { ...party, tax_type: 0 },
     created_usr: user,
     terms_rtf: '',
-    items: lines.map(line => ({ ...line, ...figuresOf(line), free_qty: 0, productDiscount: 0, discPercentage: 0, serial_num: '' })),
+    items: lines.map(line => ({ ...line, ...challanFigures(line), free_qty: 0, productDiscount: 0, discPercentage: 0, serial_num: '' })),
     totals: {
       discount: 0,
       discountReason: '',

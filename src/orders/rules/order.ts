@@ -55,7 +55,7 @@ const onLines = (items: readonly OrderItem[]) => items.reduce((sum, { discount_p
 export const overallOf = (discount_amt: number, items: readonly OrderItem[]) => Math.max(toPaise(discount_amt - onLines(items)), 0)
 
 /** The saved order in the form of a saved bill. `usual`: whether the company's prices include GST, for old orders that don't say so. */
-export const asBill = (saved: SavedOrder, usual: boolean): SavedBill => ({
+export const salesOrderAsBill = (saved: SavedOrder, usual: boolean): SavedBill => ({
   id: saved.id,
   inv_num: saved.so_num,
   inv_date: saved.so_date_str,

@@ -57,7 +57,7 @@ export function nextToPlace({ locations }: EditedRoute, after: Stop): Stop | und
 }
 
 /** The request that saves the route, or the fault that the user must correct first. */
-export function toSave(route: EditedRoute): { route: RouteToSave } | { fault: { title: string; text: string } } {
+export function routeToSave(route: EditedRoute): { route: RouteToSave } | { fault: { title: string; text: string } } {
   const route_name = route.route_name.trim()
   if (!route_name) return { fault: { title: 'Route name', text: 'Enter the main route name.' } }
   const named = route.locations.map(place => ({ ...place, loc_name: place.loc_name.trim() })).filter(({ loc_name }) => loc_name)

@@ -8,11 +8,12 @@ import { inclusivePage } from './from-bill.ts'
 export type Made = 'challan' | 'proforma'
 
 /** True when the challan's prices include GST. `usual`: whether the company's prices do, for old challans that don't say so. */
-export const challanMode = ({ src_page }: SavedChallan, usual: boolean) => (src_page ? src_page === inclusivePage : usual)
+export const isChallanInclusive = ({ src_page }: SavedChallan, usual: boolean) => (src_page ? src_page === inclusivePage : usual)
 /** The same for a proforma. */
-export const proformaMode = ({ gst_price_mode }: SavedProforma, usual: boolean) => (gst_price_mode == null ? usual : gst_price_mode === 1)
+export const isProformaInclusive = ({ gst_price_mode }: SavedProforma, usual: boolean) => (gst_price_mode == null ? usual : gst_price_mode === 1)
 
-export const asBill = (saved: SavedPaper, id: number, inclusive: boolean): SavedInvoice => ({
+/** The saved challan or proforma in the form of a saved bill. `inclusive`: its prices include GST. */
+export const paperAsBill = (saved: SavedPaper, id: number, inclusive: boolean): SavedInvoice => ({
   walkin_name: null,
   walkin_phone: null,
   walkin_addr: null,
@@ -25,7 +26,7 @@ export const asBill = (saved: SavedPaper, id: number, inclusive: boolean): Saved
 })
 
 /** True when the server has sent the party's record, and the names and amounts of all lines. */
-export const isWhole = ({ customer, items }: SavedPaper) => Boolean(customer) && items.every(({ tot_price, prod_name }) => tot_price != null && prod_name)
+export const isFullySent = ({ customer, items }: SavedPaper) => Boolean(customer) && items.every(({ tot_price, prod_name }) => tot_price != null && prod_name)
 
 /** What is printed differently on a challan or proforma than on a bill with the same lines. */
 export const printedAs = (docType: DocType, invoiceNo: string) =>

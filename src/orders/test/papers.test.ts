@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { openTill } from '../../billing/test/till.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { press } from '../../test/press.ts'
-import { isWhole } from '../rules/saved-paper.ts'
+import { isFullySent } from '../rules/saved-paper.ts'
 
 /** A till at which a bill is being made, and what goes to paper there. */
 async function openCounter() {
@@ -139,7 +139,7 @@ test('fixed assets on a challan and a proforma keep their names, GST and parts; 
 
 test('whether the lists must help out', () => {
   const items = [{ prod_id: 1, qty: 1, price: 5, prod_name: 'Tea', tot_price: 0 }]
-  const saved = { customer: { id: 1 }, items } as unknown as Parameters<typeof isWhole>[0]
+  const saved = { customer: { id: 1 }, items } as unknown as Parameters<typeof isFullySent>[0]
   const [{ prod_name, ...unnamed }] = saved.items as [(typeof saved.items)[number]]
-  expect([isWhole(saved), isWhole({ ...saved, customer: null }), isWhole({ ...saved, items: [unnamed] })]).toEqual([true, false, false])
+  expect([isFullySent(saved), isFullySent({ ...saved, customer: null }), isFullySent({ ...saved, items: [unnamed] })]).toEqual([true, false, false])
 })

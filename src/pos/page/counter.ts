@@ -18,7 +18,7 @@ import { dining } from './dining.ts'
 import { floor } from './floor.ts'
 import { followGuests } from './guests.ts'
 import { showHeld } from './held.ts'
-import { build, mode, touchView } from './mode.ts'
+import { buildCounter, mode, touchView } from './mode.ts'
 import { offerPayLater } from './pay-later.ts'
 import { choosePaymentButtons } from './payment-buttons.ts'
 import { showTableBar } from './table-bar.ts'
@@ -32,7 +32,7 @@ const NUMBER_MS = 5000
 export type Counter = ReturnType<typeof openCounter>
 
 export function openCounter({ bill, payment, newParty, newProduct, editProduct }: OpenedSale) {
-  build()
+  buildCounter()
   const search = the<HTMLInputElement>('#posSearch')
   /** Puts the cursor into the search box, where codes are typed and scanned. What is left there of the last search is selected. */
   const toSearch = () => mode.isOn && !floor.isOpen && document.activeElement !== search && search.select()

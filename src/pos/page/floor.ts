@@ -9,7 +9,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { arranged, cardsOf, floorRows, type OwnParty, type Pill, passes, rupee, summary, takeaway } from '../rules/floor.ts'
+import { arrangedAreas, cardsOf, floorRows, floorSummary, type OwnParty, type Pill, passes, rupee, takeaway } from '../rules/floor.ts'
 import { byArea } from '../rules/tables.ts'
 import { dining } from './dining.ts'
 import { areaHead, type CardArea, cardKeys, showAreas, tableCard } from './table-cards.ts'
@@ -79,7 +79,7 @@ function sections(): CardArea[] {
   const away: CardArea = { key: takeaway, head: start }
   if (shown.length === 0) return [away, { key: '', head: html`<p class="muted none">No table matches.</p>` }]
   const all = byArea(rows.map(row => ({ ...row, area: row.table.area })))
-  return arranged(
+  return arrangedAreas(
     all.map(({ area }) => area),
     stored(),
   ).flatMap((key): CardArea[] => {
@@ -103,7 +103,7 @@ function put(place: Element, { text }: Markup) {
 
 function draw() {
   if (!isOpen) return
-  const { all, free, taken, amount } = summary(floorRows(dining.now, does.own()))
+  const { all, free, taken, amount } = floorSummary(floorRows(dining.now, does.own()))
   const source = does.source()
   the('h1', element).textContent = source ? `Shift ${source.tableName} to…` : 'Select a table'
   element!.classList.toggle('shifting', source !== undefined)
@@ -128,7 +128,7 @@ function draw() {
 dining.whenTold(draw)
 
 async function arrange() {
-  let names = arranged(
+  let names = arrangedAreas(
     byArea(dining.now.tables).map(({ area }) => area),
     stored(),
   )

@@ -7,7 +7,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { HeldOrders } from '../operations.ts'
 import type { HeldOrder } from '../rules/held-order.ts'
-import { aboutRow, type HeldRow, heldRows, shortly } from '../rules/held-rows.ts'
+import { aboutRow, type HeldRow, heldRows, shortAboutRow } from '../rules/held-rows.ts'
 import { dining } from './dining.ts'
 import { mode } from './mode.ts'
 
@@ -26,7 +26,7 @@ const amount = ({ total }: HeldRow) => html`<span class="pos-held-amt">₹${mone
 
 const short = (row: HeldRow): KeptRow => [
   row.key,
-  html`<button type="button" class="pos-held-row" data-held="${row.key}" tabindex="-1" title="${row.openedBy && `Opened by ${row.openedBy}`}"><b>${row.table || row.customer}</b>${amount(row)}<small>${shortly(row)}</small></button>`,
+  html`<button type="button" class="pos-held-row" data-held="${row.key}" tabindex="-1" title="${row.openedBy && `Opened by ${row.openedBy}`}"><b>${row.table || row.customer}</b>${amount(row)}<small>${shortAboutRow(row)}</small></button>`,
 ]
 const whole = (row: HeldRow): KeptRow => [
   row.key,

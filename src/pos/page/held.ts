@@ -30,6 +30,7 @@ interface Around {
   findPlace: () => Promise<boolean>
 }
 
+/** Returns what the counter does with held orders: `hold`, `resume`, `closeEmptied`, `discardBill` and their list. */
 export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Around) {
   let cooking: Cooking = nothingCooked
   /** The order's signature when it was opened. */

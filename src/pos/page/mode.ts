@@ -73,12 +73,12 @@ function wear(on: boolean) {
 }
 
 /** Adds the counter's HTML to the page when it is first needed. */
-export function build() {
+export function buildCounter() {
   if (!document.querySelector('.catalogue')) the('#page').insertAdjacentHTML('beforeend', catalogue.text + order.text)
 }
 
 function dress() {
-  if (isOn) build()
+  if (isOn) buildCounter()
   document.body.classList.toggle('pos-on', isOn)
   the('#page').classList.toggle('pos', isOn)
   foldRail(isOn || undefined)

@@ -8,7 +8,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
-import { areaOf, byArea, type DineInSettings, type DiningTable, extraOf, kinds, moved, ordered, type Way } from '../rules/tables.ts'
+import { areaOf, byArea, type DineInSettings, type DiningTable, extraOf, idsAfterMove, kinds, type Way, withAreaOrder } from '../rules/tables.ts'
 import { areasPopup } from './dining-areas.ts'
 import { readAreas, readTables, tableMaster } from './known-tables.ts'
 import { areaHead, cardKeys, showAreas, tableCard } from './table-cards.ts'
@@ -95,9 +95,9 @@ const sending = inTurn()
 
 /** Moves a table, shows that at once, and takes it back when the server refuses. */
 async function move(table: DiningTable | undefined, way: Way) {
-  const ids = table && canMove() && moved(tableMaster.tables, table, way)
+  const ids = table && canMove() && idsAfterMove(tableMaster.tables, table, way)
   if (!ids) return
-  tableMaster.tables = ordered(tableMaster.tables, ids)
+  tableMaster.tables = withAreaOrder(tableMaster.tables, ids)
   tableMaster.draw()
   cards()
     .find(card => tableOf(card)?.id === table.id)

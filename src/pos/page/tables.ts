@@ -8,7 +8,7 @@ import { go } from '../../toolkit/page/go.ts'
 import { pickOne } from '../../toolkit/page/pick-one.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { inArea } from '../../trade/rules/area-price.ts'
-import { aboutParty, items, rupee } from '../rules/floor.ts'
+import { aboutParty, itemsText, rupee } from '../rules/floor.ts'
 import { shiftTicket } from '../rules/kitchen.ts'
 import { type OrderAction, openSeating, type Ways } from '../rules/seating.ts'
 import { extraText } from '../rules/tables.ts'
@@ -69,7 +69,7 @@ const ways: Ways = {
   action: ({ label, amount, order }) =>
     pickOne({
       title: label,
-      text: [rupee(amount), items(order!.item_count), order!.waiter_name].filter(Boolean).join(' · '),
+      text: [rupee(amount), itemsText(order!.item_count), order!.waiter_name].filter(Boolean).join(' · '),
       ways: Object.entries(actions).map(([value, [title, hint]]) => ({ value: value as OrderAction, title, hint })),
     }),
   async waiter(row) {

@@ -199,9 +199,9 @@ export const isOthers = ({ bill, order }: PartyRow, holdKey: string | undefined)
 // ---- words
 
 export const rupee = (amount: number) => `₹${money(toPaise(amount)).replace(/\.00$/, '')}`
-export const items = (count: number) => counted(count, 'item')
+export const itemsText = (count: number) => counted(count, 'item')
 /** "14 min", "1 h 4 min" */
-export function timeText(mins: number) {
+export function durationText(mins: number) {
   const [hours, rest] = [Math.floor(mins / 60), Math.floor(mins % 60)]
   return [hours > 0 && `${hours} h`, (rest > 0 || hours === 0) && `${rest} min`].filter(Boolean).join(' ')
 }
@@ -213,7 +213,7 @@ const pinText = (visit: TableVisit | undefined) => (visit ? joined(`PIN ${visit.
 export function aboutParty({ state, amount, bill, order, visit }: PartyRow) {
   if (state === 'own') return 'On this bill'
   if (bill) return joined(rupee(amount), bill.inv_no, 'Payment pending')
-  return joined(order || visit?.so_mas_id ? rupee(amount) : 'Waiting for guests', order && items(order.item_count), order?.waiter_name, pinText(visit))
+  return joined(order || visit?.so_mas_id ? rupee(amount) : 'Waiting for guests', order && itemsText(order.item_count), order?.waiter_name, pinText(visit))
 }
 
 /** The texts of a card. */
@@ -231,8 +231,8 @@ export interface CardText {
 
 function footOf({ state, amount, bill, isPrinted, order, visit }: PartyRow): Pick<CardText, 'amount' | 'facts' | 'wants'> {
   const wants = joined(isPrinted && 'Bill printed', 'Payment pending')
-  if (bill) return { amount: rupee(amount), facts: joined(bill.inv_no, timeText(bill.mins), bill.waiter_name), wants }
-  if (order) return { amount: rupee(amount), facts: joined(items(order.item_count), timeText(order.mins), order.waiter_name), wants: pinText(visit) }
+  if (bill) return { amount: rupee(amount), facts: joined(bill.inv_no, durationText(bill.mins), bill.waiter_name), wants }
+  if (order) return { amount: rupee(amount), facts: joined(itemsText(order.item_count), durationText(order.mins), order.waiter_name), wants: pinText(visit) }
   if (visit) return visit.so_mas_id ? { amount: rupee(amount), wants: pinText(visit) } : { facts: 'Waiting for guests', wants: pinText(visit) }
   return { facts: state === 'own' ? 'On this bill' : 'Available' }
 }
@@ -280,6 +280,7 @@ export function cardsOf(floor: DiningFloor, { table, parties, isTaken, next }: T
 // ---- the whole floor
 
 export type Pill = 'all' | 'free' | 'taken'
+/** True when the table fits the chosen tab (`pill`) and the search. */
 export const passes = ({ table, isTaken }: TableRows, pill: Pill, typed: string) => {
   const text = typed.trim().toLowerCase()
   const fits = [table.table_name, table.area].some(name => name.toLowerCase().includes(text))
@@ -287,7 +288,7 @@ export const passes = ({ table, isTaken }: TableRows, pill: Pill, typed: string)
 }
 
 /** The numbers of all, taken and free tables, and the sum of their amounts. */
-export const summary = (rows: FloorRows) => {
+export const floorSummary = (rows: FloorRows) => {
   const taken = rows.filter(({ isTaken }) => isTaken).length
   return { all: rows.length, taken, free: rows.length - taken, amount: rows.flatMap(({ parties }) => parties).reduce((sum, { amount }) => sum + amount, 0) }
 }
@@ -295,7 +296,7 @@ export const summary = (rows: FloorRows) => {
 /** The key of the card for takeaway orders, which is listed among the areas. */
 export const takeaway = '__takeaway'
 /** The areas in the order that was chosen on this PC. New areas come last. */
-export function arranged(areas: readonly string[], wanted: readonly string[] = []) {
+export function arrangedAreas(areas: readonly string[], wanted: readonly string[] = []) {
   const all = [takeaway, ...areas]
   const known = wanted.filter((name, place) => all.includes(name) && wanted.indexOf(name) === place)
   return known.length > 0 ? [...known, ...all.filter(name => !known.includes(name))] : all

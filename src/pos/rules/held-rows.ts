@@ -74,4 +74,4 @@ const joined = (...parts: unknown[]) => parts.filter(Boolean).join(' · ')
 /** "3 items · 24 Dec, 08:14 pm · KOT #4, #7 · by Esha Naik" */
 export const aboutRow = (row: HeldRow) =>
   joined(counted(row.lines, 'item'), timeOf(row.at, day), row.numbers.length > 0 && `KOT ${numbered(row.numbers)}`, row.by && `by ${row.by}`)
-export const shortly = (row: HeldRow) => joined(counted(row.lines, 'item'), timeOf(row.at, hour))
+export const shortAboutRow = (row: HeldRow) => joined(counted(row.lines, 'item'), timeOf(row.at, hour))

@@ -43,7 +43,7 @@ export type MenuProduct = Omit<MenuProductRow, 'food_type' | 'is_available' | 'h
 
 export const mostSlots = 10
 export const isBlank = ({ start_time, end_time }: Slot) => !start_time && !end_time
-export const isWhole = ({ start_time, end_time }: Slot) => Boolean(start_time && end_time)
+export const hasBothTimes = ({ start_time, end_time }: Slot) => Boolean(start_time && end_time)
 export const inOrder = (slots: readonly Slot[]) => slots.toSorted((one, other) => (one.start_time < other.start_time ? -1 : 1))
 
 const span = ({ start_time, end_time }: Slot) => `${start_time} - ${end_time}`
@@ -51,7 +51,7 @@ const span = ({ start_time, end_time }: Slot) => `${start_time} - ${end_time}`
 /** The first mistake in the times at which a dish is served; undefined when there is none. */
 export function slotFault(slots: readonly Slot[]) {
   for (const slot of slots) {
-    if (!isWhole(slot)) return 'Enter both start time and end time.'
+    if (!hasBothTimes(slot)) return 'Enter both start time and end time.'
     if (slot.start_time >= slot.end_time) return `End time must be after start time within the same day (${span(slot)}).`
   }
   const sorted = inOrder(slots)

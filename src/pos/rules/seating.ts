@@ -2,7 +2,7 @@
 // before the next begins. The page asks the questions, and changes the bill.
 import type { Seat } from '../../billing/rules/sales-invoice.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { type DiningFloor, floorRows, isOthers, items, labelOf, type PartyRow, partyAt, type TableRows, type Waiter } from './floor.ts'
+import { type DiningFloor, floorRows, isOthers, itemsText, labelOf, type PartyRow, partyAt, type TableRows, type Waiter } from './floor.ts'
 
 /** The bill on the screen. */
 export interface Desk {
@@ -118,8 +118,8 @@ export function openSeating(ways: Ways) {
         : {
             title: `${from} is not saved`,
             text: holdKey
-              ? html`The order of ${from} is open here (${items(lines)}).<br>Save it as Draft before opening ${target}?<br><small>Close without saving keeps the order as it was last saved.</small>`
-              : html`${from} has ${items(lines)} not saved as Draft.<br>Save it before opening ${target}?`,
+              ? html`The order of ${from} is open here (${itemsText(lines)}).<br>Save it as Draft before opening ${target}?<br><small>Close without saving keeps the order as it was last saved.</small>`
+              : html`${from} has ${itemsText(lines)} not saved as Draft.<br>Save it before opening ${target}?`,
             yes: 'Save Draft',
             other: holdKey ? 'Close without saving' : 'Discard items',
             no: `Stay on ${from}`,
@@ -204,7 +204,7 @@ export function openSeating(ways: Ways) {
       )
     const row = partyAt(ways.floor(), rows, rows.isTaken ? rows.next : 1)
     const to = { ...seatAt(row, null), waiterId: from.waiterId, waiterName: from.waiterName }
-    const text = html`The whole order (${items(ways.desk().lines)}, with the KOTs already sent) moves to ${to.tableName}.<br>${from.tableName} becomes free.`
+    const text = html`The whole order (${itemsText(ways.desk().lines)}, with the KOTs already sent) moves to ${to.tableName}.<br>${from.tableName} becomes free.`
     if ((await ways.choose({ title: `Shift ${from.tableName} → ${to.tableName}?`, text, yes: 'Shift', no: 'Cancel' })) !== 'yes') return
     source = undefined
     ways.sit(to)

@@ -87,7 +87,7 @@ export function planRun({ prefix, from, to, area }: BulkRun, tables: readonly Pi
 export type Way = 'earlier' | 'later' | { to: Pick<DiningTable, 'id'>; after: boolean }
 
 /** The ids of the area's tables in their new order; undefined when the table stays where it is. */
-export function moved(tables: readonly DiningTable[], table: DiningTable, way: Way) {
+export function idsAfterMove(tables: readonly DiningTable[], table: DiningTable, way: Way) {
   const ids = tables.filter(({ area }) => area === table.area).map(({ id }) => id)
   const from = ids.indexOf(table.id)
   const others = ids.toSpliced(from, 1)
@@ -96,7 +96,7 @@ export function moved(tables: readonly DiningTable[], table: DiningTable, way: W
 }
 
 /** All tables, with those in `ids` in this order. The order of areas doesn't change. */
-export function ordered(tables: readonly DiningTable[], ids: readonly number[]) {
+export function withAreaOrder(tables: readonly DiningTable[], ids: readonly number[]) {
   const place = new Map(ids.map((id, at) => [id, at + 1]))
   const numbered = tables.map(table => ({ ...table, sort_order: place.get(table.id) ?? table.sort_order }))
   return byArea(numbered).flatMap(({ tables }) => tables.toSorted((one, other) => one.sort_order - other.sort_order))

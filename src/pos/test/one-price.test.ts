@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { practiceCloud } from '../../../practice-cloud/cloud.ts'
 import { salePricing } from '../../billing/rules/pricing.ts'
 import { chargesOn, stayLines } from '../../booking/rules/bill.ts'
-import { priceOf } from '../../booking/rules/words.ts'
+import { billPriceOf } from '../../booking/rules/words.ts'
 import type { Product } from '../../masters/operations.ts'
 import type { OrderToBill } from '../../orders/operations.ts'
 import { billLines } from '../../orders/rules/order.ts'
@@ -101,7 +101,7 @@ test.for<[keyof typeof ways, gstin: boolean, inArea: number, takeaway: number]>(
       }
       expect(exact(older)).toBeCloseTo(exact(usual), 1) // added to an order whose prices exclude GST
 
-      const items = basket.map(([place, qty]) => ({ prod_id: ids[place], item_name: '', qty, rate: priceOf(dish(place), usual) }))
+      const items = basket.map(([place, qty]) => ({ prod_id: ids[place], item_name: '', qty, rate: billPriceOf(dish(place), usual) }))
       const room = stayLines(chargesOn({ items, facilities: [], nights: 0, check_in: '', check_out: '' } as never), products, usual)
       expect(total(room.lines)).toBe(waiter(0))
     }

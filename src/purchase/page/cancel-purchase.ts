@@ -1,6 +1,6 @@
 // Cancels a saved purchase: it stays in the lists, but counts in no sum any more.
 import { leftAtPortals } from '../../billing/page/at-portals.ts'
-import type { Held } from '../../billing/rules/at-portals.ts'
+import type { AtPortals } from '../../billing/rules/at-portals.ts'
 import { hasPortals, PurchaseEway } from '../../eway/page/documents.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
@@ -19,7 +19,7 @@ async function whyKept(id: number) {
 
 /** Cancels a purchase after asking the user. True when it was cancelled, else the user has read why not. */
 export async function cancelPurchase(invoiceId: number) {
-  let held: Held
+  let held: AtPortals
   try {
     const [why, atPortal] = await ui.busy('Checking…', () => Promise.all([whyKept(invoiceId), purchaseAtPortal(invoiceId)]))
     if (why) return void (await ui.alert('Cannot Delete', why))

@@ -17,7 +17,7 @@ import { withHeader } from '../../trade/rules/money-split.ts'
 import type { PurchaseData, PurchaseToSave, SavedPurchase } from '../operations.ts'
 import { purchaseMoney } from '../rules/purchase-money.ts'
 import { newPurchase, type PurchaseState, purchaseRecord } from '../rules/purchase-record.ts'
-import { asBill, purchaseFromSaved, wholePurchase, withSums } from '../rules/saved-purchase.ts'
+import { purchaseAsBill, purchaseFromSaved, wholePurchase, withSums } from '../rules/saved-purchase.ts'
 import { stockRows } from '../rules/stock-rows.ts'
 
 export type PurchaseBill = Bill<PurchaseState, PurchaseToSave['bill']>
@@ -62,7 +62,7 @@ async function summed(saved: SavedPurchase) {
 async function readSaved(invoiceId: number) {
   const whole = await wholePurchase(invoiceId, await must('getpurchaseInvoiceById', { invoiceId }), () => must('getPurchaseInvoiceForPrint', { invoiceId }))
   if (!whole) return null
-  return withNamedAssets(asBill(await summed(whole)))
+  return withNamedAssets(purchaseAsBill(await summed(whole)))
 }
 
 /** Offers a number for bills of suppliers that have none, if the company's settings say so. */
@@ -71,7 +71,7 @@ async function previewNumber(bill: PurchaseBill) {
   if (purchase_auto_inv_enabled) offerNumber(bill, async invDate => String(await ask('getlastpurchaseinvoicenumber', { invDate })) || bill.now.offered)
 }
 
-export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<typeof asBill>> = {
+export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<typeof purchaseAsBill>> = {
   words: {
     title: 'Purchase',
     document: 'Purchase',

@@ -11,7 +11,7 @@ import { savedTotals } from '../../trade/rules/saved-bill.ts'
 import { type BillTotals, rateGroup } from '../../trade/rules/trade-math.ts'
 import type { CopiedPurchase, PurchaseReportRow, SavedPurchase } from '../operations.ts'
 import { groupDiscounts } from './group-discounts.ts'
-import { asBill, purchaseFromSaved, withSums } from './saved-purchase.ts'
+import { purchaseAsBill, purchaseFromSaved, withSums } from './saved-purchase.ts'
 
 type Content = Pick<BillState, 'savedId' | 'number' | 'date' | 'lines' | 'discountReason' | 'note'> & { party: Party }
 
@@ -39,7 +39,7 @@ export function purchaseCopy(bill: Content, userId: number, totals: BillTotals):
 /** The paper of a saved purchase. The amount in words has no "and". */
 export function savedCopy(saved: CopiedPurchase, row: PurchaseReportRow): InvoiceData {
   const told = { purchase_type: 0, gst_price_mode: 0, ...saved } as SavedPurchase
-  const whole = asBill(told.tot_amt === undefined ? withSums(told, row) : told)
+  const whole = purchaseAsBill(told.tot_amt === undefined ? withSums(told, row) : told)
   const bill = purchaseFromSaved(whole)
   // The shared discounts are taken off the lines already: only the rest is left for the sum.
   const totals = { ...savedTotals({ ...whole, discount_amt: bill.overallDiscount }, bill.lines), discount: saved.discount_amt }

@@ -6,7 +6,7 @@ import type { LastPurchase } from '../operations.ts'
 /** The key of sessionStorage under which the low-stock alert leaves the chosen products. */
 export const lowStockOrder = 'po.lowStockPrefill'
 
-export interface Pick {
+export interface LowProduct {
   prod_id: number
   prod_name: string
   /** How much is missing to reach the product's minimum stock. */
@@ -21,7 +21,7 @@ const later = (one: LastPurchase, other: LastPurchase) =>
   one.inv_date > other.inv_date || (one.inv_date === other.inv_date && one.pur_id > other.pur_id) ? one : other
 
 /** The lines of the order, the supplier who delivered last, and a sentence that tells the user about both. `last`: the latest purchase by product id. */
-export function restocking(picks: readonly Pick[], last: Record<string, LastPurchase>, products: readonly Product[], suppliers: readonly Party[]) {
+export function restocking(picks: readonly LowProduct[], last: Record<string, LastPurchase>, products: readonly Product[], suppliers: readonly Party[]) {
   const known = new Map(products.map(product => [product.id, product]))
   const bought = picks.flatMap(({ prod_id }) => last[prod_id] ?? [])
   const latest = bought.length > 0 ? bought.reduce((best, one) => later(one, best)) : undefined

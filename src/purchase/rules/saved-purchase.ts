@@ -23,7 +23,7 @@ export async function wholePurchase(id: number, opened: OpenedPurchase | null, c
 }
 
 /** The purchase in the form of a saved bill. */
-export const asBill = <Saved extends SavedPurchase>(saved: Saved) => ({
+export const purchaseAsBill = <Saved extends SavedPurchase>(saved: Saved) => ({
   ...saved,
   salesType: saved.purchase_type,
   est_stat: 0,
@@ -43,7 +43,7 @@ export function withSums(saved: SavedPurchase, { av_amt, cgst_amt, sgst_amt, igs
 }
 
 /** Each line's part of the discounts that lines of one GST rate share. */
-function sharedIn({ items, tot_amt, tot_cgst = 0, tot_sgst = 0, discount_amt: discount }: ReturnType<typeof asBill>, lines: readonly BillingItem[]) {
+function sharedIn({ items, tot_amt, tot_cgst = 0, tot_sgst = 0, discount_amt: discount }: ReturnType<typeof purchaseAsBill>, lines: readonly BillingItem[]) {
   const sharing = items.map(({ tax_percent, tot_price, groupDiscount }, place) => ({
     rate: tax_percent ?? 0,
     amount: tot_price ?? lines[place]!.amount,
@@ -53,7 +53,7 @@ function sharedIn({ items, tot_amt, tot_cgst = 0, tot_sgst = 0, discount_amt: di
 }
 
 /** What the page shows of a saved purchase. Without a catalogue, products have the names and rates of the day it was made. */
-export function purchaseFromSaved(saved: ReturnType<typeof asBill>, catalogue?: Catalogue) {
+export function purchaseFromSaved(saved: ReturnType<typeof purchaseAsBill>, catalogue?: Catalogue) {
   const party = catalogue?.customers.find(({ id }) => id === saved.customer_id) ?? saved.customer
   const bill = billFromSaved(saved, catalogue, !wasTaxed(saved) && !hasGst(party?.gst_num))
   const parts = sharedIn(saved, bill.lines)
