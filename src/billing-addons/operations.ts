@@ -1,11 +1,11 @@
-// What the counter knows beyond the bill on the screen: the bills beside it, and what its customer had before.
+// What the counter can look up beside the open bill: earlier and later bills, and what its customer has bought before.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { both, read } from '../toolkit/rules/operations.ts'
 import type { Kind, Step } from './rules/adjacent.ts'
 import type { BuyHistory } from './rules/buy-history.ts'
 import type { LastPrice } from './rules/last-price.ts'
 
-/** Whom an earlier walk-in bill named. */
+/** The buyer's phone, name and address on an earlier walk-in bill. */
 export interface WalkinContact {
   phone: string | null
   name: string | null
@@ -14,7 +14,7 @@ export interface WalkinContact {
 
 export interface OfCustomer {
   cus_id: number
-  /** The bill that is being edited counts as not there. */
+  /** The bill that is being edited. It doesn't count as an earlier one. */
   exclude_bill_id: number
 }
 
@@ -22,15 +22,15 @@ const nothing: BuyHistory = { summary: { bills: 0, last_days_ago: null }, produc
 
 export const billingAddons = {
   getAdjacentInvoice: read<{ id: number } | null, Step & { kind: Kind }>('getAdjacentInvoice_desk', { otherwise: null }),
-  /** The newest first. */
+  /** Contacts of earlier walk-in bills, the newest first. */
   getWalkinContacts: read<WalkinContact[]>('getWalkinContacts_desk', { otherwise: [] }),
-  /** `since`: its bills are all from that day on. */
+  /** With `since`, `bills` are all bills from that day on, not only the newest 25. */
   getPartyBuyHistory: read<BuyHistory, OfCustomer & { since?: Day }, BuyHistory>('getPartyBuyHistory_desk', {
     done: both,
     answer: ({ summary, products, bills }) => ({ summary: summary ?? nothing.summary, products, bills }),
     otherwise: nothing,
   }),
-  /** By product. */
+  /** What a customer last paid, by product id. */
   getPartyLastPrices: read<{ prices: Record<string, LastPrice> }, OfCustomer, { prices: Record<string, LastPrice> }>('getPartyLastPrices_desk', {
     done: both,
     answer: ({ prices }) => ({ prices: prices ?? {} }),

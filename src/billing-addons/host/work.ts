@@ -4,11 +4,11 @@ import { type ArgsOf, answered, answerOf, orOf } from '../../toolkit/rules/opera
 import { billingAddons as row, type WalkinContact } from '../operations.ts'
 import { adjacent, type Kind, type Listed } from '../rules/adjacent.ts'
 
-/** Every document of a kind, for a server that can't step through them itself. */
+/** The endpoints that list all documents of a kind. They serve where a server can't name the next document itself. */
 const lists: Record<Kind, string> = { sale: 'getInvoiceList_desk', purchase: 'getpurchaseReport_desk', fee: 'getInvoiceReportedu_desk' }
 
 export const billingAddonsWork = ({ cloud, session }: Host) => {
-  /** From the bills themselves, for a server that keeps no contacts: all of them, so once for each login. */
+  /** Contacts taken from all bills, for a server that keeps no contacts. They are read once for each login. */
   let fromBills: Promise<WalkinContact[]> | undefined
   session.onChange(() => void (fromBills = undefined))
 

@@ -1,4 +1,4 @@
-// A saved document becomes the pattern of a new one: Alt+J, or the button of one that is open.
+// Copies a saved document into a new one, with Alt+J or the button of an open document.
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -10,9 +10,9 @@ import type { Bill } from '../../trade/page/bill.ts'
 import { emptyPage } from '../../trade/page/next-bill.ts'
 
 export interface CopyWords {
-  /** What is copied: "invoice". */
+  /** The name of the document in messages: "invoice". */
   document: string
-  /** What a copy gets anew: "invoice no.". */
+  /** The name of its number, which is new on the copy: "invoice no.". */
   number: string
   title: string
 }

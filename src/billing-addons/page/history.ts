@@ -1,5 +1,5 @@
-// What the bill's customer bought before, docked beside the bill: one press puts a product, the ticked ones or a whole bill back onto it.
-// It opens by itself and never takes the cursor then.
+// Shows beside the bill what its customer has bought before. One press puts a product, the ticked products or a whole bill on the new bill. The panel opens by
+// itself, but never takes the cursor then.
 import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { isService } from '../../masters/rules/product.ts'
@@ -18,7 +18,7 @@ import { type Added, type BoughtProduct, type BuyHistory, type EarlierBill, resu
 import { failure, historyView } from './history-view.ts'
 import './history.css'
 
-/** Milliseconds for which a history that was read is shown again. */
+/** A history is read again after so many milliseconds. */
 const KEPT_MS = 60_000
 
 const frame = html`<aside id="pbhDock" aria-label="Customer buying history" data-no-unsaved hidden><header><div><b></b><small class="muted"></small></div><button type="button" class="btn btn-row" data-does="dismiss" title="Close (ALT+7 / 🕘 icon shows it again)">✕ Close</button></header>
@@ -38,7 +38,7 @@ export function installHistory(bill: Bill) {
 
   let kept: { id: number; at: number; history: BuyHistory } | undefined
   let asked: { id: number; answer: Promise<BuyHistory | Unanswered> } | undefined
-  /** The customer whose history is shown; nothing while the dock is closed. */
+  /** The customer whose history is shown; undefined while the panel is closed. */
   let shown: Party | undefined
   let dismissed = 0
   let failed: Unanswered | undefined
@@ -102,7 +102,7 @@ export function installHistory(bill: Bill) {
 
   // ---- opening and closing
 
-  /** A small window has no room for it until it is asked for. */
+  /** In a small window the panel opens only when the user asks for it. */
   const isWide = matchMedia('(min-width: 1101px)')
   const toBill = () => use(the(bill.view.product))
   function open(party: Party, byItself: boolean) {
@@ -161,7 +161,7 @@ export function installHistory(bill: Bill) {
 
   // ---- putting things on the bill
 
-  /** One after the other; a message of the page ends it, so that it can be read. */
+  /** Puts products on the bill, one after the other. Stops when the page shows a message, so that the user can read it. */
   async function add(wanted: { prod_id: number; qty: number; name: string }[], doing: string) {
     if (isAdding || wanted.length === 0) return
     isAdding = true
@@ -281,7 +281,10 @@ export function installHistory(bill: Bill) {
   const product = the<HTMLInputElement>('#productSearch')
   let taken = ''
   let waiting: ReturnType<typeof setTimeout>
-  /** Follows the bill's lines, and looks for what is typed into its own search: after a scan, not in its way. */
+  /**
+   * Draws the panel anew when the bill's lines change, and searches it for what is typed in the bill's product box. Waits a moment, so as not to slow a
+   * scanner.
+   */
   function followBill() {
     if (!shown) return
     clearTimeout(waiting)

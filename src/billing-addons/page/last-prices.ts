@@ -1,4 +1,4 @@
-// A product that the customer bought before comes at the price of then, where the company wants that. What the user types afterwards stays.
+// Gives new lines the price that the customer last paid, if the company wants that. What the user types afterwards stays.
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -7,21 +7,21 @@ import type { Bill } from '../../trade/page/bill.ts'
 import { atOwnPrice } from '../../trade/rules/area-price.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
-import { atLastPrice, atUsual, awaiting, isUntouched, type LastPrice, priceOf } from '../rules/last-price.ts'
+import { atLastPrice, atUsual, awaiting, isUntouched, type LastPrice, unitPriceOf } from '../rules/last-price.ts'
 
 type Prices = Record<string, LastPrice>
 
-/** So long a bill that is being saved waits for them. */
+/** A bill that is being saved waits so many milliseconds for these prices. */
 const PATIENCE_MS = 4000
 
 export function installLastPrices(bill: Bill, isOn: boolean) {
   publish({ PartyLastPrice: { ready: Promise.resolve(), isPriced: (line: BillingItem) => line.customerPrice?.own !== undefined } })
   if (!isOn) return
-  /** Of one customer at a time. */
+  /** The last prices of one customer: the latest who was asked about. */
   let known: { id: number; prices: Prices } | undefined
   let asked: { id: number; answer: Promise<Prices> } | undefined
 
-  /** Once for a customer; a request that failed is made again with the next line. */
+  /** Reads a customer's last prices once. After a failure they are asked for again with the next line. */
   async function pricesOf(id: number) {
     if (known?.id === id) return known.prices
     if (asked?.id !== id)
@@ -36,12 +36,12 @@ export function installLastPrices(bill: Bill, isOn: boolean) {
     }
   }
 
-  /** Its own rate, which an estimate's line doesn't have. */
+  /** The GST rate of the line's product. In an estimate the line itself has none. */
   const rateOf = (line: BillingItem) => (bill.pricing().untaxed ? 0 : lineRate(bill.catalogue.products.find(({ id }) => id === line.id) ?? line))
   const atOwn = (line: BillingItem, change: (own: BillingItem) => BillingItem) => atOwnPrice(line, bill.pricing(), change)
   const priced = (line: BillingItem, prices: Prices) => atLastPrice(line, prices[line.id], rateOf(line), bill.pricing())
 
-  /** Only the newest is shown: a whole bill that is added again would cover what stands below. */
+  /** Only the newest message is shown: those of a whole bill would cover the page. */
   let note: HTMLElement | undefined
   function say(text: string) {
     note?.remove()
@@ -58,7 +58,7 @@ export function installLastPrices(bill: Bill, isOn: boolean) {
     say(`${line.prod_name}: ${name || 'this customer'}'s last price ₹${line.prod_price.toFixed(2)}${from && ` (${from})`}`)
   }
 
-  /** Gives the lines that wait for it their price, as soon as it is known. */
+  /** Reads the customer's last prices and gives them to the lines that wait for them. */
   async function settle() {
     const { party } = bill.now
     if (!party || isWalkIn(party)) return
@@ -84,7 +84,7 @@ export function installLastPrices(bill: Bill, isOn: boolean) {
 
   bill.lineAdded.on(({ index, line }) => {
     if (line.block_id || line.part === 1) return
-    const marked = { ...line, customerPrice: { usual: priceOf(line), awaits: true as const } }
+    const marked = { ...line, customerPrice: { usual: unitPriceOf(line), awaits: true as const } }
     if (known?.id !== Number(bill.now.party?.id)) {
       begin()
       return { index, line: marked }
@@ -97,7 +97,7 @@ export function installLastPrices(bill: Bill, isOn: boolean) {
     bill.change({ lines: bill.now.lines.map(line => atOwn(line, own => (isUntouched(own) ? awaiting(own, bill.pricing()) : own))) })
     begin()
   })
-  // How soon the bill is saved decides on no price; one that comes later than this changes nothing.
+  // A bill that is saved at once still gets the last prices, if they arrive in time. Later ones change nothing.
   bill.late.on(async () => {
     const { lines } = bill.now
     if (!lines.some(line => line.customerPrice?.awaits)) return

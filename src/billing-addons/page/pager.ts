@@ -1,4 +1,5 @@
-// Page Up and Page Down lead from one saved document to the next, and in the end to a new one. On a new one a picked day says where to begin.
+// Page Up and Page Down open the earlier or next saved document; after the last one follows a new one. On a new document, a date that the user has picked is
+// where the search begins.
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { isByUser, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -18,7 +19,7 @@ const words: Record<Kind, { one: string; fresh: string; leave: string }> = {
 
 const say = (text: string) => ui.toast(text, 'info', '', 1500)
 const shown = (day: string) => day.split('-').reverse().join('/')
-/** Fields in which the keys have work of their own. */
+/** True when the cursor is in a field that uses these keys itself. */
 const keepsKeys = () => document.activeElement?.matches('textarea, select, [data-for], [contenteditable]') ?? false
 
 export function installPager(bill: Bill, kind: Kind) {

@@ -1,5 +1,5 @@
-// A walk-in customer has no account that could keep an advance. Who pays more than the bill gets one: the bill moves to a customer, and what is beyond
-// it becomes that customer's advance.
+// Asks what to do when a walk-in customer pays more than the bill, for a walk-in customer has no account that could keep an advance. The bill moves to a new or
+// a saved customer, and the rest becomes that customer's advance.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import type { Party } from '../../masters/operations.ts'
 import { isWalkIn, walkIn } from '../../masters/rules/party.ts'
@@ -29,7 +29,7 @@ const choose = (extra: number) =>
     no: '',
   })
 
-/** Nothing when the user went back. */
+/** Asks for a saved customer. Undefined when the user goes back. */
 async function pick(bill: SaleBill) {
   const listed = await ask('getPartyList', 0)
   const parties = (listed.length > 0 ? listed : bill.catalogue.customers).filter(party => !isWalkIn(party))

@@ -1,4 +1,4 @@
-// Which saved document comes before or after another: by its id, or by its day.
+// Finds the saved document before or after another one, by id or by day.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 export type Kind = 'sale' | 'purchase' | 'fee'
 
@@ -7,7 +7,7 @@ export interface Step {
   invoiceId: number | null
   direction: 'prev' | 'next'
   order?: 'date'
-  /** The day that was picked on a new one: "2026-11-10". */
+  /** The day that the user has picked on a new document: "2026-11-10". */
   baseDate?: Day
 }
 
@@ -17,6 +17,7 @@ export interface Listed {
   del_flag?: number
 }
 
+/** The row before or after the open document; null when there is none. Cancelled documents are skipped. */
 export function adjacent<Row extends Listed>(rows: readonly Row[], { invoiceId, direction, order, baseDate = '' }: Step): Row | null {
   const there = rows.filter(({ del_flag }) => !Number(del_flag)).toSorted((a, b) => a.id - b.id)
   const isNext = direction === 'next'

@@ -1,4 +1,4 @@
-// Whom earlier walk-in bills named, the newest first.
+// The contacts of earlier walk-in bills, the newest first.
 import type { WalkinContact } from '../operations.ts'
 
 export interface Contact {
@@ -7,7 +7,7 @@ export interface Contact {
   addr: string
 }
 
-/** One without phone and name is nobody. */
+/** The contacts with trimmed texts, without those that have neither phone nor name. */
 export const contactsOf = (rows: readonly WalkinContact[]): Contact[] =>
   rows
     .map(({ phone, name, addr }) => ({ phone: (phone ?? '').trim(), name: (name ?? '').trim(), addr: (addr ?? '').trim() }))
@@ -15,8 +15,8 @@ export const contactsOf = (rows: readonly WalkinContact[]): Contact[] =>
 
 const plain = (field: keyof Contact, text: string) => (field === 'phone' ? text : text.toLowerCase())
 
-/** For each value of a field its newest contact. */
-export function offered(contacts: readonly Contact[], field: keyof Contact, typed: string) {
+/** The contacts to suggest for what is typed into a field: for each different value the newest. */
+export function offeredContacts(contacts: readonly Contact[], field: keyof Contact, typed: string) {
   const newest = new Map<string, Contact>()
   for (const contact of contacts) {
     const value = plain(field, contact[field])
@@ -25,5 +25,6 @@ export function offered(contacts: readonly Contact[], field: keyof Contact, type
   return [...newest.values()]
 }
 
-export const known = (contacts: readonly Contact[], field: keyof Contact, value: string) =>
+/** The newest contact with exactly this value. */
+export const knownContact = (contacts: readonly Contact[], field: keyof Contact, value: string) =>
   contacts.find(contact => value.trim() !== '' && plain(field, contact[field]) === plain(field, value.trim()))

@@ -1,13 +1,13 @@
-// What a customer last paid for a product, put on a line of the open bill.
+// Gives a line of the open bill the price that its customer last paid.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, type Pricing, type UnitPrice, unitDiscount, withFigures } from '../../trade/rules/line.ts'
 import { asRead } from '../../trade/rules/trade-math.ts'
 
-/** A customer's newest line of a product, in the price mode of its bill. */
+/** The price on the customer's newest bill with this product. */
 export interface LastPrice {
   price: number
-  /** 1: its prices include GST. */
+  /** 1: the prices of that bill include GST. */
   gst_price_mode: number
   disc_per_unit: number
   disc_percentage: number
@@ -16,7 +16,7 @@ export interface LastPrice {
   inv_date: Day
 }
 
-export const priceOf = (line: BillingItem): UnitPrice => ({
+export const unitPriceOf = (line: BillingItem): UnitPrice => ({
   prod_price: line.prod_price,
   mrp: line.mrp,
   discPercentage: line.discPercentage,
@@ -26,25 +26,25 @@ export const priceOf = (line: BillingItem): UnitPrice => ({
 const at = (line: BillingItem, { perUnit, ...price }: UnitPrice, pricing: Pricing) =>
   withFigures({ ...line, ...price, productDiscount: toPaise(perUnit * line.qty) }, pricing)
 
-/** Nobody has changed its price since it was given. */
+/** True when the line still has the price that it was given here. */
 export function isUntouched(line: BillingItem) {
   const { usual, own } = line.customerPrice ?? {}
   const given = own ?? usual
   return given !== undefined && (['prod_price', 'mrp', 'discPercentage'] as const).every(field => line[field] === given[field])
 }
 
-/** Waits for the price of whoever is the customer now; until then it has the usual one. */
+/** The line after a change of customer: at its usual price, until the last price of the new customer is known. */
 export function awaiting(line: BillingItem, pricing: Pricing): BillingItem {
   const { usual, own } = line.customerPrice!
   return { ...(own ? at(line, usual, pricing) : line), customerPrice: { usual, awaits: true } }
 }
 
-/** Waits no longer: it stays at the price that it has. */
+/** The line without waiting for a last price: it keeps the price that it has. */
 export const atUsual = (line: BillingItem): BillingItem => (line.customerPrice?.awaits ? { ...line, customerPrice: { usual: line.customerPrice.usual } } : line)
 
-/** The line at the customer's last price; as it is when there is none. `rate` is the product's own tax, 0 without GST. */
+/** The line at the customer's last price; at its own price when there is none. `rate` is the product's own GST, 0 when the bill has no GST. */
 export function atLastPrice(line: BillingItem, last: LastPrice | undefined, rate: number, pricing: Pricing): BillingItem {
-  const usual = priceOf(line)
+  const usual = unitPriceOf(line)
   const plain = { ...line, customerPrice: { usual } }
   if (!last) return plain
   const read = (price: number) => asRead(price, { inclusive: last.gst_price_mode === 1 }, pricing, rate)

@@ -19,13 +19,13 @@ test.each([
   expect(atLastPrice(newLine(soap, 2, null, exclusive), price, 18, exclusive)).toMatchObject(line)
 })
 
-test('another customer brings the usual price back, but never over what was typed', () => {
+test('with another customer a line gets its usual price back, unless its price was typed', () => {
   const line = atLastPrice(newLine(soap, 2, null, exclusive), last, 18, exclusive)
   expect(awaiting(line, exclusive)).toMatchObject({ prod_price: 110, productDiscount: 0, customerPrice: { awaits: true } })
   expect([isUntouched(line), isUntouched({ ...line, prod_price: 90 }), isUntouched({ ...line, qty: 9 })]).toEqual([true, false, true])
 })
 
-test('the price for another type of customer is a usual one too', () => {
+test('the usual price of a line is also that of another type of customer', () => {
   const mrpBill = { ...exclusive, inclusive: true, mrpPricing: true }
   const line = atLastPrice(newLine({ ...soap, disc_wh: 20 }, 1, null, mrpBill), undefined, 18, mrpBill)
   const forWholesaler = forCustomerType(line, { ...mrpBill, customerType: 2 })
@@ -33,7 +33,7 @@ test('the price for another type of customer is a usual one too', () => {
   expect([isUntouched(forWholesaler), isUntouched({ ...forWholesaler, discPercentage: 5 })]).toEqual([true, false])
 })
 
-test('a customer gets the price of the last time; when it could not be asked, with the next line. What is typed meanwhile stays', async () => {
+test('a customer gets the last price that he paid, if its request failed with the next line; a price that is typed meanwhile stays', async () => {
   const till = await openTill('home')
   const { page, cloud, db, origin } = till
   const paid = { 8: 21, 3: 700, 7: 90 } // for the salt, the rice and the dal
@@ -51,7 +51,7 @@ test('a customer gets the price of the last time; when it could not be asked, wi
   cloud.behave()
   await till.add('Chana Dal', 1)
   await expect.poll(() => price(3)).toBe('90.00')
-  await page.keyboard.type('85') // the cursor has stood there since before it changed
+  await page.keyboard.type('85') // the cursor was in this box before the price changed
   await page.keyboard.press('Tab')
   expect([await price(1), await price(2), await price(3)]).toEqual(['850.00', '21.00', '85.00'])
   await till.party('Walk')

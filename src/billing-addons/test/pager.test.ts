@@ -21,7 +21,7 @@ test.each([
   [{ invoiceId: 2, direction: 'prev', order: 'date' }, undefined],
 ] as const)('%o leads to %s', (step, id) => expect(adjacent(rows, step)?.id).toBe(id))
 
-test('for a server that knows no step, its list of bills tells their days', async () => {
+test('with a server that can’t name the next bill, it is found in the list of bills', async () => {
   const { host, cloud, windows } = await openScreen('login')
   await cloud.books().update('bill_mas', {}, { inv_date: '2026-12-01' })
   await cloud.books().update('bill_mas', { id: 2 }, { inv_date: '2026-12-03' })
@@ -31,7 +31,7 @@ test('for a server that knows no step, its list of bills tells their days', asyn
   expect(JSON.parse(String(await host.ask('getAdjacentInvoice', { ...step, baseDate: '2026-12-03' }, windows.main))).answer).toBe(null)
 })
 
-test('Page Up opens the latest bill, Alt+J copies it, and what was typed is asked about once', async () => {
+test('Page Up opens the latest bill, Alt+J copies it, and the user is asked once about unsaved changes', async () => {
   const { page, db, cloud, text } = await openTill()
   const press = async (key: KeyInput, held?: KeyInput) => {
     if (held) await page.keyboard.down(held)

@@ -3,6 +3,7 @@ import { billing, type SaleToSave, type SavedInvoice } from '../operations.ts'
 import { contentOfSaved, tellBill } from './made-bill.ts'
 import type { SaleKept, SaleSaves } from './save-sale.ts'
 
+/** Returns the handler that finishes a sales bill whose save was cut off. */
 export const completeSale = (saves: SaleSaves) =>
   completing<SaleToSave, SaleKept, SavedInvoice>({
     ...saves,

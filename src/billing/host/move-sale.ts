@@ -1,4 +1,4 @@
-// A walk-in bill that is saved becomes a customer's, with its accounts. Its record follows, so that its payment can still be cut off and completed.
+// Moves a saved walk-in bill, with its accounts, to a customer. The record of its save is changed too, so that a payment that is cut off can still be finished.
 import { newKey, type UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { type Accepted, both, refused } from '../../toolkit/rules/operations.ts'
@@ -13,7 +13,7 @@ export async function moveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, {
   const [was, is] = [bill, bill && { ...bill, customer_id: new_cus_id }].map(contentOfSaved)
   record.judge('bill', was!)
   record.change({ own: { found: was, known: record.now.own.known ?? moneyOf(old) } })
-  if (was === is) return { success: true } // an earlier try got no answer
+  if (was === is) return { success: true } // an earlier try has moved it, and got no answer
 
   const key = newKey(cloud.clock())
   const place = record.note({ what: "The bill's customer", mark: 'bill', was, is, key })

@@ -1,10 +1,11 @@
-// What a sales bill takes from the stock, as its save books it.
+// Books what a sales bill takes from the stock, and gives it back.
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Noted, SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { bookOwed, leftOpen, type Write } from '../../toolkit/host/write-steps.ts'
 import { billing } from '../operations.ts'
 import type { SaleKept } from './save-sale.ts'
 
+/** Takes `qty` of a product from the stock; a negative `qty` gives back. */
 export function moveStock({ now: { own } }: SaveRecord<SaleKept>, write: Write, prod_id: number, qty: number) {
   const { bill, names } = own.asked!
   const taken = { prod_id, qty, date: bill.invDate, created_usr: own.after?.created_usr }
@@ -12,11 +13,11 @@ export function moveStock({ now: { own } }: SaveRecord<SaleKept>, write: Write, 
   return write(`The stock of ${names[prod_id] ?? `product ${prod_id}`} (${moved})`, billing.saveStockSales, taken, { mark: `stock ${prod_id}`, by: qty })
 }
 
-/** Brings the stock to what the bill says as it stands: one that was refused gives back what it took. */
+/** Corrects the stock so that it matches the saved bill. A bill that was refused gives back all that it took. */
 export const returnStock = (cloud: UserCloud, record: SaveRecord<SaleKept>) =>
   bookOwed(cloud, record, 'stock', (write, prod_id, qty) => moveStock(record, write, prod_id, qty))
 
-/** Nobody knows whether the bill was written so: the user looks at the stock. */
+/** Notes the changes of stock that may or may not belong to the saved bill, because its save got no answer. The user has to check this stock. */
 export async function doubtStock(record: SaveRecord<SaleKept>, { says = {} }: Noted) {
   for (const [mark, qty] of Object.entries(says)) if (qty !== 0) await moveStock(record, leftOpen(record), Number(mark.split(' ')[1]), -qty)
 }

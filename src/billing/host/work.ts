@@ -9,7 +9,7 @@ import { type Losing, openSaleSaves, type SaleKept } from './save-sale.ts'
 
 const salesOrder: Origin<number> = {
   word: 'its sales order',
-  /** Another till may have billed it since it was loaded here. */
+  /** Another counter may have billed the order since it was loaded here. */
   async whyNot(cloud, soMasId) {
     const { status = 200, message } = await cloud.userApi('getSalesOrderForBilling_desk', { soMasId })
     if (status !== 200) return `The sales order of this bill is no longer open. ${message || 'It may have already been converted or cancelled.'}`

@@ -1,16 +1,18 @@
-// Asked before a document is deleted or corrected that the tax portals have, too: they hear of neither.
+// The questions before a document with an e-way bill or e-invoice is deleted or corrected: the tax portals don't learn of either.
 import { ui } from '../../toolkit/page/ui.ts'
-import { cancelsUntil, type Held, heldAtPortals } from '../rules/at-portals.ts'
+import { type AtPortals, cancelsUntil, heldAtPortals } from '../rules/at-portals.ts'
 
 interface Deleted {
   called: 'bill' | 'purchase'
-  /** Its page shows the button that cancels an e-way bill. */
+  /** The document's page has a button that cancels its e-way bill. */
   cancels: boolean
   open: () => unknown
 }
 
-/** What the question about the deletion adds; nothing when the document stays for now. */
-export async function leftAtPortals(held: Held, { called, cancels, open }: Deleted) {
+/**
+ * Returns a sentence for the question whether to delete the document: what the tax portal keeps. Undefined when the user decides to keep the document for now.
+ */
+export async function leftAtPortals(held: AtPortals, { called, cancels, open }: Deleted) {
   const until = cancels && cancelsUntil(held, new Date())
   if (until) {
     const text = `The portal cancels e-way bill ${held.ewbNo} until ${until}. Do that first, on the ${called}: once the ${called} is deleted, no page leads there.`
@@ -22,8 +24,8 @@ export async function leftAtPortals(held: Held, { called, cancels, open }: Delet
   return rest ? ` The tax portal goes on holding its ${rest}.` : ''
 }
 
-/** Whether a correction is saved all the same. */
-export async function savesBesidePortals(held: Held) {
+/** Asks whether to save a correction that doesn't reach the tax portals. True when the user agrees, or the portals have nothing. */
+export async function savesBesidePortals(held: AtPortals) {
   const kept = heldAtPortals(held)
   const text = `The tax portal keeps its ${kept} as it is: this correction doesn’t get there.`
   return !kept || ui.ask({ title: 'Save this correction?', text, yes: 'Save', no: 'Cancel', icon: 'warning' })

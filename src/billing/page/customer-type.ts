@@ -1,4 +1,4 @@
-// The customer's type on this bill: whose price a line gets off the MRP. The customer's own record keeps its type.
+// The choice of the customer's type on this bill, which decides the discount off the MRP. The customer's saved type doesn't change.
 import { priceTypes } from '../../masters/rules/party.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -8,6 +8,7 @@ export const customerType = html`<span class="type-chip" id="custTypeChip" hidde
   (type, value) => html`<option value="${value}">${type}</option>`,
 )}</select></span>`
 
+/** Returns the function that draws the choice anew. */
 export function showCustomerType(bill: Bill) {
   const chip = the('#custTypeChip')
   const select = chip.querySelector('select')!

@@ -1,4 +1,4 @@
-// Estimates: bills without GST, with numbers of their own. The switch of the page, and what the user sees of it.
+// The switch to estimates (bills without GST, with numbers of their own), and the banner that shows it.
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -8,13 +8,13 @@ import { html } from '../../toolkit/rules/html.ts'
 import { inMode, type OrderLine, taxedAgain } from '../rules/order-lines.ts'
 import type { SaleBill } from './sale.ts'
 
-/** Lines that were there before an estimate keep their GST; only those of a sales order follow the switch both ways. */
+/** Takes the GST off the lines of a sales order, or puts it back. Other lines keep what they have. */
 function applyMode(bill: SaleBill) {
   const lines: OrderLine[] = bill.now.lines
   if (lines.some(line => line.__soGst)) bill.change({ lines: lines.map(line => inMode(line, bill.now.estimate, bill.pricing())) })
 }
 
-/** The cursor stays where it is. */
+/** Switches estimate mode on or off, and leaves the cursor where it is. */
 export function setEstimate(bill: SaleBill, estimate: boolean) {
   bill.change({ estimate })
   applyMode(bill)

@@ -1,4 +1,4 @@
-// The number that a new bill is expected to get. The server gives the real one when it saves the bill.
+// Shows the number that a new bill will probably get. The server gives the real one when it saves the bill.
 import { ask } from '../../toolkit/page/ask.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { startYear } from '../../toolkit/rules/calendar.ts'
@@ -8,9 +8,9 @@ import type { SaleBill } from './sale.ts'
 const isOrdinary = ({ salesType, estimate }: SaleBill['now']) => salesType === 0 && !estimate
 
 export function previewNumber(bill: SaleBill) {
-  /** Bills to parties without a GSTIN may have a series of their own; the server says whether they do. */
+  /** False once the server says that bills to parties without a GSTIN have no series of their own. */
   let hasPartySeries = true
-  /** The number shown is of another kind of bill. */
+  /** The number on the screen belongs to another kind of bill, or to another year. */
   let isOff = true
 
   async function next() {

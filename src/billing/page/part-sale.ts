@@ -1,4 +1,4 @@
-// A part of a fixed asset can be sold: a tick beside the quantity, with what that part stands for in the books. Its line keeps both.
+// Sells a part of a fixed asset: a tick beside the quantity, and a box for the part's value in the books. Both are saved with the line.
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -10,16 +10,16 @@ import type { SaleBill } from './sale.ts'
 
 const valueIn = (box: HTMLInputElement) => Math.max(parseCurrency(box.value, true) || 0, 0)
 
-/** What the books have no value for would be all profit. Only a bill that sells assets asks. */
+/** Before a bill is saved: asks whether to sell assets that have no value in the books, for their whole price becomes profit. */
 function askWorth(bill: SaleBill) {
-  /** Not asked about again: once its answer was lost, the bill itself may have taken their value. */
+  /** Assets that the user has confirmed. They aren't asked about again: if the save got no answer, it may itself have taken their value. */
   const judged = new Set<number>()
   bill.wanted.on(async isWanted => {
     const sold = bill.now.lines.filter(({ id, block_id, part, amount }) => block_id && part !== 1 && amount > 0 && !judged.has(id))
     if (!isWanted || bill.now.savedId !== null || sold.length === 0) return isWanted
     const items = await must('getActiveBlockSubssalesdrop', { date_d: bill.now.date }).catch((error: Error) => ui.alert('Not Saved', error.message, 'error'))
-    if (!items) return false // what can't be read is not worth something
-    // Those of an empty block aren't listed.
+    if (!items) return false // without the list nobody knows what the assets are worth
+    // The list leaves out assets of an empty block.
     const valued = new Set(items.flatMap(({ id, prod_price }) => (prod_price > 0 ? id : [])))
     const names = sold.flatMap(({ id, prod_name }) => (valued.has(id) ? [] : prod_name)).join(', ')
     const text = `The books have no value for ${names}, so the whole price becomes profit. Was it sold before? If not, enter its purchase first, or its amount under Masters, Fixed Assets.`

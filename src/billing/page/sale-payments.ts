@@ -1,4 +1,4 @@
-// How sales bills are paid on their page.
+// What the payment popup reads and saves for sales bills.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { sumOf } from '../../toolkit/rules/inr.ts'
 import type { Payments } from '../../trade/page/side.ts'

@@ -1,4 +1,4 @@
-// What a sales bill answers about itself.
+// The profile of sales bills: what they answer differently from the other documents of a trade page.
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
@@ -18,7 +18,7 @@ import { salePayments } from './sale-payments.ts'
 
 export type SaleBill = Bill<SaleState, SaleToSave['bill']>
 
-/** At a glance it is clear which of them is open. */
+/** Title, buttons and colours for each kind of paper, so that the user sees at once which is open. */
 const faces = {
   bill: {},
   estimate: { title: 'Estimate', save: 'Generate estimate', update: 'Update estimate', look: 'estimate-mode-active' },
@@ -48,7 +48,7 @@ export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   }),
 
   catalogue: {
-    // One copy for all days: a new day opens with yesterday's.
+    // One copy serves for all days: a new day opens with yesterday's catalogue.
     first: (inv_date, fresh, wanted) => cachedFirst('getBillingData', { inv_date }, fresh, 'getBillingData', { wanted }),
     fresh: inv_date => freshCopy('getBillingData', { inv_date }, 'getBillingData'),
     again: ({ date, salesType }, before) => (date && date !== before.date && salesType === 0 ? () => must('getBillingData', { inv_date: date }) : undefined),
@@ -83,7 +83,7 @@ export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   read: readSaved,
   fromSaved(saved, { catalogue, facts, now }) {
     const sale = saleFromSaved(saved, catalogue, !facts.taxed)
-    return { ...sale, ...(sale.byTouch && inOrderMode(now, sale.inclusive)) } // a restaurant's bill has another mode from its guests' order
+    return { ...sale, ...(sale.byTouch && inOrderMode(now, sale.inclusive)) } // the counter by touch may have another price mode than this page
   },
 
   payments: salePayments,

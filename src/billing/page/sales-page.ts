@@ -1,4 +1,4 @@
-// The Sales page for the subsystems that add to it: their `billing.addon.ts` gets a sales bill.
+// The opened Sales page, for the subsystems that add to it in a `billing.addon.ts`.
 import { type Opened, tradePage } from '../../trade/page/trade-page.ts'
 import type { SaleBill } from './sale.ts'
 

@@ -1,23 +1,23 @@
-// What the tax portals hold of a document. They go on holding it, whatever becomes of the document here.
+// The e-way bill and e-invoice that the tax portals keep for a document, even after it is changed or deleted here.
 import { dateTimeText, instantOf } from '../../toolkit/rules/calendar.ts'
 import type { Registered } from './sales-invoice.ts'
 
-/** For so long the portal cancels an e-way bill. */
+/** The portal cancels an e-way bill within a day after it was made. */
 const DAY_MS = 86_400_000
 
-/** `ewbTill`: how long the e-way bill holds, where not every server says when it was made. */
-export type Held = Pick<Registered, 'ewbNo' | 'ewbDate'> & { irn?: string; ewbTill?: string }
+/** `ewbTill`: until when the e-way bill is valid. It serves where a server doesn't say when the e-way bill was made. */
+export type AtPortals = Pick<Registered, 'ewbNo' | 'ewbDate'> & { irn?: string; ewbTill?: string }
 
-/** The portal writes India's time without a zone. */
+/** The instant of a time that the portal writes: India's time, without a zone. */
 const portalTime = (time: string) => instantOf(/^[\d-]+[ T][\d:]+$/.test(time) ? `${time.replace(' ', 'T')}+05:30` : time)
 
-/** Until when the e-way bill can be cancelled; nothing when it can't. */
-export function cancelsUntil({ ewbNo, ewbDate, ewbTill = '' }: Held, now: Date) {
+/** A text for the user: until when the e-way bill can be cancelled. Undefined when it can't be. */
+export function cancelsUntil({ ewbNo, ewbDate, ewbTill = '' }: AtPortals, now: Date) {
   if (!ewbNo) return
-  if (!ewbDate) return portalTime(ewbTill) > now ? 'a day after it was made' : undefined // none holds for less than a day
+  if (!ewbDate) return portalTime(ewbTill) > now ? 'a day after it was made' : undefined // every e-way bill is valid for a day or more
   const until = new Date(portalTime(ewbDate).getTime() + DAY_MS)
   return until > now ? dateTimeText(until) : undefined
 }
 
-/** "e-way bill 181000000001 and e-invoice"; empty when they hold nothing. */
-export const heldAtPortals = ({ irn, ewbNo }: Held) => [ewbNo && `e-way bill ${ewbNo}`, irn && 'e-invoice'].filter(Boolean).join(' and ')
+/** What the portals keep, as a text: "e-way bill 181000000001 and e-invoice". Empty when there is nothing. */
+export const heldAtPortals = ({ irn, ewbNo }: AtPortals) => [ewbNo && `e-way bill ${ewbNo}`, irn && 'e-invoice'].filter(Boolean).join(' and ')

@@ -1,17 +1,21 @@
-// What estimate mode does to lines that are on the bill. Those of a sales order follow it, and get back what the order promised.
+// How the bill's lines change when estimate mode is switched on or off. Lines of a sales order lose their GST in an estimate, and get it back afterwards.
 import type { Product } from '../../masters/operations.ts'
 import { type BillingItem, type Pricing, withFigures } from '../../trade/rules/line.ts'
 
 const promised = ['qty', 'prod_price', 'productDiscount'] as const
 const figures = ['amount', 'cgstAmount', 'sgstAmount', 'totalAmount'] as const
 
-/** The order's own rates, and the line as it stood when the order was loaded. */
+/** A line's GST rates, price and amounts as its sales order had them when it was loaded. */
 export type OrderSnapshot = Pick<BillingItem, 'cgst' | 'sgst' | (typeof promised)[number] | (typeof figures)[number]>
 
 export interface OrderLine extends BillingItem {
   __soGst?: OrderSnapshot
 }
 
+/**
+ * A sales order's line without GST in an estimate, else with the order's rates. If quantity, price and discount are still the order's, its exact amounts
+ * return. Other lines don't change.
+ */
 export function inMode(line: OrderLine, estimate: boolean, pricing: Pricing): OrderLine {
   const before = line.__soGst
   if (!before) return line
@@ -21,7 +25,7 @@ export function inMode(line: OrderLine, estimate: boolean, pricing: Pricing): Or
   return { ...rated, ...Object.fromEntries(figures.map(field => [field, before[field]])) }
 }
 
-/** What an estimate left untaxed has its product's GST again: else a tax invoice would go out, and be declared, without any. */
+/** The line with its product's GST rates, after an estimate has left it without any: else a tax invoice would go out, and be declared, without GST. */
 export function taxedAgain(line: OrderLine, product: Pick<Product, 'cgst' | 'sgst'> | undefined, pricing: Pricing): OrderLine {
   if (line.__soGst || pricing.taxFree || !product || line.cgst || line.sgst) return line
   return withFigures({ ...line, cgst: product.cgst || 0, sgst: product.sgst || 0 }, pricing)

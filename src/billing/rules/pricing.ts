@@ -4,11 +4,12 @@ import type { Pricing } from '../../trade/rules/line.ts'
 
 type Sold = Pick<BillState, 'inclusive'> & Partial<Pick<BillState, 'customerType' | 'party' | 'wasTaxed' | 'orderPrices'> & { estimate: boolean }>
 
+/** How the bill reads and works out its prices. `taxed`: the company charges GST. `mrpEnabled`: its prices start from the MRP. */
 export function salePricing(
   { inclusive, estimate = false, customerType, party, wasTaxed = false, orderPrices }: Sold,
   { taxed, mrpEnabled }: { taxed: boolean; mrpEnabled: boolean },
 ): Pricing {
-  const added = orderPrices?.inclusive === inclusive ? orderPrices.added : inclusive // until the user switches the bill himself
+  const added = orderPrices?.inclusive === inclusive ? orderPrices.added : inclusive // until the user switches the price mode of the bill
   return {
     inclusive,
     mrpPricing: inclusive && added && mrpEnabled,
@@ -19,7 +20,9 @@ export function salePricing(
   }
 }
 
-/** Takes over how an order's prices are read. What is added to it costs what it costs elsewhere. */
+/**
+ * What changes in a bill that takes over an order's price mode (`inclusive`: prices include GST). Lines that are added later keep the mode that the bill had.
+ */
 export const inOrderMode = ({ inclusive: added, orderPrices }: Pick<BillState, 'inclusive' | 'orderPrices'>, inclusive: boolean) => ({
   inclusive,
   orderPrices: { inclusive, added: orderPrices?.added ?? added },

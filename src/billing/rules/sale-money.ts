@@ -1,4 +1,4 @@
-// How sales bills are paid.
+// The accounts, requests and texts with which sales bills are paid.
 import { heads } from '../../books/heads.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
@@ -6,7 +6,7 @@ import type { HeadRow, Posted } from '../../trade/rules/balance-deltas.ts'
 import type { Money } from '../../trade/rules/money.ts'
 import { billing } from '../operations.ts'
 
-/** In the order in which they are moved. */
+/** The accounts that a paid bill changes, in the order of the requests. */
 export const saleHeads: HeadRow<Posted>[] = [
   { head: heads.cash, name: 'Cash In Hand', amount: ({ in_cash }) => in_cash },
   { head: heads.bank, name: 'Cash At Bank', amount: ({ in_bank }) => in_bank },

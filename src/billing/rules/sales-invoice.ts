@@ -8,7 +8,7 @@ import { areaExtra } from '../../trade/rules/area-price.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { type BillTotals, lineRate } from '../../trade/rules/trade-math.ts'
 
-/** How the goods travel, and between which places; kept with the bill under the same names. Codes are those of the e-way bill. */
+/** How the goods travel, and between which places. The bill is saved with the same field names; codes are those of the e-way bill. */
 export interface Transport {
   driver_name: string
   vehicle_no: string
@@ -66,7 +66,7 @@ export const noTransport: Transport = {
   dispatchStateCode: '',
 }
 
-/** Goods go to the customer unless another place is named. */
+/** The customer's address as the place where the goods go, unless the user names another one. */
 export const shipTo = (party: Party) => ({
   shippingName: party.cus_name || '',
   shippingGst: party.gst_num || '',
@@ -78,7 +78,7 @@ export const shipTo = (party: Party) => ({
   shippingPin: party.cus_pin || '',
 })
 
-/** Whom a walk-in bill names. */
+/** The buyer's name, phone and address on a walk-in bill. */
 export interface Contact {
   name: string
   phone: string
@@ -103,12 +103,12 @@ export interface InvoiceLine {
   part_wdv: number
   ledg_stat: number
   serial_num: string | null
-  /** What its area adds to the price: it is no price of the customer's. */
+  /** What the table's area adds to the price. The customer's last price doesn't include it. */
   area_extra?: number
 }
 
 export interface SalesInvoice extends Transport {
-  /** Null: the bill is new, and `invNum` only what the number is expected to be. */
+  /** Null for a new bill: `invNum` is then only the expected number. */
   invoiceId: number | null
   existingPerformaId: number
   customerId: number
@@ -122,9 +122,9 @@ export interface SalesInvoice extends Transport {
   items: InvoiceLine[]
   salesType: 0 | 1
   est_stat: 0 | 1
-  /** Missing, the server keeps what it has. */
+  /** 1: made at the counter by touch. Without it a saved bill stays as it is. */
   pos_stat?: 0 | 1
-  /** Of a new bill; a saved one keeps what it has. */
+  /** The table and its waiter are sent with a new bill only: a saved bill keeps them. */
   table_id?: number
   party_no?: number
   table_label?: string
@@ -135,7 +135,10 @@ export interface SalesInvoice extends Transport {
   gstPriceMode: 0 | 1
 }
 
-/** What the tax office gave the bill: as an e-invoice, and for the way. Empty texts where it gave nothing. Dates have a time, or are as they were typed. */
+/**
+ * The numbers of the bill's e-invoice and e-way bill, and the addresses of their PDFs. Empty texts where there is none. Dates have a time, or are as they were
+ * typed.
+ */
 export interface Registered {
   irn: string
   ackNo: string
@@ -147,36 +150,36 @@ export interface Registered {
 }
 export const notRegistered: Registered = { irn: '', ackNo: '', ackDate: '', ewbNo: '', ewbDate: '', einvoicePdfUrl: '', ewbPdfUrl: '' }
 
-/** Where the guests of a restaurant sit, and who serves them; a held order and a bill keep it. */
+/** The table of a restaurant's guests, and who serves them. Held orders and bills are saved with it. */
 export interface Seat {
   tableId: number
   /** The table's name, with the party's letter where several share it. */
   tableName: string
-  /** From 1. */
+  /** Parties at one table are counted from 1. */
   partyNo: number
   waiterId: number | null
   waiterName: string
-  /** They order from their phones too: their visit, its sales order, and by product how much of that is on the bill already. */
+  /** Set when the guests also order by phone: their visit, its sales order, and by product the quantity of that order that is on the bill already. */
   soSync?: { visitId: number; soMasId: number; synced: Readonly<Record<string, number>> }
 }
 
-/** What a sales bill knows beyond other documents. */
+/** What only a sales bill has, beyond the other documents. */
 export interface SaleState {
-  /** It carries no GST, and a number of its own series. */
+  /** An estimate has no GST, and its number is from a series for estimates. */
   estimate: boolean
   contact: Contact
   transport: Transport
   registered: Registered
-  /** The challan and the proforma that were made of its lines, or were opened. */
+  /** The challan and the proforma that are open here, or were made of the bill's lines. */
   challanId: number | null
   proformaId: number | null
-  /** A saved one is open; a challan can only be saved as such. */
+  /** The kind of paper that is open, where it isn't a bill. A challan can only be saved as a challan. */
   opened: 'challan' | 'proforma' | null
-  /** The saved bill, or that of which it is a copy, was made at the counter by touch. */
+  /** The saved bill was made at the counter by touch. True also for a copy of such a bill. */
   byTouch: boolean
-  /** Null: it is taken away, or its company has no tables. */
+  /** Null when the food is taken away, or the company has no tables. */
   seat: Seat | null
-  /** The table of a saved one, by its id or by what it is called there. It stays, and what its guests have more costs what it costs there. */
+  /** The table of a saved bill: its id, or its name. A saved bill keeps its table, and added dishes cost what they cost there. */
   savedTable: number | string | null
 }
 
@@ -205,7 +208,7 @@ export interface BillContent extends SaleState {
   note: string
 }
 
-/** What the company and this bill's customer add to it. */
+/** What a bill needs to be saved, beside its content: from the company, its user and the customer's type. */
 export interface Billed {
   taxed: boolean
   userId: number
@@ -215,13 +218,13 @@ export interface Billed {
 
 const orNull = (text: string) => text.trim() || null
 
-/** Whom a walk-in bill names, as it is saved and printed; every other bill names its party. */
+/** The buyer's name, phone and address on a walk-in bill, as saved and printed. All null on other bills, for these name their party. */
 export function namedOn({ party, contact }: BillContent) {
   const { name, phone, address } = isWalkIn(party) ? contact : noContact
   return { name: orNull(name), phone: orNull(phone), address: orNull(address) }
 }
 
-/** The bill's figures and words below its lines, as they are saved and printed. */
+/** The discount, notes, subtotal and GST below the bill's lines, as saved and printed. */
 export const figuresOf = (bill: Pick<BillContent, 'discountReason' | 'note'>, totals: BillTotals) => ({
   discount: toPaise(totals.discount),
   discountReason: bill.discountReason,
@@ -231,12 +234,13 @@ export const figuresOf = (bill: Pick<BillContent, 'discountReason' | 'note'>, to
   sgst: toPaise(totals.sgst),
 })
 
-/** Where the transport says nothing of whom the goods go to, it is the customer. The address and PIN stay empty: they stand for another place. */
+/** Who receives the goods: where the transport details leave that open, the customer. Address and PIN stay empty then, for they mean another place. */
 function receiver({ party, transport }: Pick<BillContent, 'party' | 'transport'>) {
   const { shippingAddress, shippingPin, ...own } = shipTo(party)
   return Object.fromEntries(Object.entries(own).map(([field, value]) => [field, transport[field as keyof typeof own] || value])) as typeof own
 }
 
+/** The bill as it is sent to be saved. */
 export function salesInvoice(bill: BillContent, { taxed, userId, customerType, totals }: Billed): SalesInvoice {
   const { party } = bill
   const named = namedOn(bill)

@@ -1,4 +1,4 @@
-// A saved sales bill back on the screen, or on its way to paper.
+// Turns a saved sales bill into the bill that the screen shows and paper prints.
 import type { Catalogue } from '../../trade/operations.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { billFromSaved, wasTaxed } from '../../trade/rules/saved-bill.ts'
@@ -6,13 +6,15 @@ import type { SavedInvoice } from '../operations.ts'
 import { newSale, noTransport, type Registered, type Transport } from './sales-invoice.ts'
 import { quantities } from './stock-plan.ts'
 
-/** Not every server tells what the area of a table has added to a price: then it stays, as a typed one does, wherever the guests of a copy sit. */
+/** Marks the lines so that their prices stay, wherever the guests of a copy sit, if the server doesn't say what the table's area has added to each price. */
 function withArea<Bill extends { lines: BillingItem[] }>(bill: Bill, { dine_info, items }: SavedInvoice): Bill {
   if (!dine_info?.table || items.some(({ area_extra }) => area_extra !== undefined)) return bill
   return { ...bill, lines: bill.lines.map(line => ({ ...line, areaPrice: { base: 0, extra: 0 } })) }
 }
 
-/** Without a catalogue it is the bill as it was made. */
+/**
+ * The bill as the Sales page keeps it. Without a catalogue, products have the names and rates of the day it was made. `untaxed`: the company charges no GST.
+ */
 export const saleFromSaved = (saved: SavedInvoice, catalogue?: Catalogue, untaxed = false) => ({
   ...newSale,
   ...withArea(billFromSaved(saved, catalogue, untaxed && !wasTaxed(saved)), saved),
@@ -26,7 +28,7 @@ export const saleFromSaved = (saved: SavedInvoice, catalogue?: Catalogue, untaxe
   savedTable: saved.table_id || saved.dine_info?.table || null,
 })
 
-/** By what the tax office knows the bill. */
+/** The numbers of the bill's e-invoice and e-way bill. */
 export const registeredAs = (saved: SavedInvoice): Registered => ({
   irn: saved.irn ?? '',
   ackNo: saved.ack_no ?? '',
@@ -37,6 +39,6 @@ export const registeredAs = (saved: SavedInvoice): Registered => ({
   ewbPdfUrl: saved.ewb_pdf_url ?? '',
 })
 
-/** The transport details that are kept with a bill, under their own names. */
+/** The transport details that were saved with the bill. */
 const savedTransport = (bill: SavedInvoice) =>
   Object.fromEntries(Object.entries(noTransport).map(([field, none]) => [field, bill[field as keyof Transport] || none])) as unknown as Transport

@@ -1,8 +1,8 @@
-// What saving a bill moves in the stock: for each product the difference to what the bill already holds.
+// How saving a bill changes the stock: by each product's difference to what the bill has taken already.
 
 import type { Settings } from '../../core/rules/settings.ts'
 
-/** A line as the stock sees it. */
+/** The part of a bill's line that the stock needs. */
 export interface StockLine {
   prod_id: number
   batch_id?: number | null
@@ -11,52 +11,54 @@ export interface StockLine {
 }
 
 export interface BatchTaken {
-  /** Null: the oldest batches that have some. */
+  /** Null: from the oldest batches with stock. */
   batch_id: number | null
   qty: number
 }
 
 export interface StockMove {
   prod_id: number
-  /** Taken from the stock; negative: given back; 0: only other batches than before. */
+  /** Above 0: taken from the stock. Below 0: given back. 0: only the batches change. */
   qty: number
-  /** What the bill takes of the product now, batch by batch. */
+  /** All that the bill takes of the product, batch by batch. */
   lines: BatchTaken[]
 }
 
-/** Quantity and free quantity by product. */
+/** The sum of quantity and free quantity for each product id. */
 export function quantities(lines: readonly StockLine[]) {
   const sums = new Map<number, number>()
   for (const { prod_id, qty, free_qty } of lines) sums.set(prod_id, round((sums.get(prod_id) ?? 0) + qty + (free_qty || 0)))
   return sums
 }
 
-/** Sums of kilograms and metres leave no dust behind. */
+/** Sums of kilograms and metres would else end in digits like 0.30000000000000004. */
 const round = (qty: number) => Number(qty.toFixed(4))
 
-/** What lines take of a product, batch by batch. */
+/** What the lines take of a product, batch by batch. A single row with 0 when they take nothing. */
 export function takenOf(lines: readonly StockLine[], prod_id: number): BatchTaken[] {
   const taken = lines.flatMap(line => (line.prod_id === prod_id ? { batch_id: line.batch_id || null, qty: round(line.qty + (line.free_qty || 0)) } : []))
   return taken.length > 0 ? taken : [{ batch_id: null, qty: 0 }]
 }
 
+/** What a bill has taken from the stock before it is saved again. */
 export interface Holding {
   /** The bill's lines as they were saved; none for a new bill. */
   saved: readonly StockLine[]
-  /** The saved bill took nothing from the stock. */
+  /** The saved bill left the stock alone. */
   skipped?: boolean
-  /** An earlier try booked this much, and it isn't known whether the bill itself was saved. */
+  /** What an earlier try has taken, by product, when nobody knows whether it has saved the bill as well. */
   booked?: ReadonlyMap<number, number>
-  /** The bill gets another day, and all that it holds moves along. */
+  /** The bill gets another day, so all that it has taken is sent again. */
   onOtherDay?: boolean
 }
 
-/** By product, what the bill has of the stock. */
-export const heldBy = ({ saved, skipped, booked }: Holding): ReadonlyMap<number, number> => booked ?? quantities(skipped ? [] : saved)
+/** What the bill has taken from the stock so far, by product. */
+export const takenSoFar = ({ saved, skipped, booked }: Holding): ReadonlyMap<number, number> => booked ?? quantities(skipped ? [] : saved)
 
+/** What the stock must give or take back, so that it matches the bill's `lines`. Products that stay as they are have no row. */
 export function stockPlan(lines: readonly StockLine[], holding: Holding): StockMove[] {
   const { saved, booked, onOtherDay } = holding
-  const held = heldBy(holding)
+  const held = takenSoFar(holding)
   const wanted = quantities(lines)
   return [...new Set([...held.keys(), ...wanted.keys()])].flatMap(prod_id => {
     const move = { prod_id, qty: round((wanted.get(prod_id) ?? 0) - (held.get(prod_id) ?? 0)), lines: takenOf(lines, prod_id) }
@@ -65,8 +67,8 @@ export function stockPlan(lines: readonly StockLine[], holding: Holding): StockM
   })
 }
 
-/** Saves a bill without touching the stock; what it held goes back. */
+/** Gives back all that the bill has taken, for a bill that leaves the stock alone from now on. */
 export const stockReturned = (holding: Holding) => stockPlan([], holding)
 
-/** With Don't Allow Negative Stock on and Stock Check off, bills leave the stock alone. */
+/** True when bills don't change the stock: "Don't Allow Negative Stock" is on and "Stock Check" is off. */
 export const leavesStock = (settings: Settings) => !settings.stock_check_enabled && settings.block_negative_stock_enabled

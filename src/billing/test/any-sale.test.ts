@@ -1,4 +1,4 @@
-// Bills that nobody thought of: made, corrected, paid and deleted by chance, while the server refuses requests or loses its answers.
+// Random bills: made, corrected, paid and deleted by chance, while the server refuses requests or loses its answers.
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { chances } from '../../../practice-cloud/test/chances.ts'
@@ -24,12 +24,12 @@ const writes = {
 const cells: LineCell[] = ['qty', 'prod_price', 'discPercentage', 'productDiscount', 'displayPrice', 'free_qty']
 const day = today(new Date())
 
-test.each([1, 2, 3, 7])('whatever a counter does, the books hold what was typed, to the paisa (%i)', async seed => {
+test.each([1, 2, 3, 7])('after random work at a counter the books have exactly what was typed, to the paisa (%i)', async seed => {
   const { cloud, db, ask, host } = await openTill()
   const { saveSale, savePayment } = openSaves()
   const { whole, once, of } = chances(seed * 7919)
   const catalogue = await host.must(billing.getBillingData, { inv_date: day })
-  /** By bill, what was typed. */
+  /** What was typed, by bill. */
   const sold = new Map<number, { party: Party; total: number } & Typed>()
 
   const balance = async (head: number) => (await db.query<{ sum: number }>('SELECT SUM(per_amt) AS sum FROM per_mas_trans WHERE per_id = ?', head))[0]!.sum
@@ -43,7 +43,7 @@ test.each([1, 2, 3, 7])('whatever a counter does, the books hold what was typed,
     return [sum(({ cash }) => cash), sum(({ bank }) => bank), ...owed].map((more, at) => toPaise(before[at]! + more))
   }
 
-  /** Tries until it is done, with something going wrong at first. */
+  /** Tries until the work is done; the first tries may go wrong. */
   async function stubbornly<Answer extends { success: boolean }>(endpoints: string[], work: (last?: Answer) => Promise<Answer>) {
     if (once(0.5)) cloud.misbehave(of(endpoints), of(['refuse', 'lost']), 1)
     let answer: Answer | undefined
@@ -85,13 +85,13 @@ test.each([1, 2, 3, 7])('whatever a counter does, the books hold what was typed,
     const latest = async () => (await db.query<{ id: number }>('SELECT MAX(id) AS id FROM bill_mas'))[0]!.id
     const newest = await latest()
     const { invoiceId, old, number } = await stubbornly<SaveAnswer>(writes.sale, async () => {
-      const made = await latest() // whose answer was lost: the user finds it, and saves that
+      const made = await latest() // the answer was lost: the user finds the bill in the list, and saves that one
       const sale = { bill: made > newest ? { ...bill, invoiceId: made } : bill, names: {}, party: party.cus_name, draft: String(step) }
       const answer = await saveSale(host, sale)
       return answer.success && answer.left.length > 0 ? saveSale(host, { ...sale, bill: { ...bill, invoiceId: answer.invoiceId } }) : answer
     })
 
-    // As the payment popup works it out.
+    // The amounts are worked out as in the payment popup.
     const isOthers = old?.cus_id !== undefined && old.cus_id !== Number(party.id)
     const open = isWalkIn(party) ? [] : await host.must(billing.getCustomerAdvancesForBilling, { cus_id: party.id, exclude_invoice_adv_id: invoiceId })
     const used = spreadAdvance(
@@ -105,7 +105,7 @@ test.each([1, 2, 3, 7])('whatever a counter does, the books hold what was typed,
     if (!isWalkIn(party) && once(0.4)) boxes.bank = toPaise(boxes.bank + whole(1, 90_000) / 100)
     if (!isWalkIn(party) && once(0.4)) boxes.cash = toPaise(boxes.cash + whole(1, 90_000) / 100)
     if (isWalkIn(party)) Object.assign(boxes, { cash: due, bank: 0, credit: 0 })
-    const later = old ? usedLater(old) : 0 // of the advance that it has made: its payment can't be less
+    const later = old ? usedLater(old) : 0 // later bills have used so much of this bill's advance, so its payment can't be less
     if (later > 0) Object.assign(boxes, { cash: due, bank: toPaise(Math.max(boxes.bank, later)) })
     boxes.credit = Math.max(toPaise(due - boxes.cash - boxes.bank), 0)
     const { excess, ...split } = moneySplit(due, boxes)!

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { tallyDocuments } from '../../server/tally.ts'
 import { openTill } from './till.ts'
 
-test('a part of a fixed asset is sold and leaves its block by what it stood for; its bill opens again as it was', async () => {
+test('selling a part of a fixed asset lowers its block by the value of that part; the bill opens again as it was', async () => {
   const till = await openTill('billing')
   const { page, db, origin } = till
   const computers = async () => (await db.query<{ blk_amt: number }>("SELECT blk_amt FROM block_mas WHERE block_name = 'Computers'"))[0]!.blk_amt
@@ -10,7 +10,7 @@ test('a part of a fixed asset is sold and leaves its block by what it stood for;
   const number = () => page.$eval('#invoiceNo', box => (box as HTMLInputElement).value)
   const before = await computers()
 
-  // However fast it is turned, it ends with what it shows.
+  // However fast the switch is pressed, the page ends in the mode that it shows.
   for (let turn = 0; turn < 4; turn++) await page.click('#salesTypeToggle')
   await page.click('#salesTypeToggle')
   await page.waitForFunction(() => (document.querySelector('#invoiceNo') as HTMLInputElement).value.includes('AS/'))
@@ -44,7 +44,7 @@ test('a part of a fixed asset is sold and leaves its block by what it stood for;
   await till.pay({ bank: 15_340 })
   expect([await computers(), await till.wrong()]).toEqual([before - 10_000, []])
 
-  // It should have been goods, and then it is another asset after all.
+  // The user corrects the bill to goods, and then to another asset.
   const sell = async (name: string) => {
     await till.reopen()
     await page.click('#billingTableBody [data-does=remove]')
@@ -62,7 +62,7 @@ test('a part of a fixed asset is sold and leaves its block by what it stood for;
   expect([await furniture(), await till.wrong()]).toEqual([worth - 4_500, []])
 })
 
-test('only an asset that the books have no value for is asked about, and once', async () => {
+test('the user is asked once about an asset without a value in the books, and not about others', async () => {
   const till = await openTill()
   const { page, db } = till
   await db.insert('block_sub', { block_id: 2, item_name: 'Old Scanner' })
@@ -75,7 +75,7 @@ test('only an asset that the books have no value for is asked about, and once', 
   await sell('Laptop')
   till.cloud.misbehave('generateInvoice_desk', 'lost', 1)
   await page.click('#generateInvoiceBtn')
-  expect(await till.told()).toContain('No Answer') // the books have its sale, and no value left
+  expect(await till.told()).toContain('No Answer') // the books have the sale already, so the asset has no value left
   await till.generate()
   await till.pay({ cash: 590 })
 

@@ -3,7 +3,7 @@ import { openScreen } from '../../test/open-screen.ts'
 import { scan } from '../../test/scan.ts'
 import { openTill } from './till.ts'
 
-/** These answers are ready, and come once the function is called that this one answers. */
+/** Holds back the answers for which `isLate` is true. Returns the function that lets them through. */
 function holdBack(host: Awaited<ReturnType<typeof openTill>>['host'], isLate: (name: string, asked: unknown) => boolean) {
   const { ask } = host
   let answer = () => {}
@@ -16,7 +16,7 @@ function holdBack(host: Awaited<ReturnType<typeof openTill>>['host'], isLate: (n
   return answer
 }
 
-test('however slow the server is, the next page finds its products at once; what has changed in the company counts as soon as it is known', async () => {
+test('the next page has its products at once, however slow the server is; changes in the company count as soon as they arrive', async () => {
   const till = await openTill()
   const { page, host } = till
   await page.waitForNetworkIdle()
@@ -66,7 +66,7 @@ test.each(['goods that wait for the customer', 'a product that waits for its qua
   expect(await page.$$eval('[data-field=qty]', boxes => boxes.map(box => (box as HTMLInputElement).value))).toEqual(isScanned ? ['1', '1'] : ['12'])
 })
 
-test('settings that come between a customer’s name and its Enter leave the key its effect', async () => {
+test('Enter picks the typed customer, also when the settings arrive just before it', async () => {
   const till = await openTill()
   const { page, host } = till
   await page.waitForNetworkIdle()
@@ -83,7 +83,7 @@ test('settings that come between a customer’s name and its Enter leave the key
   expect(await till.text('#customerSearch')).toBe('Ganesh Provision Stores')
 })
 
-test('settings that come between Alt+S and the save lose neither of them, nor the goods that are still on their way', async () => {
+test('settings that arrive between Alt+S and the save stop neither the save nor the goods that are still being added', async () => {
   const till = await openTill()
   const { page, host } = till
   await till.setting('stock_check_enabled', '1', { isLate: true })
@@ -108,7 +108,7 @@ test('settings that come between Alt+S and the save lose neither of them, nor th
   await till.generate()
 })
 
-test('a customer who was entered before a late catalogue came is found again', async () => {
+test('a customer who was entered before a late catalogue arrived can still be found', async () => {
   const till = await openTill()
   const { page, host } = till
   await page.waitForNetworkIdle()
@@ -126,7 +126,7 @@ test('a customer who was entered before a late catalogue came is found again', a
   expect(await till.text('#customerSearch')).toBe('Ramesh Kirana')
 })
 
-test('a customer whom another till has entered meanwhile is found once it is told that he is there', async () => {
+test('a customer who was entered at another counter can be found as soon as this one hears of him', async () => {
   const till = await openTill()
   const { page, db } = till
   await page.waitForNetworkIdle()
@@ -143,7 +143,7 @@ test('a customer whom another till has entered meanwhile is found once it is tol
   expect(await till.text('#customerSearch')).toBe('Ramesh Kirana')
 })
 
-test('products that never came are missed aloud', async () => {
+test('the user is told when the products couldn’t be read', async () => {
   const { page, cloud, origin } = await openScreen('home')
   cloud.misbehave('getBillingData_desk', 'html')
   await page.goto(`${origin}/billing`)

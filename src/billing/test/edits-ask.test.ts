@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { hashed } from '../../core/host/password.ts'
 import { openTill } from './till.ts'
 
-/** At a company that wants a password for edits. */
+/** Opens a page of a company that wants a password for edits. */
 async function lockedTill(given: Parameters<typeof openTill>[1] = {}) {
   const till = await openTill('home', given)
   const { page, db, origin } = till
@@ -19,12 +19,12 @@ async function lockedTill(given: Parameters<typeof openTill>[1] = {}) {
       await page.keyboard.press('PageUp')
       await page.waitForFunction(() => location.search.includes('edit=') && document.querySelector('#billingTableBody tr'))
     },
-    /** Changes the note, which stands on each of them. */
+    /** Changes the note, which all these documents have. */
     async change() {
       await page.click('#specialNote')
       await page.keyboard.type('x')
     },
-    /** Presses Update. Answers what comes of it: the question for the password, or the payment. */
+    /** Presses Update, and returns what is shown then: the question for the password, or the payment. */
     async update() {
       await page.click('#generateInvoiceBtn')
       const comes = await page.waitForSelector('#accountingModal.show, .swal2-popup input[type=password]', { visible: true })
@@ -51,9 +51,9 @@ test.each([
   expect(await noted()).toBe(before)
 })
 
-test('what this page has just made is changed freely until it is paid, and an unpaid bill is paid; to change that takes the password', async () => {
+test('a bill that was just made here can be changed without the password until it is paid; an unpaid bill can be paid, but not changed, without it', async () => {
   const { page, db, party, add, generate, open, change, update } = await lockedTill()
-  /** As if what follows the save had failed: the bill stays on the page, unpaid. */
+  /** As if the steps after the save had failed: the bill stays on the page, unpaid. */
   const leave = () =>
     page.$eval('#accountingModal', modal => {
       modal.insertAdjacentHTML('beforeend', '<button data-bs-dismiss="modal"></button>')

@@ -3,7 +3,7 @@ import { newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
 import { inMode, type OrderLine } from '../rules/order-lines.ts'
 import { openTill } from './till.ts'
 
-test('an estimate has its own number and no GST on what is added; opened again it is one still', async () => {
+test('an estimate has its own number, and no GST on new lines; it opens again as an estimate', async () => {
   const till = await openTill()
   const { page, text } = till
   const press = async () => {
@@ -31,11 +31,11 @@ test('an estimate has its own number and no GST on what is added; opened again i
   expect(Number(await text('#roundedGrandTotal'))).toBeGreaterThan(estimated) // a tax invoice has GST
 })
 
-test('a line of an order gets back what the order promised', () => {
+test('a line of an order gets its promised amounts back after an estimate', () => {
   const pricing: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false }
   const product = { id: 1, prod_price: 99.99, cgst: 9, sgst: 9 } as Parameters<typeof newLine>[0]
   const made = newLine(product, 3, null, pricing)
-  const promised = { ...made, amount: 299.95, cgstAmount: 26.99 } // a paisa of its own
+  const promised = { ...made, amount: 299.95, cgstAmount: 26.99 } // a paisa off, so that the order's own amount is known
   const line: OrderLine = { ...promised, __soGst: promised }
   const estimate = inMode(line, true, pricing)
   expect(estimate).toMatchObject({ cgst: 0, amount: 299.97, cgstAmount: 0 })

@@ -1,4 +1,4 @@
-// A host process that a test ends: it saves the bills that it is sent, and their payments.
+// A host process that a test can kill. It saves the bills that it is sent, and their payments.
 import { openCloud } from '../../core/host/cloud.ts'
 import type { Session } from '../../core/host/session.ts'
 import { openUnfinished } from '../../toolkit/host/unfinished.ts'

@@ -5,7 +5,7 @@ import { scan } from '../../test/scan.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { openTill } from './till.ts'
 
-/** All that a user finds on the page, and what listens behind it. */
+/** All that a user can see on the page, and the listeners behind it. */
 async function found(page: Page) {
   await page.waitForFunction(
     () => !document.querySelector('.say-toast') && document.querySelector('#tutFab') && document.activeElement?.id === 'customerSearch',
@@ -73,7 +73,7 @@ async function openUsed(address = 'billing') {
   }
 }
 
-test('the next bill is as on a page just opened: after an estimate, and after pop-ups of the last one', async () => {
+test('the next bill begins like a newly opened page, after an estimate and after pop-ups of the last bill', async () => {
   const { page, fresh, next, ...till } = await openUsed()
   await till.party('Ganesh')
   await till.add('Tata Salt', 1)
@@ -93,7 +93,7 @@ test('the next bill is as on a page just opened: after an estimate, and after po
   expect(await next()).toEqual(fresh)
 })
 
-test('so it is after a correction, and after the bill of an order', async () => {
+test('the next bill begins like a newly opened page, after a correction and after the bill of an order', async () => {
   const { page, origin, fresh, next } = await openUsed()
   await page.goto(`${origin}/billing?edit=134&from=invoiceReport`)
   await page.waitForSelector('#billingTableBody tr')
@@ -110,7 +110,7 @@ test.each([
   ['purchaseorder', 'Deccan'],
   ['so_order', 'Ganesh'],
   ['po_order', 'Deccan'],
-])('so it is on %s', async (address, party) => {
+])('the next document begins like a newly opened page on %s', async (address, party) => {
   const { page, fresh, next, ...till } = await openUsed(address)
   await till.party(party)
   if (address === 'purchaseorder') {
@@ -121,7 +121,7 @@ test.each([
   expect(await next()).toEqual(fresh)
 })
 
-test('what is typed and scanned from the press that saves a payment on is on the next bill, each code for itself', async () => {
+test('what is typed and scanned right after a payment is saved is on the next bill, code by code', async () => {
   const till = await openTill()
   const { page, host } = till
   const { ask } = host
@@ -143,7 +143,7 @@ test('what is typed and scanned from the press that saves a payment on is on the
   await till.add('Tata Salt', 1)
   await till.generate()
   await till.press('s')
-  for (const code of [salt, ghee, salt]) await scan(page, code) // before there is a customer
+  for (const code of [salt, ghee, salt]) await scan(page, code) // the bill has no customer yet
   await scan(page, 'kaveri')
   expect(await (await next(2)).jsonValue()).toEqual([`2 × ${salt}`, `1 × ${ghee}`])
   expect(await till.text('#customerSearch')).toBe('Kaveri Super Market')
@@ -159,7 +159,7 @@ test('what is typed and scanned from the press that saves a payment on is on the
 test.each([
   ['billing', 'Ganesh', 'SELECT in_cash, in_credit FROM acc_det ORDER BY id DESC LIMIT 1'],
   ['purchaseorder', 'Deccan', 'SELECT in_cash, in_credit FROM pur_acc_det ORDER BY id DESC LIMIT 1'],
-])('what is paid is typed behind Alt+S on %s, and Ctrl+S pressed once too often', async (address, party, paid) => {
+])('amounts that are typed right after Alt+S on %s are paid, and one Ctrl+S too many does no harm', async (address, party, paid) => {
   const till = await openTill(address)
   const { page, host, db } = till
   await till.party(party)

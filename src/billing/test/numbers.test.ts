@@ -4,7 +4,7 @@ import { billNumber, feeNumber } from '../../books/bills.ts'
 import { paperNumber } from '../../books/papers.ts'
 import { nextReturnNumber } from '../../books/returns.ts'
 
-test('no number that Nivra makes up is too long for GST, and none comes twice', async () => {
+test('numbers that Nivra makes are never too long for GST, and never used twice', async () => {
   const { db } = await openTill()
   await db.update('org_mas', { id: 1 }, { b2c_series_on: 1 })
   const [consumer] = await db.query<{ id: number }>("SELECT id FROM cus_mas WHERE gst_num IN ('', '0') LIMIT 1")
@@ -27,7 +27,7 @@ test('no number that Nivra makes up is too long for GST, and none comes twice', 
     for (const { table, column = 'inv_num', next } of series) {
       for (const count of [9, 99, 999]) {
         const number = await next()
-        // The books go on to this one, under the text that the series has by then.
+        // The books continue with this number, with the series' present text.
         await db.insert(table, { [column]: number.replace(/\d+$/, String(count)) })
         for (let more = 0; more < 3; more++) {
           const number = await next()

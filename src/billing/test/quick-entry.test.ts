@@ -1,9 +1,9 @@
-// What is entered and corrected without leaving the bill.
+// Products and customers that are entered and corrected without leaving the bill.
 import { expect, test } from 'vitest'
 import { press } from '../../test/press.ts'
 import { openTill } from './till.ts'
 
-test('a product is entered, sold and corrected on the bill; entered again it is a new batch', async () => {
+test('a product can be entered, sold and corrected on the bill; entered again it becomes a new batch', async () => {
   const till = await openTill('home')
   const { page, db, origin, told } = till
   await till.setting('multi_batch_enabled', '1')
@@ -62,7 +62,7 @@ test('a product is entered, sold and corrected on the bill; entered again it is 
   expect(await batches()).toEqual([{ cp: 200, prod_price: 300 }])
 
   await page.focus('#productSearch')
-  await page.keyboard.sendCharacter('amul butter 500 g') // what was looked for is entered
+  await page.keyboard.sendCharacter('amul butter 500 g') // the text of the search is the new product's name
   await page.keyboard.press('F4')
   await fill({ q_hsn_code: '0405' })
   await choose('q_uom_id', 'Pkt')
@@ -80,7 +80,7 @@ test('a product is entered, sold and corrected on the bill; entered again it is 
   ])
 })
 
-test('a customer is entered and corrected on the bill, which is then theirs', async () => {
+test('a customer can be entered and corrected on the bill, and becomes its customer', async () => {
   const till = await openTill()
   const { page, db, told, text } = till
   await page.waitForSelector('.sc-row[data-key=F3]')
@@ -103,9 +103,9 @@ test('a customer is entered and corrected on the bill, which is then theirs', as
   await till.add('Madhur Pure Sugar', 1)
   expect(await page.$eval('#igstChip', chip => (chip as HTMLElement).hidden)).toBe(false)
 
-  await db.update('cus_mas', { cus_name: 'Ravi Stores' }, { p_class: 'A' }) // as workbooks have it
+  await db.update('cus_mas', { cus_name: 'Ravi Stores' }, { p_class: 'A' }) // imported customers have capitals here
   await page.click('[data-edit-party]')
-  await page.waitForSelector('#customerQuickModal', { visible: true }) // its boxes still hold what was typed for the new customer
+  await page.waitForSelector('#customerQuickModal', { visible: true }) // its boxes still have the texts of the new customer
   await page.waitForFunction(() => (document.querySelector('#q_cus_name') as HTMLInputElement).value === 'Ravi Stores')
   await page.type('#q_cus_phone', '9845012345', { delay: 10 })
   await page.$eval('#quickCustomerForm', form => (form as HTMLFormElement).requestSubmit())
@@ -116,7 +116,7 @@ test('a customer is entered and corrected on the bill, which is then theirs', as
   ])
 })
 
-test('what is typed while a new customer is saved is on their bill; when they are refused, it is nowhere and saves nothing', async () => {
+test('lines that are typed while a new customer is being saved are on his bill; if he is refused, they are dropped', async () => {
   const till = await openTill()
   const { page, cloud, told, text } = till
   await page.waitForSelector('.sc-row[data-key=F3]')
@@ -143,7 +143,7 @@ test('what is typed while a new customer is saved is on their bill; when they ar
   expect(cloud.log.slice(before).filter(({ endpoint }) => /^(generateInvoice|addCustomer)/.test(endpoint))).toHaveLength(1)
 })
 
-test('the state of a customer, which decides his tax, is one of the list or none', async () => {
+test('the state of a customer, which decides his tax, can only be one of the list, or none', async () => {
   const till = await openTill()
   const { page, db, text } = till
   const saved = () => db.query('SELECT state_name FROM cus_mas WHERE cus_name = ?', 'Ravi Stores')

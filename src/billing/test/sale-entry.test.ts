@@ -69,7 +69,7 @@ test('a bill is typed without a mouse, from the customer to Generate', async () 
   ]) {
     await at('#productSearch')
     await type(product!)
-    await press('Enter') // before the list has opened
+    await press('Enter') // pressed before the list has opened
     await at('#quantityInput')
     await type(quantity!)
     await press('Enter')
@@ -93,7 +93,7 @@ test('a bill is typed without a mouse, from the customer to Generate', async () 
   expect(await text('#roundedGrandTotal')).toBe('491.00')
 
   await press('Tab')
-  await at('#invoiceDate') // round to the first control, not into the frame
+  await at('#invoiceDate') // the cursor goes round to the first box, and not to the menu
   await page.click('[data-index="1"][data-field=qty]')
   await press('ArrowUp')
   await at('[data-index="0"][data-field=qty]')
@@ -101,7 +101,7 @@ test('a bill is typed without a mouse, from the customer to Generate', async () 
   await at('#productSearch')
 })
 
-test('what is scanned is on the bill: again, from an older batch, without Enter, and from wherever the cursor is', async () => {
+test('scanned goods are on the bill: twice the same, from an older batch, from a scanner without Enter, and wherever the cursor is', async () => {
   const { page, press, at, bill, scan, code, told, type, alt, text } = await openCounter()
   const [now, older] = await code('Sona Masoori')
   await page.click('#productSearch')
@@ -137,28 +137,28 @@ test('what is scanned is on the bill: again, from an older batch, without Enter,
 
   await alt('s')
   await at('#cashInput')
-  await scan(now!.barcode) // the next customer's goods, too early
+  await scan(now!.barcode) // goods of the next customer, scanned too early
   await page.waitForFunction(() => document.querySelector('.say-toast.warning')?.textContent?.includes('Not scanned'))
   expect([await text('#cashInput'), (await bill(2, 5)).length]).toEqual(['', 2])
 })
 
-test('whom the next bill is for is typed while this one is being closed', async () => {
+test('the customer of the next bill can be typed while this one is being closed', async () => {
   const { page, scan, bill, code, alt, at, pay } = await openCounter({ customer: 'gps' })
   await scan((await code('Tata Salt'))[0]!.barcode)
   await bill(1, 1)
   await alt('s')
   await at('#cashInput')
   await pay()
-  await scan('kaveri') // all at once, but no code
+  await scan('kaveri') // as fast as a scan, but no code
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#customerSearch')?.value === 'Kaveri Super Market')
   await at('#productSearch')
 })
 
-test('a customer typed, Alt+Q pressed and goods scanned before the page can take them make the bill', async () => {
+test('a typed customer, Alt+Q and scanned goods are on the bill, though the page wasn’t ready for them yet', async () => {
   const { page, origin, host, scan, bill, code, press, alt, text } = await openCounter()
   const codes = [(await code('Maggi'))[0]!.barcode, (await code('Tata Salt'))[0]!.barcode]
   await page.goto(`${origin}/home`)
-  await page.evaluate(() => localStorage.clear()) // the company must be asked for
+  await page.evaluate(() => localStorage.clear()) // so that the page must ask for the company
   const { ask } = host
   let answer = () => {}
   const busy = new Promise<void>(done => void (answer = done))
@@ -178,10 +178,11 @@ test('a customer typed, Alt+Q pressed and goods scanned before the page can take
   expect(await text('#customerSearch')).toBe('Kaveri Super Market')
 })
 
-test('Alt+S leads to what is missing, and to a product that is on no line yet; a name typed like a scan is looked for', async () => {
+test('Alt+S leads to what is missing, and to a product that isn’t on the bill yet; a name that is typed as fast as a scan is searched for', async () => {
   const { page, alt, at, told, press, scan, type, bill } = await openCounter()
   await page.waitForSelector('#shortcutPanel ::-p-text(Generate)')
-  expect(await page.$$eval('#shortcutPanel [data-key]', rows => rows.filter(row => row.textContent!.startsWith('Generate')).length)).toBe(2) // the bill, and the DC
+  // The bill, and the DC.
+  expect(await page.$$eval('#shortcutPanel [data-key]', rows => rows.filter(row => row.textContent!.startsWith('Generate')).length)).toBe(2)
   await alt('s')
   expect(await told()).toBe('This bill can’t be saved yet: Please fill:CustomerAt least one item')
   await at('#customerSearch')

@@ -43,7 +43,7 @@ test('a bill is saved and corrected; the stock moves by exactly the difference',
   expect(await till.wrong()).toEqual([])
 })
 
-test('what was scanned before the save is on the bill, though its stock is still asked for; what comes while it is saved is not, and not paid', async () => {
+test('goods that are scanned before the save are on the bill, though their stock is still being checked; goods that are scanned during the save aren’t', async () => {
   const till = await openTill()
   await till.setting('stock_check_enabled', '1')
   await till.page.reload()
@@ -66,7 +66,7 @@ test('what was scanned before the save is on the bill, though its stock is still
   expect([bill!.grand_tot_amt, await till.text('#payTotal')]).toEqual([379, '379.00'])
 })
 
-test('goods are scanned, the customer is chosen last, and Alt+S follows at once: all of them are on the bill', async () => {
+test('all scanned goods are on the bill when the customer is chosen last, and Alt+S follows at once', async () => {
   const till = await openTill()
   const { page } = till
   await till.setting('stock_check_enabled', '1')
@@ -91,7 +91,7 @@ test('goods are scanned, the customer is chosen last, and Alt+S follows at once:
   expect(await linesOf(till)).toHaveLength(3)
 })
 
-test('Alt+S right behind the only product waits for it, also on a busy page that hasn’t noticed that its code is over', async () => {
+test('Alt+S right after the only product waits for it, also on a busy page that hasn’t noticed the end of its code', async () => {
   const till = await openTill()
   const { page, host } = till
   await till.setting('stock_check_enabled', '1')
@@ -114,7 +114,7 @@ test('Alt+S right behind the only product waits for it, also on a busy page that
   expect(await linesOf(till)).toHaveLength(1)
 })
 
-test('a refused bill gives its stock back; one without an answer is looked for, and made only when it is not there', async () => {
+test('a refused bill gives its stock back; a bill without an answer is searched for, and made only if it isn’t found', async () => {
   const till = await openTill()
   const salt = await till.stock('Tata Salt')
   await twoLines(till)
@@ -142,7 +142,7 @@ test('a refused bill gives its stock back; one without an answer is looked for, 
   expect(await bills()).toBe(before + 1)
 })
 
-test('a correction that could not read the old bill, or whose answer was lost, books nothing twice', async () => {
+test('a correction books nothing twice, though the old bill couldn’t be read or the answer was lost', async () => {
   const till = await openTill()
   await twoLines(till)
   await till.save()
@@ -162,9 +162,9 @@ test('a correction that could not read the old bill, or whose answer was lost, b
   expect(await till.wrong()).toEqual([])
 })
 
-test('with Stock Check a bill takes no more than there is, and a saved bill counts what it holds as its own', async () => {
+test('with Stock Check a bill takes no more than there is; a saved bill can use the goods that it has taken already', async () => {
   const till = await openTill()
-  await till.page.waitForNetworkIdle() // the page doesn't check: it keeps what it knows by then
+  await till.page.waitForNetworkIdle() // the page doesn't read the stock again: from now on it uses these figures
   await till.setting('stock_check_enabled', '1')
   await till.party('Ganesh')
   await till.add('Prestige Pressure Cooker', 2)
@@ -202,7 +202,7 @@ test("with Don't Allow Negative Stock a bill leaves the stock alone, and takes i
   }
 })
 
-test('the same bill saved in two windows at once keeps its stock right', async () => {
+test('the stock is right after the same bill was saved in two windows at once', async () => {
   const till = await openTill()
   await twoLines(till)
   await till.save()

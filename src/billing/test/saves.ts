@@ -13,7 +13,7 @@ import type { VoucherToSave } from '../../vouchers/operations.ts'
 import { billingWork } from '../host/work.ts'
 import type { SaleToSave } from '../operations.ts'
 
-/** How a host without windows saves bills. Another one on the same folder is the same PC after a new start. `says`: what the user answers to its questions. */
+/** Saves bills as a host without windows does. Another one on the same folder is the same PC after a restart. `says`: the user's answer to all questions. */
 export function openSaves(folder = mkdtempSync(join(tmpdir(), 'nivra-')), says = choosing('here', 'same')) {
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   const page = { tell: () => {} }

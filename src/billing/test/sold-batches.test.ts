@@ -4,7 +4,7 @@ import { bookStock } from '../../books/stock.ts'
 import { aSale, day } from './a-sale.ts'
 import { openSaves } from './saves.ts'
 
-test('a line that names no batch takes what is left of the oldest, and the rest from the newest', async () => {
+test('a line without a batch takes what is left of the oldest batch, and the rest from the newest', async () => {
   const { db, host } = await openTill({ onBoth: true })
   const prod_id = await db.insert('prod_mas', { prod_name: 'Jaggery', prod_cat: 0 })
   const older = await db.insert('prod_batch', { prod_id, cp: 40 })

@@ -15,12 +15,12 @@ export async function openTill(address = 'billing', given: Parameters<typeof ope
   const text = (selector: string) => page.$eval(selector, element => (element as HTMLInputElement).value || element.textContent)
   const pick = async (box: string, list: string, typed: string) => {
     await page.click(box, { clickCount: 3 })
-    await page.keyboard.sendCharacter(typed) // typed key by key it would be as fast as a scanner
+    await page.keyboard.sendCharacter(typed) // the keys of a test would be as fast as a scanner's
     await page.locator(`${list} [role=option]`).click()
   }
   const lines = () => page.$$eval('#billingTableBody tr', rows => rows.length)
 
-  /** Presses Generate or Update, and waits until the bill has been taken and is to be paid. Answers what was asked of the cloud. */
+  /** Presses Generate or Update, and waits for the payment popup. Returns the requests to the cloud. */
   async function generate() {
     const asked = cloud.log.length
     await page.click('#generateInvoiceBtn')
@@ -32,25 +32,25 @@ export async function openTill(address = 'billing', given: Parameters<typeof ope
     await page.keyboard.press(letter)
     await page.keyboard.up('Control')
   }
-  /** Types amounts into the payment popup; what isn't named stays as it stands there. */
+  /** Types amounts into the payment popup. Amounts that aren't named stay as they are. */
   async function enter(amounts: Partial<Record<keyof typeof payBoxes, number>>) {
     for (const [way, amount] of Object.entries(amounts)) {
       await page.click(payBoxes[way as keyof typeof payBoxes], { clickCount: 3 })
       await page.keyboard.type(String(amount))
     }
   }
-  /** Saves the payment, and waits until it is in the books. */
+  /** Saves the payment, and waits until the books have it. */
   async function pay(amounts: Parameters<typeof enter>[0] = {}) {
     await enter(amounts)
     await press('s')
     await page.waitForSelector('#accountingModal', { hidden: true })
   }
-  /** Opens the latest bill for a correction. */
+  /** Opens the latest bill to correct it. */
   async function reopen() {
     const [{ id }] = (await db.query('SELECT MAX(id) AS id FROM bill_mas')) as [{ id: number }]
     const open = () => page.goto(`${screen.origin}/billing?edit=${id}`).catch(() => {})
     do
-      await open() // the next bill may be on its way, and come instead
+      await open() // the page may be opening the next bill, and show that instead
     while (!page.url().includes('edit='))
     await page.waitForSelector('#billingTableBody tr')
     return id
@@ -111,7 +111,10 @@ export async function openTill(address = 'billing', given: Parameters<typeof ope
       )
       return row!.qty
     },
-    /** A page that is open keeps what it knew. One that opens waits for it, however busy this PC is, unless it `isLate`: then it begins with what this PC knew. */
+    /**
+     * Changes a setting of the company. An open page keeps the old value. A new page waits for this one; with `isLate` it begins with the value that this PC
+     * knew.
+     */
     async setting(name: SettingName, value: string, { isLate = false } = {}) {
       if (!isLate) await page.evaluateOnNewDocument(() => localStorage.removeItem('known.company'))
       return screen.host.ask('saveSettings', { [name]: value }, screen.windows.main)

@@ -1,4 +1,4 @@
-// What two counters do at the same moment.
+// Two counters work on the same bill or advance at the same moment.
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
@@ -6,7 +6,7 @@ import { settle } from '../../books/settlements.ts'
 import { aPayment, aSale, day } from './a-sale.ts'
 import { openSaves } from './saves.ts'
 
-test('a card that gets another kind of tax while a bill is open moves the heads that the bill then stands on', async () => {
+test('if a customer gets another kind of tax while his bill is open, the bill is booked in the accounts of that tax', async () => {
   const { db, host } = await openTill()
   const { saveSale, savePayment } = openSaves()
   const sale = aSale(1001, [[1, 2, 100]])
@@ -19,7 +19,7 @@ test('a card that gets another kind of tax while a bill is open moves the heads 
   expect([await pay(made), await disagreements(db)]).toMatchObject([{ success: true }, []])
 })
 
-test('an advance pays one of two bills; the other counter is told that it has changed', async () => {
+test('an advance can pay only one of two bills; the other counter reads that it has changed', async () => {
   const { db, host } = await openTill()
   const [party] = await db.query('SELECT * FROM cus_mas WHERE id = 1001')
   const cus_id = await db.insert('cus_mas', { ...party, id: undefined, cus_name: 'Sharada Stores' })

@@ -3,7 +3,7 @@ import { bookStock } from '../../books/stock.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { typedBlind } from './typed-blind.ts'
 
-/** `BLIND=100 SEED=7` types more bills, and others. */
+/** `BLIND=100` types more bills, and another `SEED` other ones. */
 const { BLIND = '10', SEED = '1' } = process.env
 
 test(

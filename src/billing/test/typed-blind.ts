@@ -26,7 +26,7 @@ const pause = (ms: number) => new Promise(done => setTimeout(done, ms))
 interface Item {
   product: Product
   qty: number
-  /** Scanned so many times; else typed by this part of its name. */
+  /** A number: the product is scanned so many times. A text: it is typed by this part of its name. */
   typed?: string
   price?: number
 }
@@ -34,7 +34,7 @@ interface Meant {
   party: Party
   typed: string
   items: Item[]
-  /** So many are scanned before the customer is typed. */
+  /** So many products are scanned before the customer is typed. */
   early: number
   discount: number
   cash?: number
@@ -86,7 +86,7 @@ function listOf(bills: number, { whole, once, of }: Chances, { products, batches
 
 const pricing: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false }
 
-/** What must be in the books: its lines, its total, and what was paid. `paid` holds what each customer paid last. */
+/** What the books must have of a bill: lines, total and payment. `paid` has each customer's last prices. */
 function figures({ party, items, discount, cash }: Meant, paid: Map<number, Record<string, LastPrice>>) {
   const prices = paid.get(Number(party.id))!
   const lines = items.map(({ product, qty, price }) => {
@@ -111,7 +111,7 @@ function figures({ party, items, discount, cash }: Meant, paid: Map<number, Reco
 
 class LookedUp extends Error {}
 
-/** Presses keys at their times, and waits for nobody. */
+/** Presses keys at their times, without waiting for the page. */
 function openHand(keyboard: CDPSession, { whole, once }: Chances) {
   const now = () => performance.timeOrigin + performance.now()
   let next = now()
@@ -132,7 +132,7 @@ function openHand(keyboard: CDPSession, { whole, once }: Chances) {
     if (isStopped) throw new LookedUp()
     send(key, held)
   }
-  /** A key that leads on may bounce. */
+  /** Presses a key that leads on, which may bounce: it counts twice then. */
   async function step(key: string, held = {}) {
     await press(key, whole(40, 150), held)
     if (once(0.1)) await press(key, whole(4, 25), held)
@@ -142,7 +142,7 @@ function openHand(keyboard: CDPSession, { whole, once }: Chances) {
   }
   return {
     step,
-    /** Ends when no code is being scanned: a cloud that works beside it, in the same process, would cut it in two. */
+    /** Resolves when no code is being scanned: the cloud runs in the same process, and would cut a code in two. */
     rests: () => scanning,
     write,
     async type(text: string) {
@@ -158,12 +158,12 @@ function openHand(keyboard: CDPSession, { whole, once }: Chances) {
       try {
         for (const key of code) await press(key, pace)
         await press('Enter', pace)
-        next += 100 // the beep is heard
+        next += 100 // the cashier waits for the beep
       } finally {
         end()
       }
     },
-    /** Looks on for so long. */
+    /** Waits for so many milliseconds. */
     async rest(ms: number) {
       await pause(ms)
       if (isStopped) throw new LookedUp()
@@ -183,17 +183,17 @@ function openHand(keyboard: CDPSession, { whole, once }: Chances) {
 export interface Blind {
   seed: number
   bills: number
-  /** What goes wrong: called before each bill is typed, from 0 on. */
+  /** Runs before each bill, numbered from 0, to let something go wrong. */
   trouble?: (till: Till, bill: number) => unknown
-  /** Messages that the cashier reads before they save again. */
+  /** The messages that the cashier reads before saving again. */
   expects?: RegExp
   open?: Parameters<typeof openTill>[1]
 }
 
-/** Asked on this PC alone: no line makes them late. */
+/** Requests that this PC answers itself, so that they are never late. */
 const atHand = ['get-cached-data', 'getLocalUser']
 
-/** Most answers take their time, a few of them long. */
+/** Delays the answers of the host: mostly for a moment, a few for seconds. */
 function delayAnswers({ host }: Till, { whole, once }: Chances, rests: () => Promise<void>) {
   const { ask } = host
   host.ask = async (name, ...given) => {
@@ -212,7 +212,7 @@ const billed = (party: number, lines: [id: number, qty: number, price: number][]
   credit: toPaise(total - cash),
 })
 
-/** Types the bills, and answers what was meant and what is in the books. */
+/** Types the bills, and returns what was meant and what is in the books. */
 export async function typedBlind({ seed, bills, trouble = () => {}, expects = /^Settings Changed/, open }: Blind) {
   const till = await openTill('home', open)
   const { page, host, db, windows, origin } = till
@@ -220,7 +220,8 @@ export async function typedBlind({ seed, bills, trouble = () => {}, expects = /^
   await till.setting('party_last_price_enabled', '1')
   const asked = async <T>(name: string, args: object) => arrived(await host.ask(name, args, windows.main)).answer as T
   const catalogue = await asked<Catalogue>('getBillingData', { inv_date: today(new Date()) })
-  const suppliers = new Set((await db.query<{ cus_id: number }>('SELECT cus_id FROM pur_order_mas')).map(({ cus_id }) => cus_id)) // they would be asked for a set-off
+  // They would be asked for a set-off.
+  const suppliers = new Set((await db.query<{ cus_id: number }>('SELECT cus_id FROM pur_order_mas')).map(({ cus_id }) => cus_id))
   const list = listOf(bills, luck, { ...catalogue, customers: catalogue.customers.filter(({ id }) => !suppliers.has(Number(id))) })
   const paid = new Map<number, Record<string, LastPrice>>()
   for (const { party } of list)
@@ -268,7 +269,7 @@ export async function typedBlind({ seed, bills, trouble = () => {}, expects = /^
     await hand.ctrlS()
     if (luck.once(0.3)) await hand.ctrlS()
   }
-  /** Reads a message and closes it. Answers whether the bill is saved already, and only its payment is missing. */
+  /** Reads a message and closes it. True when the bill is saved, and only its payment is missing. */
   async function read() {
     isReading = true
     await pause(700)

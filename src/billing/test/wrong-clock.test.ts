@@ -7,7 +7,7 @@ import { today } from '../../toolkit/rules/calendar.ts'
 import { openTill } from './till.ts'
 import { typedBlind } from './typed-blind.ts'
 
-test.each([1, -1, -400])('a till whose clock is %i days ahead dates its bills as the others do', async days => {
+test.each([1, -1, -400])('a counter whose clock is %i days ahead gives its bills the right date', async days => {
   const day = today(new Date())
   const ahead = days * 24 * 3_600_000
   putClock(ahead)
@@ -28,7 +28,7 @@ test.each([1, -1, -400])('a till whose clock is %i days ahead dates its bills as
 })
 
 // Typed blind, while the clock goes wrong by its zone or by its day, and the answer to each bill gets lost once.
-test('whatever the clock of this PC says, each bill is there once, as it was meant', async () => {
+test('each bill is saved once and as it was meant, whatever the clock of this PC says', async () => {
   let pageAhead = 0
   const { till, found, meant } = await typedBlind({
     seed: 2,

@@ -4,7 +4,7 @@ import { openScreen } from '../../test/open-screen.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { openTill } from './till.ts'
 
-/** With `TODAY` the shop may be beyond these days already. */
+/** When `TODAY` is set, these days may be past already. */
 const beforeThat = test.runIf(today(new Date()) < '2027-03-31')
 
 beforeThat('a till bills on over the midnight of 31 March, and goes on in the new year once that is opened on another PC', async () => {

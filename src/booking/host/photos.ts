@@ -1,5 +1,5 @@
-// Photos of rooms lie on this PC, a folder for each room with a file that tells their order. All of a room's file work is done in one go, so two changes
-// never lose each other.
+// Keeps the photos of rooms on this PC: a folder for each room, with a file that has their order. All work on a room's files is done without a pause, so two
+// changes at once lose nothing.
 import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
@@ -30,7 +30,7 @@ export function roomPhotos(
     return photoOrder(there, orderOf(place).read() ?? [])
   }
 
-  /** An address names company, room and file; pages of another company see none of them. */
+  /** Reads the photo of an address, which names company, room and file. Undefined for photos of another company. */
   const read = async (name: string) => {
     const [, own, id, file = ''] = /^([\w-]+)~(\d+)~(.+)$/.exec(name) ?? []
     const path = own === company() && isPhoto(file) && join(placeOf(Number(id)), basename(file))
@@ -67,7 +67,7 @@ export function roomPhotos(
       mkdirSync(place, { recursive: true })
       writeFileSync(join(place, own), photo, { flush: true })
       orderOf(place).write([...before, own])
-      small.make(`${company()}~${id}~${own}`).catch(error => console.error(own, error)) // nobody waits for it then
+      small.make(`${company()}~${id}~${own}`).catch(error => console.error(own, error)) // so that the page needn't wait for it later
       return now(id)
     },
     deleteRoomPhoto({ roomId, name }) {

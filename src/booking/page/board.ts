@@ -1,4 +1,4 @@
-// The rooms of a day, floor by floor. It is read again every minute, and what didn't change stays as it is, with the cursor.
+// The board with the rooms of a day, floor by floor. It is read again every minute; tiles that don't change stay as they are, with the cursor.
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
@@ -24,7 +24,7 @@ const stateIcons: Record<RoomState, string> = {
 }
 const others = { arrivals: 'Arrivals', departures: 'Departures', overdue: 'Overdue' }
 const AGAIN_MS = 60_000
-/** They fill the window; the others come a moment later. */
+/** These floors fill the window. The others are drawn a moment later. */
 const FIRST_FLOORS = 2
 
 export const boardMarkup = html`<div class="day">${Object.entries(stateWords).map(
@@ -42,6 +42,7 @@ interface Does {
 
 export type ShownBoard = ReturnType<typeof showBoard>
 
+/** Draws the board. Returns what the front desk needs of it: reading it again, its day, its rooms, and the cursor on a room. */
 export function showBoard({ open, housekeeping, addRoom }: Does) {
   const pane = the('#boardPane')
   const box = the('#floors')
@@ -52,7 +53,7 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
   let board: Board | undefined
   let cover = (_id: number): string | undefined => undefined
   let isWhole = false
-  /** Why the one of this day isn't there. */
+  /** Why the board of this day couldn't be read. */
   let failed = ''
 
   const footer = ({ state, booking, rate_day, next_in }: BoardRoom): Markup => {
@@ -89,7 +90,7 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
       if (button.dataset.state) button.ariaPressed = String(looked.state === name)
       if (name === 'overdue') button.classList.toggle('bad', count > 0)
     }
-    const floors = floorsOf(board).filter(([name]) => name !== '') // a small hotel names none
+    const floors = floorsOf(board).filter(([name]) => name !== '') // small hotels don't name their floors
     if (!floors.some(([name]) => name === looked.floor)) looked.floor = undefined
     the('#floorTabs').innerHTML = html`${[['', rooms.length] as const, ...floors].map(
       ([name, count]) =>
@@ -121,7 +122,7 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
       draw()
     },
   )
-  /** Asked quietly, a failure leaves the board as it is; otherwise it is never shown for another day. */
+  /** Reads the board. After a failure a board of another day is never left on the screen. `quietly`: a failure changes nothing and isn't shown. */
   async function load(quietly = false) {
     if (!board && !failed) draw()
     try {
@@ -177,7 +178,7 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
   }
   addKeys([
     ...Object.entries(ways).map(([key, by]) => ({ key, when: isOnTile, act: () => walk(by) })),
-    // From the search, or from nowhere, to the first room that is shown.
+    // These keys lead to the first room, from the search or when nothing has the cursor.
     ...['ArrowDown', 'Enter'].map(key => ({
       key,
       when: () => isHere() && (document.activeElement === search || (document.activeElement === document.body && key === 'ArrowDown')),
@@ -188,7 +189,7 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
   setInterval(() => void (isHere() && !document.hidden && board && load(true)), AGAIN_MS)
   return {
     load,
-    /** The small copies of their first photos are known. */
+    /** Draws the rooms with their covers. `of` returns the address of a room's small photo. */
     cover(of: typeof cover) {
       cover = of
       draw()
@@ -197,7 +198,7 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
       return board
     },
     day: shownDay,
-    /** The room that was worked on has the cursor again. */
+    /** Puts the cursor on this room, else on the first one. */
     focus: (id?: number) => (box.querySelector<HTMLElement>(`[data-room="${id}"]`) ?? tiles()[0])?.focus(),
   }
 }

@@ -1,4 +1,4 @@
-// The front desk of a hotel: the rooms of a day, who comes and who leaves, and what becomes of a stay.
+// The front desk of a hotel: the board with the rooms of a day, the bookings, and the rooms and facilities themselves.
 import { leaveBox } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -28,7 +28,7 @@ tick()
 setInterval(tick, CLOCK_MS)
 
 let now: Tab | undefined
-/** Without a name the wizard takes the place of the tabs. */
+/** Shows a tab; without a name the wizard. */
 function showPane(name: Tab | undefined) {
   now = name
   for (const pane of document.querySelectorAll<HTMLElement>('.pane')) pane.hidden = pane.id !== `${name ?? 'wizard'}Pane`
@@ -36,7 +36,7 @@ function showPane(name: Tab | undefined) {
   day.hidden = name !== 'board'
 }
 
-/** What is pressed before the rest is there is done then. */
+/** Buttons that are pressed before the front desk is ready act as soon as it is. */
 let opened = (_desk: FrontDesk) => {}
 const desk = new Promise<FrontDesk>(done => void (opened = done))
 const does = (act: (desk: FrontDesk) => unknown) => void desk.then(act)
@@ -49,7 +49,7 @@ const board = showBoard({
 the('#newBookingBtn').addEventListener('click', () => does(({ newBooking }) => newBooking()))
 for (const name of names)
   the(`[data-tab=${name}]`).addEventListener('click', () => {
-    leaveBox(document.activeElement) // the keys go on in what it opens
+    leaveBox(document.activeElement) // so that the keys act on the opened tab
     does(({ open }) => open(name))
   })
 addKeys([

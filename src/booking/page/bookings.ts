@@ -1,4 +1,4 @@
-// Every booking of a period; a row opens its drawer.
+// The list of bookings in a period. A row opens the drawer of its booking.
 import { phoneOf } from '../../masters/rules/party.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -11,7 +11,7 @@ import type { BookingFilter, BookingRow } from '../operations.ts'
 import { bookingWords } from '../rules/stay.ts'
 import { badge } from './drawer.ts'
 
-/** So many days before and after today, at first. */
+/** At first the list shows so many days before and after today. */
 const AROUND = 30
 
 export const bookingsMarkup = html`<div class="filters"><label for="bookFrom">From</label><input type="date" class="form-control" id="bookFrom"><label for="bookTo">To</label><input type="date" class="form-control" id="bookTo">

@@ -1,4 +1,4 @@
-// An amount that runs from what it showed to what it is now.
+// Shows an amount that runs from its old value to the new one.
 import { compareMoney, trimmedRupees } from '../../toolkit/rules/inr.ts'
 
 const LASTS_MS = 420

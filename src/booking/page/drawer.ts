@@ -1,4 +1,4 @@
-// The drawer of one booking: what it is about above, its sum and what can be done below, the rest between them scrolls.
+// The drawer with one booking: its room and guest above, its details in the middle, its total and buttons below.
 import { phoneOf } from '../../masters/rules/party.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
@@ -14,7 +14,7 @@ import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import type { Booking } from '../operations.ts'
 import { clashText } from '../rules/draft.ts'
 import { BILLED, bookingWords, CLEANING, INSIDE, OUT_OF_SERVICE, RESERVED, unsent } from '../rules/stay.ts'
-import { dayAndTime, guestsOf, moment } from '../rules/words.ts'
+import { dayAndTime, guestsOf, momentText } from '../rules/words.ts'
 import { type Desk, doneOr, readOr } from './desk.ts'
 import { earlierInvoices } from './earlier-invoices.ts'
 import { sendToKitchen } from './kitchen.ts'
@@ -49,13 +49,14 @@ function buttonsOf({ book_stat, bill_id, inv_num, items }: Booking): [word: Word
 
 interface Does {
   desk: Desk
-  /** How housekeeping has left a room. */
+  /** The housekeeping status of a room: ready, cleaning or out of service. */
   roomStat(id: number): number
   edit(booking: Booking, what: 'edit' | 'items' | 'checkout'): unknown
-  /** The server has changed it. */
+  /** Runs after the booking was changed on the server. */
   changed(): unknown
 }
 
+/** Returns what opens the drawer for a booking's id, and whether it is open. */
 export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
   const modal =
     addElement(html`<div class="modal drawer" id="bookingDrawer" tabindex="-1" aria-labelledby="drawerGuest"><div class="modal-dialog"><div class="modal-content">
@@ -79,8 +80,8 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
       ['Check Out', dayAndTime(check_out, booking.out_time)],
       ['Nights', String(booking.nights)],
       ['Guests', guestsOf(booking)],
-      ['Checked in at', booking.checked_in_at && moment(booking.checked_in_at)],
-      ['Checked out at', booking.checked_out_at && moment(booking.checked_out_at)],
+      ['Checked in at', booking.checked_in_at && momentText(booking.checked_in_at)],
+      ['Checked out at', booking.checked_out_at && momentText(booking.checked_out_at)],
       ['Remarks', booking.remarks],
     ])}
       <h3>Customer</h3>${facts([
@@ -114,7 +115,7 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
   }
   const close = () => closeModal(modal)
 
-  /** Also the one that is open, as the server has it now. */
+  /** Reads the booking and shows it, also when its drawer is open already. */
   const open = once(async (id: number) => {
     const read = await readOr(() => ui.busy('Loading booking...', () => must('hotelBookingGet', id)))
     if (!read) return
@@ -125,7 +126,9 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
     foot.querySelector('button')?.focus()
   })
 
-  /** Who comes before his nights, or after them, may find others in the room; and it may not be ready. */
+  /**
+   * True when the guest can be checked in now. Outside of the booked nights somebody else may have the room, and it may not be ready: then the user decides.
+   */
   async function mayEnter() {
     const { id, room_id, check_in, check_out, room_no } = booking
     const now = today(new Date())

@@ -1,4 +1,4 @@
-// What a stay can have beside the room, for each day, and the form of one. Any product or service bills it.
+// The tab of facilities, extras that a stay can have for a rate per day, with the form for a facility. Any product or service can bill it.
 import { ask } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
@@ -16,7 +16,7 @@ import type { Facility, HotelProduct } from '../operations.ts'
 import { type Desk, doneOr } from './desk.ts'
 import { facilityIcon } from './drawer.ts'
 
-/** Named whole: the page brings only icons that stand in its code. */
+/** Full names, because the page loads only icons whose names are in its code. */
 const icons = [
   'bi-snow',
   'bi-wifi',
@@ -101,7 +101,7 @@ export function showFacilities(desk: Desk) {
     tabTakes: true,
     nothing: 'No match',
   })
-  // Another text is another product, until one is picked.
+  // A changed text means no product until one is picked.
   bill.addEventListener('input', () => void (editing.prod_id = 0))
 
   function choose(icon: string) {

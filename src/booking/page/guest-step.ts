@@ -1,4 +1,4 @@
-// The first step of a booking: who comes, into which room, for which nights, and what the room has.
+// The first step of a booking: guest, room, nights and facilities.
 import { phoneOf } from '../../masters/rules/party.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
@@ -14,7 +14,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { toPaise, trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { nameRank } from '../../toolkit/rules/names.ts'
 import type { BookingToSave, Clash } from '../operations.ts'
-import { bookable, chargesOf, clashText, type Draft, datesOf, type Guest, isItself, lacks, movedText, rateOf, repriced, withDates } from '../rules/draft.ts'
+import { bookable, chargesOf, clashText, type Draft, datesOf, type Guest, isItself, movedText, rateOf, repriced, stayFault, withDates } from '../rules/draft.ts'
 import { nightsOf } from '../rules/stay.ts'
 import { countMoney } from './count-money.ts'
 import type { Desk } from './desk.ts'
@@ -45,6 +45,7 @@ export const guestMarkup = html`<div class="stay"><div class="stay-boxes">
   <section><label for="stayRemarks">Remarks</label><input class="form-control" id="stayRemarks" autocomplete="off"></section></div>
   <div class="sheet stay-side"><div id="roomBox"></div><dl class="sums" id="stayLines"></dl><div class="stay-total"><span>Room and facilities</span><b id="staySum"></b></div></div></div>`
 
+/** The open wizard, as its steps see it. */
 export interface Stepped {
   readonly now: Draft
   readonly isOpen: boolean
@@ -54,10 +55,10 @@ export interface Stepped {
 interface Does {
   desk: Desk
   view: PhotoViewer
-  /** Facilities are kept on a tab of their own. */
+  /** Opens the tab of facilities. */
   facilities(): unknown
   advance(): unknown
-  /** A booking that was sent, and got no answer. */
+  /** The new booking that was sent and got no answer. */
   sent(): BookingToSave | undefined
 }
 
@@ -93,7 +94,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
       html`<b class="avatar">${cus.cus_name?.trim().charAt(0).toUpperCase() || '?'}</b><div><strong>${cus.cus_name}</strong><span class="muted">${[phone, cus.gst_num ? `GST : ${cus.gst_num}` : cus.cus_addr].filter(Boolean).join(' · ')}</span></div>
       <button type="button" class="btn btn-quiet" id="advanceBtn" tabindex="-1" title="Receive an advance from this customer">Any Advances</button><button type="button" class="icon-row" id="changeGuestBtn" tabindex="-1" title="Change customer" aria-label="Change customer"><i class="bi bi-arrow-repeat"></i></button>`.text
   }
-  /** Nobody is called so: Enter makes a new customer of what was typed. */
+  /** No customer fits the typed text: Enter makes a new one of it. */
   let isUnknown = false
   const picker = suggest<Guest>(find, {
     rows(typed) {
@@ -212,7 +213,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
   let looking = Promise.resolve()
   let asked = 0
   const sayClash = (text: string) => void (the('#clash').textContent = text && `⚠ ${text}`)
-  /** Answered by the server a moment after the last change; only the newest answer counts. */
+  /** Asks the server whether the room is free, a moment after the last change. Only the newest answer counts. */
   function checkClash() {
     clearTimeout(waiting)
     waiting = undefined
@@ -232,7 +233,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
     }
     waiting = setTimeout(() => void (looking = look()), CLASH_MS)
   }
-  /** Who is quick doesn't slip past an answer that is still to come. */
+  /** Resolves when the server has answered whether the room is free, so that a quick user can't go on before that. */
   function clashKnown() {
     if (waiting) looking = look()
     clearTimeout(waiting)
@@ -324,7 +325,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
       showTicks()
       checkClash()
     },
-    /** What room and facilities come to so far. */
+    /** Shows the sum of room and facilities. */
     draw() {
       const { now } = wizard
       const { nights, chosen, room, facilities } = chargesOf(now, desk.hotel.facilities)
@@ -335,10 +336,10 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
       countMoney(the('#staySum'), room + facilities)
     },
     focus: () => focusQuietly(wizard.now.cus ? input('checkIn') : find),
-    /** Whether the step can be left; the user knows what is missing. */
+    /** True when the step is complete, else the user has read what is missing. */
     async approved() {
       await clashKnown()
-      const fault = lacks(wizard.now, room(), clash)
+      const fault = stayFault(wizard.now, room(), clash)
       if (!fault) return true
       const [title, text, box] = fault
       await ui.alert(title, text)

@@ -1,4 +1,4 @@
-// Sends what guests have ordered to the kitchen.
+// Sends room service to the kitchen.
 import { nextKotNo, pickKotPrinter } from '../../print/page/kitchen.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -9,7 +9,10 @@ import { doneOr } from './desk.ts'
 
 const nothingNew = () => void ui.toast('Nothing new to send to the kitchen', 'info')
 
-/** The kitchen hears of each dish once. Its ticket prints while the desk goes on; one that doesn't come out is told, and can be sent again. */
+/**
+ * Prints a ticket with the orders that the kitchen doesn't have yet. The desk needn't wait: if the ticket isn't printed, the user is told, and can send it
+ * again.
+ */
 export const sendToKitchen = once(async ({ id, room_no, cus_name, items }: Pick<Booking, 'id' | 'room_no' | 'cus_name'> & Partial<Pick<Booking, 'items'>>) => {
   if (items && unsent(items).length === 0) return nothingNew()
   const choice = await pickKotPrinter()

@@ -1,4 +1,4 @@
-// Photos of rooms: the pane in which they are added, ordered and thrown away, and the viewer that shows them as large as the window.
+// The photos of rooms: the part of the room's form where they are added, ordered and deleted, and the viewer that shows them in full size.
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { dataUrl } from '../../toolkit/page/data-url.ts'
@@ -15,6 +15,7 @@ import type { Desk } from './desk.ts'
 
 // ---- the viewer
 
+/** Returns the function that shows these photos in full size, beginning with the one at `at`. */
 export function photoViewer() {
   const modal =
     addElement(html`<div class="modal photo-view" id="photoView" tabindex="-1" aria-label="Photos"><div class="modal-dialog modal-fullscreen"><div class="modal-content">
@@ -44,7 +45,7 @@ export function photoViewer() {
     place = Math.max(at, 0)
     move(0)
     void openModal(modal)
-    focusQuietly(modal) // it may lie over the form of a room
+    focusQuietly(modal) // the form of a room may be open below
   }
 }
 export type PhotoViewer = ReturnType<typeof photoViewer>
@@ -54,12 +55,12 @@ export type PhotoViewer = ReturnType<typeof photoViewer>
 export const photosMarkup = html`<fieldset class="photos" id="roomPhotos"><legend>Photos</legend><div class="photo-row"></div>
   <p><span></span> <button type="button" class="btn btn-quiet" id="addPhotosBtn">Add photos</button><input type="file" id="photoFiles" accept="${photoTypes.join(',')}" multiple hidden data-no-unsaved aria-label="Photos"></p></fieldset>`
 
-/** `changed`: the room has other photos now. */
+/** Returns `show`, which shows the photos of a room; 0 for a room that isn't saved yet. `changed` runs after photos were added, ordered or deleted. */
 export function photoPane(desk: () => Desk, view: PhotoViewer, changed: () => void) {
   const pane = the('#roomPhotos')
   const files = the<HTMLInputElement>('#photoFiles')
   const adding = inTurn()
-  /** 0 until the room is saved. */
+  /** The id of the room; 0 until it is saved. */
   let room = 0
 
   function draw() {
@@ -75,7 +76,7 @@ export function photoPane(desk: () => Desk, view: PhotoViewer, changed: () => vo
         }<button type="button" class="icon-row remove" data-does="delete" title="Delete" aria-label="Delete photo"><i class="bi bi-trash"></i></button></figure>`,
     )}`.text
   }
-  /** What failed leaves the photos as they are. */
+  /** Shows the room's photos after a change. Undefined when the change has failed. */
   function take(of: number, answer: PhotoAnswer) {
     if (!answer.success) return void ui.toast('The photos could not be changed', 'error', answer.error, 4000)
     desk().setPhotos(of, answer.images)
@@ -84,7 +85,7 @@ export function photoPane(desk: () => Desk, view: PhotoViewer, changed: () => vo
     return answer
   }
 
-  /** One after the other, so that the host never holds more than one. */
+  /** Adds photos one after the other, so that the host never holds more than one in memory. */
   const add = (chosen: readonly File[]) =>
     adding(async () => {
       const of = room

@@ -1,4 +1,4 @@
-// The last step: all that the stay comes to, and what becomes of it.
+// The last step of a booking: all its charges, to check before it is saved or billed.
 import { phoneOf } from '../../masters/rules/party.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
@@ -17,10 +17,10 @@ export const reviewMarkup = html`<div class="review"><div><div class="sheet inne
   <div class="stay-total review-total"><span id="reviewWord"></span><b id="reviewSum"></b></div>`
 
 export type Act = 'save' | 'checkin' | 'checkout' | 'kot' | 'edit'
-/** What can be done now; the last one is the way on. */
+/** The buttons of this step, with their keys. The last one is the main button. */
 export function actsOf(draft: Draft): [act: Act, says: string, key?: string][] {
   const checkOut: [Act, string, string] = ['checkout', 'Check Out & Bill', 'ALT+S']
-  if (draft.bookStat === BILLED) return [checkOut] // its invoice was cancelled
+  if (draft.bookStat === BILLED) return [checkOut] // checked out before, and the invoice was cancelled
   const edit: [Act, string] = ['edit', 'Edit']
   const ticket: [Act, string][] = draft.bookingId && unsent(draft.items).length > 0 ? [['kot', 'Print KOT']] : []
   if (draft.checkout) return [edit, ...ticket, checkOut]

@@ -1,4 +1,4 @@
-// The hotel's rooms as cards, and the form of one. Every room is a service of its own, so that it has its own line, price and GST on bills.
+// The tab with the hotel's rooms as cards, and the form for a room. Every room is a service of its own, so that it has its own line, price and GST on bills.
 import { ratesFor, taxField } from '../../masters/page/service-fields.ts'
 import { hasOtherPrice } from '../../masters/rules/service.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
@@ -77,7 +77,7 @@ function roomForm(desk: Desk, view: PhotoViewer, changed: () => void) {
   return {
     open: once(async (room?: Room) => {
       if (!desk.hotel.role.manager) return ui.alert('Room Master', 'Only Super Admin, Admin or Owner can change rooms.', 'info')
-      // Taken for "no GSTIN", an unanswered question would save rooms without their tax.
+      // The GST rates must be read first: without them rooms would be saved without tax.
       const rates = built ? [] : await readOr(() => ui.busy('Opening…', () => must('getTaxes')))
       if (!rates) return
       built ??= build(rates)
@@ -125,11 +125,11 @@ function roomForm(desk: Desk, view: PhotoViewer, changed: () => void) {
         free: true,
       })
 
-    /** The room as the server has it; of a new one the service that an earlier try has made. */
+    /** The room as the server has it. For a new room: the service that an earlier try has saved. */
     let kept: Room | undefined
-    /** Whether the room itself is saved. */
+    /** True when the room itself is saved, and not only its service. */
     let isSaved = false
-    /** A new service was on its way under this name, and nobody knows whether it arrived. */
+    /** The name of a new service whose save got no answer. */
     let inDoubt = ''
     let stat = READY
 

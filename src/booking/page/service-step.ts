@@ -1,4 +1,4 @@
-// The second step: what the guest orders, from tiles, and the lines that come of it.
+// The second step of a booking: room service, chosen from tiles.
 import { allItems, categoriesOf, categoryOf, categoryStrip, showCategories, showTiles } from '../../masters/page/product-tiles.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -24,7 +24,7 @@ export function serviceStep(wizard: Stepped, desk: Desk) {
   const line = (id: number) => wizard.now.items.find(({ prod_id }) => prod_id === id)
   const customerType = () => wizard.now.cus?.cus_pr_type
 
-  /** Rooms, and what bills a facility, are billed as such. */
+  /** The products on the tiles: all but rooms, and those that bill facilities. */
   let products: HotelProduct[] = []
   let find = nameSearch(products, ({ prod_name }) => prod_name)
   let prices = new Map<number, number>()
@@ -44,7 +44,7 @@ export function serviceStep(wizard: Stepped, desk: Desk) {
   }
   const offer = (anew = false) => tiles.show(found(), { anew })
 
-  /** `typing`: the box keeps what is being typed. */
+  /** Sets the ordered quantity of a product. `typing`: the user is still in its box. */
   function put(id: number, qty: number, typing = false) {
     const product = products.find(product => product.id === id)
     const name = line(id)?.name ?? product?.prod_name ?? ''
@@ -71,7 +71,7 @@ export function serviceStep(wizard: Stepped, desk: Desk) {
     const by = (target as Element).closest<HTMLElement>('[data-by]')?.dataset.by
     if (by !== undefined) put(itemOf(target), by === '0' ? 0 : line(itemOf(target))!.qty + Number(by))
   })
-  // Emptied on the way to another number, a box takes nothing off the list.
+  // While the user types, an empty box doesn't remove the line.
   lines.addEventListener('input', ({ target }) => {
     const typed = Number((target as HTMLInputElement).value)
     if (typed > 0) put(itemOf(target), typed, true)
@@ -98,7 +98,7 @@ export function serviceStep(wizard: Stepped, desk: Desk) {
   ])
 
   return {
-    /** Prices follow the guest. */
+    /** Shows the products at the prices of this guest. */
     fill() {
       const { products: all, facilities } = desk.hotel
       const billing = new Set(facilities.map(({ prod_id }) => prod_id))

@@ -1,4 +1,4 @@
-// A stay becomes a bill. The guest is checked out, and his room freed, when that bill is saved.
+// Fills a bill with a guest's stay. The guest is checked out, and the room freed, when the bill is saved.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { salesPage } from '../../billing/page/sales-page.ts'
 import { isServedHere } from '../../masters/rules/product.ts'
@@ -17,14 +17,14 @@ import { type StayToBill, toBill } from './hand-offs.ts'
 import './stay-on-bill.css'
 
 const toMend = 'Rooms and meals have CGST and SGST: change the tax on the customer’s card.'
-/** A guest's card may say IGST, which belongs to no room and no meal. */
+/** Shows the warning when the guest has IGST: rooms and meals always have CGST and SGST. */
 function sayTax({ now: { party } }: SaleBill) {
   for (const said of document.querySelectorAll<HTMLElement>('.stay-tax')) said.hidden = party?.tax_type !== 1
 }
 
 const hasWrongTax = ({ party, lines }: SaleBill['now']) => party?.tax_type === 1 && lines.some(({ hsn_code }) => isServedHere(hsn_code ?? ''))
 
-/** Whose stay it is, above the lines; nobody prints it. */
+/** Shows above the lines which stay this bill is for. That isn't printed. */
 function say(stay: BilledStay, bill: SaleBill, missing: readonly string[] = []) {
   for (const said of document.querySelectorAll('.stay-says')) said.remove()
   const { type, about, nights } = stayText(stay)
@@ -32,7 +32,7 @@ function say(stay: BilledStay, bill: SaleBill, missing: readonly string[] = []) 
     missing.length > 0 && html`<span class="warn"> · Not added: ${missing.join(', ')}</span>`
   }<span class="warn stay-tax"> · This guest has IGST. ${toMend}</span>`
   the('.bill-head').insertAdjacentHTML('beforeend', html`<div class="stay-says">${text}</div>`.text)
-  the('#page').insertAdjacentHTML('beforeend', html`<div class="stay-says at-counter">${text}</div>`.text) // by touch the head isn't seen
+  the('#page').insertAdjacentHTML('beforeend', html`<div class="stay-says at-counter">${text}</div>`.text) // the counter by touch hides the bill's head
   sayTax(bill)
 }
 
@@ -67,7 +67,7 @@ async function billStay(bill: SaleBill, { id, clean, seen, bills, beside }: Stay
 
 let taken: StayToBill | undefined
 openers.push({
-  /** Left for a fresh bill: a page that opens a document leaves it where it is. */
+  /** The stay is for a new bill: a page that opens a saved document doesn't take it. */
   asked(address) {
     if (namesDocument(address)) return
     taken = toBill.take()
@@ -83,7 +83,7 @@ salesPage.on(async ({ bill }) => {
     if (now.party !== before.party) sayTax(bill)
     if (hasWrongTax(now) && !hasWrongTax(before) && !document.querySelector('.stay-tax')) ui.toast('This guest has IGST', 'warning', toMend, 8000)
   })
-  // An order that was put aside and is opened again.
+  // Shows the stay again when a held order with it is opened.
   bill.whenChanged(({ origins: { stay, heldOrder } }, before) => {
     if (!stay || !heldOrder || heldOrder === before.origins.heldOrder) return
     void ask('hotelBookingGet', stay.id).then(found => found && bill.now.origins.stay?.id === stay.id && say(found, bill))

@@ -1,21 +1,22 @@
-// What the board of a day shows: its floors, the rooms that are looked for, and what each tile says.
+// What the board shows: the floors, the rooms that fit the search, and the mark on each tile.
 import type { Board, BoardRoom } from '../operations.ts'
 import { INSIDE, RESERVED, type RoomState } from './stay.ts'
 
 export interface Looked {
   typed: string
   state?: RoomState
-  /** Nothing: all floors. */
+  /** Undefined: all floors. */
   floor?: string
 }
 
+/** The names of the floors, each with its number of rooms. */
 export const floorsOf = ({ rooms }: Pick<Board, 'rooms'>) => {
   const floors = new Map<string, number>()
   for (const { floor_name } of rooms) floors.set(floor_name, (floors.get(floor_name) ?? 0) + 1)
   return [...floors]
 }
 
-/** By floor, in the order of the board; a floor without such rooms isn't there. */
+/** The rooms that fit the search, by floor. Floors without such rooms are left out. */
 export function roomsFor({ rooms }: Pick<Board, 'rooms'>, { typed, state, floor }: Looked) {
   const text = typed.trim().toLowerCase()
   const holds = ({ room_no, room_type, floor_name, booking }: BoardRoom) =>
@@ -24,7 +25,7 @@ export function roomsFor({ rooms }: Pick<Board, 'rooms'>, { typed, state, floor 
   return [...new Set(found.map(({ floor_name }) => floor_name))].map(name => [name, found.filter(room => room.floor_name === name)] as const)
 }
 
-/** What the day asks for; only the most urgent is said. */
+/** The mark on a room's tile: "Overdue", "Leaves today" or "Arrives today". Only the most urgent is shown. */
 export function tagOf({ overdue, booking }: BoardRoom, date: string): [says: string, isUrgent: boolean] | undefined {
   if (overdue) return ['Overdue', true]
   if (booking?.book_stat === INSIDE && booking.check_out === date) return ['Leaves today', true]

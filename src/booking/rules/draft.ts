@@ -1,4 +1,4 @@
-// A booking as it is being made or changed: what each step of the wizard does to it, what it lacks, and what is saved of it.
+// The booking in the wizard, before it is saved: how each step changes it, what is missing, and the requests that save it.
 import { addDays, type Day, dashedDay, nearest } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { toPaise, toThousandths, trimmedRupees } from '../../toolkit/rules/inr.ts'
@@ -14,12 +14,12 @@ export interface Ordered {
   name: string
   rate: number
   qty: number
-  /** So much the kitchen has heard of. */
+  /** The quantity that was sent to the kitchen. */
   kot_qty: number
-  /** Chosen just now: it follows the guest's prices. */
+  /** Added in this wizard: its price changes with the guest. */
   fresh?: boolean
 }
-/** What a booking says that can be changed here. */
+/** All that the user can change in a booking. */
 export interface Terms {
   roomId: number
   rate: number
@@ -36,26 +36,26 @@ export interface Terms {
 }
 export interface Draft extends Terms {
   mode: Mode
-  /** Opened to end the stay. */
+  /** The wizard was opened for the check-out. */
   checkout: boolean
   step: number
   /** 0 until it is saved. */
   bookingId: number
   bookNo: string
   bookStat: number
-  /** When the guest really came and left, once he has. */
+  /** The days on which the guest was checked in and out. */
   came?: Day
   left?: Day
-  /** What its facilities were agreed at, by their ids. */
+  /** The agreed rates of its facilities, by their ids. */
   facRates: [id: number, rate: number][]
-  /** What the saved booking said when it was read last, and what was sent since then without an answer. */
+  /** `was`: the saved booking when it was last read. `tried`: the booking that was sent since then and got no answer. */
   was?: Terms
   tried?: Terms
-  /** Something is not saved yet. */
+  /** There are unsaved changes. */
   dirty: boolean
 }
 
-/** `shown` is the day of the board: who is asked for the 20th books the 20th. */
+/** A new booking for one night. It begins on `shown`, the day of the board, or today if that is past. */
 export const newDraft = (room: Room | undefined, { shown, today, now }: { shown: Day; today: Day; now: string }): Draft => {
   const inDate = shown >= today ? shown : today
   return {
@@ -82,7 +82,7 @@ export const newDraft = (room: Room | undefined, { shown, today, now }: { shown:
   }
 }
 
-/** Lines of one product are one here, at the first one's rate. */
+/** The room service with one line for each product, at the rate of its first line. */
 function merged(items: Booking['items']) {
   const lines = new Map<number, Ordered>()
   for (const { prod_id, item_name, qty, rate, kot_qty } of items) {
@@ -92,6 +92,7 @@ function merged(items: Booking['items']) {
   return [...lines.values()]
 }
 
+/** What the user can change in a saved booking. `guest`: the customer's record, if it is known. */
 export const termsOf = (saved: Booking, guest?: Guest): Terms => ({
   roomId: saved.room_id,
   rate: saved.room_rate,
@@ -106,25 +107,26 @@ export const termsOf = (saved: Booking, guest?: Guest): Terms => ({
   facIds: saved.facilities.map(({ fac_id }) => fac_id),
   items: merged(saved.items),
 })
-/** What only the server says of it. */
-export const factsOf = (saved: Booking) => ({
+/** What only the server can change in a booking: its status, the days of arrival and departure, and agreed rates. */
+export const serverFactsOf = (saved: Booking) => ({
   bookStat: saved.book_stat,
   ...(saved.book_stat !== RESERVED && { came: cameOn(saved), left: saved.checked_out_at?.slice(0, 10) }),
   facRates: saved.facilities.map(({ fac_id, rate_day }): [number, number] => [fac_id, rate_day]),
 })
 
+/** The wizard's draft of a saved booking. */
 export function draftOf(saved: Booking, { mode, step = 0, checkout = false, guest }: { mode: Mode; step?: number; checkout?: boolean; guest?: Guest }): Draft {
   const was = termsOf(saved, guest)
-  return { mode, step, checkout, bookingId: saved.id, bookNo: saved.book_no, ...factsOf(saved), ...was, was, dirty: false }
+  return { mode, step, checkout, bookingId: saved.id, bookNo: saved.book_no, ...serverFactsOf(saved), ...was, was, dirty: false }
 }
 
 export const datesOf = ({ inDate, outDate }: Pick<Draft, 'inDate' | 'outDate'>) => ({ check_in: inDate, check_out: outDate })
 
-/** What a facility costs a day on this booking. */
+/** A facility's rate per day on this booking: the agreed one, else today's. */
 export const rateOf = ({ facRates }: Pick<Draft, 'facRates'>, { id, rate_day }: Pick<Facility, 'id' | 'rate_day'>) =>
   facRates.find(([agreed]) => agreed === id)?.[1] ?? rate_day
 
-/** What it comes to; facilities that are gone stay where they were agreed. */
+/** The charges of the draft and their sums. Deleted facilities stay if a rate was agreed. */
 export function chargesOf(draft: Draft, facilities: readonly Facility[]) {
   const chosen = draft.facIds.flatMap(id => {
     const facility = facilities.find(facility => facility.id === id)
@@ -137,10 +139,10 @@ export function chargesOf(draft: Draft, facilities: readonly Facility[]) {
 // ---- step 1
 
 const MOST_NIGHTS = 365
-/** Whole nights, as they were typed. */
+/** The typed number of nights, from 1 to 365. */
 const wholeNights = (typed: string) => Math.min(Math.max(Math.trunc(Number(typed)) || 1, 1), MOST_NIGHTS)
 
-/** The nights move the check-out; so does a check-in that would come after it. An emptied date stays. */
+/** The draft with a changed date. New nights move the check-out, and so does a check-in that would be after it. An emptied date changes nothing. */
 export function withDates(draft: Draft, changed: { inDate?: Day; outDate?: Day; nights?: string }): Draft {
   if (changed.nights !== undefined) return { ...draft, outDate: addDays(draft.inDate, wholeNights(changed.nights)), dirty: true }
   const next = { ...draft, inDate: changed.inDate || draft.inDate, outDate: changed.outDate || draft.outDate, dirty: true }
@@ -151,8 +153,8 @@ export function withDates(draft: Draft, changed: { inDate?: Day; outDate?: Day; 
 export const clashText = ({ book_stat, cus_name, check_in, check_out }: Clash) =>
   `Room already ${book_stat === INSIDE ? 'occupied' : 'reserved'} by ${cus_name || 'another guest'} (${dashedDay(check_in)} → ${dashedDay(check_out)}). Choose other dates or room.`
 
-/** Why the first step can't be left, and the box where it is mended. */
-export function lacks(
+/** Why the first step isn't complete, and the id of the box to correct. Undefined when it is. */
+export function stayFault(
   { cus, inDate, outDate, adults }: Draft,
   room: Room | undefined,
   clash: Clash | null,
@@ -164,14 +166,17 @@ export function lacks(
   if (adults > room.max_adults) return ['Guests', `Room ${room.room_no} allows at most ${counted(room.max_adults, 'adult')}.`, 'adults']
 }
 
-/** A booking has one rate: who moves during his stay pays that of the new room for the nights before, too, unless it is changed. Said where it is another. */
+/**
+ * The warning that another room's rate also counts for the nights before the move, for a booking has only one rate. Empty when the guest hasn't slept there
+ * yet, or the rate is the same.
+ */
 export function movedText({ came, rate }: Pick<Draft, 'came' | 'rate'>, before: number, today: Day) {
   const slept = came ? nightsOf({ check_in: came, check_out: today }) : 0
   if (slept === 0 || toPaise(rate) === toPaise(before)) return ''
   return `It was ${trimmedRupees(before)}. The bill has ${trimmedRupees(rate)} for each night, also for the ${counted(slept, 'night')} until today: change the rate if that was agreed otherwise.`
 }
 
-/** Rooms that can be booked, and the one that is. */
+/** The rooms that aren't out of service, and the booked one. */
 export const bookable = (rooms: readonly Room[], { roomId }: Pick<Draft, 'roomId'>) =>
   rooms.filter(({ id, room_stat }) => room_stat !== OUT_OF_SERVICE || id === roomId)
 
@@ -182,7 +187,7 @@ interface Offered {
   name: string
   price: number
 }
-/** `kept`: what the kitchen has can't be taken off, and the user is told so. */
+/** The draft with another quantity of a product; 0 removes it. What was sent to the kitchen can't be removed: then `kept` says so. */
 export function withItem(draft: Draft, product: Offered, typed: number): { draft: Draft; kept?: string } {
   const qty = toThousandths(Math.max(Number.isFinite(typed) ? typed : 0, 0))
   const place = draft.items.findIndex(({ prod_id }) => prod_id === product.id)
@@ -197,13 +202,13 @@ export function withItem(draft: Draft, product: Offered, typed: number): { draft
   return { draft: items(draft.items.with(place, { ...line, qty: line.kot_qty })), kept: `${line.name}: ${line.kot_qty} already sent to the kitchen` }
 }
 
-/** What was chosen in this wizard is priced for another guest; what the booking had keeps its rate. */
+/** The draft after a change of guest: products that were added in this wizard have the new guest's price, others keep their rate. */
 export const repriced = (draft: Draft, price: (prod_id: number) => number): Draft => ({
   ...draft,
   items: draft.items.map(item => (item.fresh ? { ...item, rate: price(item.prod_id) } : item)),
 })
 
-/** The kitchen has heard of these by now. */
+/** The draft with the quantities that were sent to the kitchen, from the saved booking. */
 export function withSent(draft: Draft, saved: Booking): Draft {
   const sent = new Map(merged(saved.items).map(({ prod_id, kot_qty }) => [prod_id, kot_qty]))
   return { ...draft, items: draft.items.map(item => ({ ...item, kot_qty: sent.get(item.prod_id) ?? item.kot_qty })) }
@@ -213,8 +218,8 @@ export function withSent(draft: Draft, saved: Booking): Draft {
 
 const are = (nights: number, which: string) => `${counted(nights, which)} ${nights === 1 ? 'is' : 'are'}`
 /**
- * What the bill of a booking has otherwise than its guest: who comes before the nights that were booked, or stays longer, has more; who leaves earlier, and
- * be it on the day on which he came, has fewer. Who is billed before he comes gives up his nights. Said before the check-out.
+ * The text before the check-out that says where the bill doesn't fit the nights that the guest was there: he came earlier, stayed longer, or left earlier. It
+ * also warns that a guest who is billed before he comes gives up his nights. Empty when all fits.
  */
 export function nightsText({ inDate, outDate, came, left }: Pick<Draft, 'inDate' | 'outDate' | 'came' | 'left'>, today: Day) {
   if (!came)
@@ -237,7 +242,7 @@ export function nightsText({ inDate, outDate, came, left }: Pick<Draft, 'inDate'
 
 export const itemsToSave = ({ items }: Pick<Draft, 'items'>) => items.map(({ prod_id, qty, rate }) => ({ prod_id, qty, rate }))
 
-export const toSave = (draft: Draft, checkInNow: boolean): BookingToSave => ({
+export const bookingToSave = (draft: Draft, checkInNow: boolean): BookingToSave => ({
   id: draft.bookingId,
   room_id: draft.roomId,
   cus_id: draft.cus!.id,
@@ -254,6 +259,6 @@ export const toSave = (draft: Draft, checkInNow: boolean): BookingToSave => ({
   check_in_now: checkInNow ? 1 : 0,
 })
 
-/** A booking that was sent and got no answer: the clash that the server finds then is the booking itself. */
+/** True when the clash that the server finds is this booking itself, from a save that got no answer. */
 export const isItself = ({ cus_name, check_in, check_out }: Clash, sent: BookingToSave | undefined, guest: string) =>
   sent !== undefined && check_in === sent.check_in && check_out === sent.check_out && cus_name === guest

@@ -1,8 +1,8 @@
-// A stay: its nights, what it comes to, which nights are free, and how a room stands on a day.
+// The rules of a stay: its nights and amounts, which nights are free, and the state of a room on a day.
 import { addDays, type Day, daysFrom } from '../../toolkit/rules/calendar.ts'
 import { sumOf, toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
 
-/** By their numbers, as they are stored. */
+/** The names of a booking's status, by the stored number. */
 export const bookingWords = ['Reserved', 'Checked In', 'Checked Out', 'Cancelled']
 export const [RESERVED, INSIDE, BILLED, CANCELLED] = [0, 1, 2, 3]
 export const roomWords = ['Ready', 'Cleaning', 'Out of Service']
@@ -23,7 +23,7 @@ interface Charged extends Nights {
   facilities: readonly { rate_day: number }[]
   items: readonly { qty: number; rate: number }[]
 }
-/** What each part comes to, and all of them together: before GST where that comes on top. */
+/** The amounts of the room, the facilities and the room service, and their total. Without GST, if that is added to prices. */
 export function amountsOf(stay: Charged) {
   const nights = nightsOf(stay)
   const room = toPaise(stay.room_rate * nights)
@@ -35,18 +35,18 @@ export function amountsOf(stay: Charged) {
 export interface Held extends Nights {
   id: number
   book_stat: number
-  /** When the guest really came; empty until then. */
+  /** The time of the check-in; empty before it. */
   checked_in_at?: string | null
 }
-/** Its nights are paid for, or nobody wants them. A stay whose invoice was cancelled can be billed anew. */
+/** True when the booking is billed or cancelled. A stay whose invoice was cancelled is open again, and can be billed anew. */
 export const isClosed = ({ book_stat, bill_id }: { book_stat: number; bill_id: number }) => book_stat === CANCELLED || (book_stat === BILLED && bill_id > 0)
 
-/** The day on which its guest came, or is to come. */
+/** The day on which the guest came, or is expected. */
 export const cameOn = ({ check_in, checked_in_at }: Pick<Held, 'check_in' | 'checked_in_at'>) => checked_in_at?.slice(0, 10) || check_in
 
 /**
- * The nights for which a booking keeps its room. Who is in has it since he came, and until he is out: when he should have left, tonight too. Who leaves
- * makes room for who comes on that day.
+ * The nights for which a booking keeps its room; undefined when it doesn't. A guest who is checked in has it from the arrival to the check-out: also tonight,
+ * if he should have left. On the day of departure the next guest can come.
  */
 export function nightsHeld(booking: Held, today: Day): Nights | undefined {
   const { book_stat, check_in, check_out } = booking
@@ -56,8 +56,8 @@ export function nightsHeld(booking: Held, today: Day): Nights | undefined {
 }
 
 /**
- * The booking of this room that stands in the way of a stay. `enters`: its guest goes in now, and nobody may still be there. Nights that have passed are
- * nothing to who is in; and who should have left can have his dates corrected, though others have the room tonight.
+ * The booking of the same room that makes a stay impossible. `enters`: the guest is checked in now, so nobody may be in the room. For a guest who is in the
+ * room, past nights don't count; and if he should have left, his dates can be corrected though others have the room tonight.
  */
 export function clashOf<Booking extends Held>(stay: Held, bookings: readonly Booking[], { today, enters = false }: { today: Day; enters?: boolean }) {
   const others = bookings.filter(({ id }) => id !== stay.id)
@@ -72,8 +72,8 @@ export function clashOf<Booking extends Held>(stay: Held, bookings: readonly Boo
 }
 
 /**
- * How a room stands on a day. A guest who is in holds it until he is checked out, a reservation from its first night to its last; else it is as
- * housekeeping has left it. So it is today for who is still to come, too.
+ * The state of a room on a day. A guest who is checked in has it until the check-out, a reservation from its first night to its last; else the housekeeping
+ * status counts. It also counts today for a guest who is still to come.
  */
 export function stateOn<Booking extends Held>(day: Day, bookings: readonly Booking[], { room_stat, today }: { room_stat: number; today: Day }) {
   const holds = (one: Booking, stat: number) => {
@@ -94,7 +94,7 @@ export function stateOn<Booking extends Held>(day: Day, bookings: readonly Booki
   } satisfies { state: RoomState; [field: string]: unknown }
 }
 
-/** How many rooms stand how, and what the day brings. */
+/** The number of rooms in each state, and of the day's arrivals, departures and overdue guests. */
 export function countsOf(day: Day, rooms: readonly { state: RoomState }[], bookings: readonly Held[], today: Day) {
   const inState = (state: RoomState) => rooms.filter(room => room.state === state).length
   const own = (has: (one: Held) => boolean) => bookings.filter(has).length
@@ -111,7 +111,7 @@ interface Ordered {
   qty: number
   kot_qty: number
 }
-/** Of a stay's room service, what the kitchen has not heard of. */
+/** The room service that wasn't sent to the kitchen yet, with the open quantities. */
 export const unsent = <Item extends Ordered>(items: readonly Item[]) =>
   items.flatMap(item => {
     const more = toThousandths(item.qty - item.kot_qty)

@@ -1,12 +1,12 @@
-// What two desks change of a booking at once. Each keeps what it has changed; where both have changed the same, whoever saves last is asked.
+// Joins the changes that two desks make to a booking at the same time. If both have changed the same, the one that saves last is asked.
 import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import { toThousandths, trimmedRupees } from '../../toolkit/rules/inr.ts'
 import type { Booking } from '../operations.ts'
-import { type Draft, factsOf, type Guest, type Ordered, type Terms, termsOf } from './draft.ts'
+import { type Draft, type Guest, type Ordered, serverFactsOf, type Terms, termsOf } from './draft.ts'
 import { guestsOf, time } from './words.ts'
 
 type Term = Exclude<keyof Terms, 'facIds' | 'items'>
-/** What changes as one, and how the user hears of it: a rate is that of its room. */
+/** Fields that belong together, such as a room and its rate, and the text that tells the user about them. */
 const together: [fields: Term[], says: (saved: Booking) => string][] = [
   [['roomId', 'rate'], ({ room_no, room_rate }) => `Room ${room_no} at ${trimmedRupees(room_rate)}`],
   [['cus'], ({ cus_name }) => `the guest ${cus_name}`],
@@ -19,18 +19,18 @@ const together: [fields: Term[], says: (saved: Booking) => string][] = [
 ]
 
 /**
- * The draft with what others have changed since the booking was read. `theirs` names the terms that it takes from them, `against` those that are changed here,
- * too: they stay as they are here.
+ * The draft with the changes of other PCs since the booking was read. `theirs` names the changes that were taken over. `against` names those where this draft
+ * has another change: they aren't taken over.
  */
 export function withOthers(draft: Draft, saved: Booking, guest?: Guest) {
   const now = termsOf(saved, guest)
   const { was = now, tried = was } = draft
-  const joined: Draft = { ...draft, ...factsOf(saved), was: now, tried: undefined }
+  const joined: Draft = { ...draft, ...serverFactsOf(saved), was: now, tried: undefined }
   const theirs: string[] = []
   const against: string[] = []
   for (const [fields, says] of together) {
     const said = (terms: Terms) => JSON.stringify(fields.map(field => (field === 'cus' ? terms.cus?.id : terms[field])))
-    // What was sent may have arrived, though its answer got lost: then it isn't somebody else's.
+    // A save without an answer may have arrived: then the change is this PC's own.
     if ([was, tried, draft].some(terms => said(terms) === said(now))) continue
     if (said(draft) !== said(was)) against.push(says(saved))
     else {
@@ -48,7 +48,7 @@ export function withOthers(draft: Draft, saved: Booking, guest?: Guest) {
 }
 
 type Orders = readonly Ordered[]
-/** What others have ordered meanwhile, or taken off, is added to the orders here. */
+/** The draft's orders, plus what others have ordered or removed meanwhile. */
 function ordersWith(items: Orders, { was, tried, now }: { was: Orders; tried: Orders; now: Orders }) {
   const qtyIn = (orders: Orders, id: number) => orders.find(({ prod_id }) => prod_id === id)?.qty ?? 0
   const idsOf = (...lists: Orders[]) => [...new Set(lists.flat().map(({ prod_id }) => prod_id))]

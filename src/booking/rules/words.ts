@@ -5,19 +5,19 @@ import { counted } from '../../toolkit/rules/counted.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { newLine, type Pricing } from '../../trade/rules/line.ts'
 
-/** "14:30" reads "2:30 PM", and a bare "9" 9:00 AM. */
+/** "14:30" → "2:30 PM", "9" → "9:00 AM". */
 export const time = (clock: string | null | undefined) => {
   const [hour = '', minutes = ''] = (clock ?? '').trim().split(':')
   return hour && shownClock(`${hour.padStart(2, '0')}:${minutes.padEnd(2, '0')}`).replace(/^0/, '')
 }
 export const dayAndTime = (day: string, clock: string) => [shownDay(day), time(clock)].filter(Boolean).join(', ')
-/** Of a stored moment: "21-12-2026 2:25 PM". */
-export const moment = (stored: string) => [dashedDay(stored), time(stored.slice(11, 16))].filter(Boolean).join(' ')
+/** A stored time as a text: "21-12-2026 2:25 PM". */
+export const momentText = (stored: string) => [dashedDay(stored), time(stored.slice(11, 16))].filter(Boolean).join(' ')
 export const guestsOf = ({ adults, children }: { adults: number; children: number }) =>
   [counted(adults, 'Adult'), children > 0 && `${children} Child`].filter(Boolean).join(', ')
 
-/** What one costs on the bill of such a customer. */
-export function priceOf(product: Product | undefined, pricing: Pricing) {
+/** The price of one piece on a bill, less the customer's discount; 0 without a product. */
+export function billPriceOf(product: Product | undefined, pricing: Pricing) {
   if (!product) return 0
   const { prod_price, productDiscount } = newLine(product, 1, null, pricing)
   return toPaise(prod_price - productDiscount)

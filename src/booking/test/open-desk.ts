@@ -1,12 +1,12 @@
-// A shop that has rooms, and a counter that books them.
+// A company with rooms, and a counter that books them.
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import type { Request } from '../../server/answers.ts'
 import { addDays, financialYear, startYear, today } from '../../toolkit/rules/calendar.ts'
 
-/** From today on. */
+/** The day that is so many days from today. */
 export const after = (days: number) => addDays(today(new Date()), days)
 
-/** Of the year that takes entries: whatever today is, a month of it is still to come. */
+/** The first day of this financial year: a month after it can take entries, whatever today is. */
 export const firstDay = () => financialYear(startYear(today(new Date()))).from
 
 export async function openDesk() {

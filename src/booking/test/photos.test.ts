@@ -7,7 +7,7 @@ import type { Pictures } from '../../toolkit/host/pictures.ts'
 import { roomPhotos } from '../host/photos.ts'
 import type { PhotoAnswer } from '../operations.ts'
 
-test('photos keep their order, and nothing outside a room’s folder is touched or shown', async () => {
+test('photos keep their order, and files outside of a room’s folder are neither changed nor shown', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   const read: Record<string, (name: string) => Promise<Buffer | undefined>> = {}

@@ -5,7 +5,9 @@ import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { FoundPlace, orders } from '../operations.ts'
 import { directions } from '../rules/routes.ts'
 
-/** NIVRA_TILES and NIVRA_PLACES, settings of the installation, name the servers of maps; otherwise the cloud is asked. */
+/**
+ * Maps, place search and directions. The settings NIVRA_TILES and NIVRA_PLACES of the installation name the servers of maps; without them the cloud is asked.
+ */
 export const ordersWork = ({ cloud, desktop }: Host): WorkOf<typeof orders> => ({
   mapTiles: () => addressOf('map', cloud.base, ` ${cloud.base}`).trim().split(/\s+/),
   async findPlaces(text) {

@@ -1,4 +1,4 @@
-// What else can be made of the lines of a bill: a delivery challan and a proforma. Saved ones open here again.
+// Saves the lines of a bill as a delivery challan or a proforma, and opens saved challans and proformas on the Sales page.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { salesPage } from '../../billing/page/sales-page.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
@@ -18,10 +18,10 @@ import { withNamedAssets } from '../../trade/page/named-assets.ts'
 import { openers, openSaved } from '../../trade/page/open-saved.ts'
 import { allThere, NotYet, needSavable } from '../../trade/page/save-bill.ts'
 import { challanOf, proformaOf } from '../rules/from-bill.ts'
-import { asBill, challanMode, type Made, printedAs, proformaMode } from '../rules/saved-paper.ts'
+import { isChallanInclusive, isProformaInclusive, type Made, paperAsBill, printedAs } from '../rules/saved-paper.ts'
 import { loadOrder, toBeBilled } from './load-order.ts'
 
-/** Whether something can be made of the bill; the user knows what is missing. */
+/** True when the bill is complete enough for a challan or proforma, else the user has read what is missing. */
 async function isReady(bill: SaleBill, name: string) {
   await allThere(bill as never)
   try {
@@ -36,7 +36,7 @@ async function isReady(bill: SaleBill, name: string) {
   }
 }
 
-/** It is saved, whatever its copy does. */
+/** Prints a copy. If that fails, the document is saved all the same. */
 const printCopy = (bill: SaleBill, own: Partial<InvoiceData>) => printOpen(bill, own).catch(error => console.error(error))
 
 async function saveChallan(bill: SaleBill) {
@@ -51,7 +51,7 @@ async function saveChallan(bill: SaleBill) {
   if (opened === 'challan') go('dc_report')
 }
 
-/** Proformas for fees have a series of their own. */
+/** The series of the proforma's number: 1 for sales, 2 for a school's fees. */
 const seriesOf = ({ side }: { side: { fees?: true } }) => (side.fees ? 2 : 1)
 
 async function saveProforma(bill: SaleBill) {
@@ -96,20 +96,20 @@ openers.push(
       const own = { savedId: null, savedDate: '', held: new Map(), challanId: id, opened: 'challan' }
       const read = async () => {
         const saved = await must('getDCById', { invoiceId: id })
-        return saved && withNamedAssets(asBill(saved, id, challanMode(saved, await usual())))
+        return saved && withNamedAssets(paperAsBill(saved, id, isChallanInclusive(saved, await usual())))
       }
       if (await openSaved(bill, read, { document: 'Challan', own })) the('#invoiceNo').title = 'Delivery Challan No.'
     },
   },
   { asked: toBeBilled.take, previews: true, open: (bill, id) => loadOrder(bill as unknown as SaleBill, id) },
-  // A bill is made from it, with a number and the date of its own; the proforma can be saved again as well.
+  // A proforma opens as a new bill, with its own number and date. The proforma itself can be saved again, too.
   {
     asked: address => address.get('performaEdit'),
     previews: true,
     async open(bill, id) {
       const read = async () => {
         const saved = await must('getPerformaById', { invoiceId: id, ...(bill.side.fees && { checktable: seriesOf(bill) }) })
-        return saved && withNamedAssets(asBill(saved, id, !bill.side.fees && proformaMode(saved, await usual())))
+        return saved && withNamedAssets(paperAsBill(saved, id, !bill.side.fees && isProformaInclusive(saved, await usual())))
       }
       await openSaved(bill, read, { document: 'Proforma', copied: true, own: { proformaId: id, opened: 'proforma' } })
     },

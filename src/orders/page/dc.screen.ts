@@ -1,4 +1,4 @@
-// A delivery challan as an early page makes it: products by name, lines by their GST rate, and the challan stays open after a save.
+// The delivery challan in the form of an earlier version: products are picked by name, lines are grouped by GST rate, and the challan stays open after a save.
 import { settingsOf } from '../../core/rules/settings.ts'
 import type { Party, Product } from '../../masters/operations.ts'
 import { productFacts } from '../../masters/rules/product.ts'
@@ -21,8 +21,18 @@ import { nameSearch } from '../../toolkit/rules/names.ts'
 import { withNamedAssets } from '../../trade/page/named-assets.ts'
 import { productsOfKind } from '../../trade/rules/assets.ts'
 import type { SavedChallan } from '../operations.ts'
-import { type ChallanLine, figuresOf, groupsOf, lineOf, type OldChallan, paperOf, recordOf, savedLine, totalsOf } from '../rules/old-challan.ts'
-import { asBill, challanMode } from '../rules/saved-paper.ts'
+import {
+  type ChallanLine,
+  challanFigures,
+  challanLine,
+  challanPaper,
+  challanRecord,
+  challanTotals,
+  linesByRate,
+  type OldChallan,
+  savedChallanLine,
+} from '../rules/old-challan.ts'
+import { isChallanInclusive, paperAsBill } from '../rules/saved-paper.ts'
 import '../../trade/page/trade.css'
 import './orders.css'
 
@@ -63,7 +73,7 @@ let saved: SavedChallan | undefined
 let party: Party | undefined
 let product: Product | undefined
 let lines: ChallanLine[] = []
-/** The group that is open, by its place. */
+/** The place of the group of lines that is open; -1 when all are closed. */
 let open = 0
 const fixed = (amount: number) => amount.toFixed(2)
 
@@ -75,9 +85,9 @@ function judge() {
 
 const rows = keptRows(the('#billingTableBody'))
 function draw() {
-  const group = (members: ReturnType<typeof groupsOf>[number], at: number): KeptRow[] => {
+  const group = (members: ReturnType<typeof linesByRate>[number], at: number): KeptRow[] => {
     const { cgst, sgst } = members[0]!.line
-    const figures = members.map(({ line }) => figuresOf(line))
+    const figures = members.map(({ line }) => challanFigures(line))
     const sum = (of: 'amount' | 'cgstAmount' | 'sgstAmount' | 'totalAmount') => fixed(toPaise(figures.reduce((total, line) => total + line[of], 0)))
     const head = html`<tr class="group"><td colspan="7"><button type="button" class="challan-rate" data-rate="${at}" aria-expanded="${String(at === open)}"><i class="bi bi-chevron-down"></i> GST Rate: ${cgst + sgst}% (CGST:${cgst}%, SGST:${sgst}%)</button></td></tr>`
     if (at !== open) return [[`rate ${at}`, head]]
@@ -91,11 +101,11 @@ function draw() {
     const foot = html`<tr class="subtotal"><td colspan="7" class="amount">Subtotal: ₹${sum('amount')} &nbsp; CGST (${cgst}%): ₹${sum('cgstAmount')} &nbsp; SGST (${sgst}%): ₹${sum('sgstAmount')} &nbsp; Total: ₹${sum('totalAmount')}</td></tr>`
     return [[`rate ${at}`, head], ...members.map(row), ['foot', foot]]
   }
-  const groups = groupsOf(lines)
+  const groups = linesByRate(lines)
   rows.show(groups.length > 0 ? groups.flatMap(group) : [['none', html`<tr><td colspan="7" class="muted">No items added</td></tr>`]])
-  // What was no number gives way to what the line has.
+  // A box with a text that is no number shows the line's value again.
   for (const cell of the('#billingTableBody').querySelectorAll('input')) cell.value = cell.defaultValue
-  const totals = totalsOf(lines)
+  const totals = challanTotals(lines)
   for (const [name, , field] of sums) the(`#${name}`).textContent = fixed(totals[field])
   the('#amountInWords').textContent = totals.words
   judge()
@@ -134,7 +144,7 @@ function setParty(customer: Party) {
 
 function add() {
   if (button('addItemBtn').disabled) return
-  change([...lines, lineOf(product!, Number(quantity.value), pricing())])
+  change([...lines, challanLine(product!, Number(quantity.value), pricing())])
   product = undefined
   productBox.value = quantity.value = ''
   judge()
@@ -144,7 +154,7 @@ function add() {
 const now = (): OldChallan => ({ id, party: party!, number: number.value, date: date.value, lines, user, saved })
 
 const save = once(async () => {
-  const answer = await ui.busy('Saving…', () => ask('generate-DC-save', recordOf(now())))
+  const answer = await ui.busy('Saving…', () => ask('generate-DC-save', challanRecord(now())))
   if (!answer.success) return ui.alert('Failed to generate/update invoice', answer.error, 'error')
   const done = id === null ? 'Invoice generated' : 'Invoice updated'
   id = answer.invoiceId
@@ -154,7 +164,7 @@ const save = once(async () => {
   await ui.alert(`${done} successfully: ${answer.respNum || number.value}`, '', 'success')
 })
 
-/** One that can't be read, or has what this page doesn't know, isn't opened: a save would write over it. */
+/** Opens a saved challan. One that can't be read, or has a discount, isn't opened: this page would overwrite it without. */
 async function reopen(asked: number) {
   const [found, settings] = await Promise.all([must('getDCById', { invoiceId: asked }), must('getSettings')])
   if (!found) return ui.alert('Challan not found', 'It no longer exists.', 'error')
@@ -166,10 +176,10 @@ async function reopen(asked: number) {
   date.value = found.inv_date
   const customer = customers.find(one => one.id === found.customer_id)
   if (customer) setParty(customer)
-  const inclusive = challanMode(found, settingsOf(settings).gstPriceMode)
-  const { salesType, items } = await withNamedAssets(asBill(found, asked, inclusive))
+  const inclusive = isChallanInclusive(found, settingsOf(settings).gstPriceMode)
+  const { salesType, items } = await withNamedAssets(paperAsBill(found, asked, inclusive))
   const known = productsOfKind({ salesType }, products)
-  change(items.map(item => savedLine(item, inclusive, known.get(item.prod_id))))
+  change(items.map(item => savedChallanLine(item, inclusive, known.get(item.prod_id))))
 }
 
 the('#billingTableBody').addEventListener('click', ({ target }) => {
@@ -193,7 +203,7 @@ focusFlow('#page', [
 ])
 button('addItemBtn').addEventListener('click', add)
 button('generateInvoiceBtn').addEventListener('click', () => save())
-button('printInvoiceBtn').addEventListener('click', () => void ask('print-dc', paperOf(now())))
+button('printInvoiceBtn').addEventListener('click', () => void ask('print-dc', challanPaper(now())))
 addKeys([{ key: 'Alt+S', label: 'Save', act: '#generateInvoiceBtn' }])
 draw()
 
@@ -205,7 +215,7 @@ const [catalogue, who, facts] = await needed(
   ]),
 )
 const { customers } = catalogue
-/** Who has no GSTIN charges no GST. */
+/** The products, without GST rates where the company has no GSTIN. */
 const products = facts.gst ? catalogue.products : catalogue.products.map(product => ({ ...product, cgst: 0, sgst: 0 }))
 const user = who?.user_id ?? 0
 const pricing = () => ({

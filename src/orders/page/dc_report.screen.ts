@@ -1,4 +1,4 @@
-// The delivery challans that were saved.
+// The list of saved delivery challans.
 import { DcEway, hasPortals } from '../../eway/page/documents.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { templateAside } from '../../print/page/template-aside.ts'
@@ -8,10 +8,10 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { ChallanRow } from '../operations.ts'
-import { challanMode } from '../rules/saved-paper.ts'
-import { paperList, printing } from './paper-list.ts'
+import { isChallanInclusive } from '../rules/saved-paper.ts'
+import { paperList, printAction } from './paper-list.ts'
 
-/** Goods that travel under an e-way bill are those of the challan as it is. */
+/** True for a challan with an e-way bill, which must stay as it is while the goods travel. The user has read that then. */
 async function isLocked({ eway_bill_no, inv_num }: ChallanRow, what: 'edit' | 'delete') {
   if (!eway_bill_no) return false
   await ui.alert('E-Way Bill Generated', `E-Way Bill ${eway_bill_no} is generated for ${inv_num}. Cancel the E-Way Bill first to ${what} this DC.`)
@@ -32,11 +32,11 @@ const remove = (row: ChallanRow): Promise<unknown> =>
   })
 
 const print = (forcePdf: boolean) =>
-  printing(
+  printAction(
     {
       docType: 'DC',
       read: invoiceId => must('getDCById', { invoiceId }),
-      inclusive: challanMode,
+      inclusive: isChallanInclusive,
       gone: 'DC not found',
       failed: 'Failed to print DC',
     },
@@ -47,7 +47,7 @@ publish({ DcEway })
 let hasEway = false
 void DcEway.isEnabled().then(isOn => void (hasEway = isOn))
 
-/** The list says afterwards what became of it. */
+/** Returns an action on the challan's e-way bill. The list is read again afterwards, if something has changed. */
 const eway = (act: 'openVehicle' | 'generate' | 'cancel') => async (row: ChallanRow) => {
   if (await DcEway[act](row.id)) await page.load()
 }

@@ -1,4 +1,4 @@
-// Repair jobs on customers' devices: taken in and corrected on the left, found again on the right, with a slip for the customer.
+// Repair jobs on customers' devices: a form on the left, the list of jobs on the right, and a slip to print for the customer.
 import { type PartyPopup, partyPopup } from '../../masters/page/party-popup.ts'
 import { student } from '../../masters/rules/party.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
@@ -75,7 +75,7 @@ const list = listTable<JobSheetRow>({
   record: ({ id }) => `jobsheet:${id}`,
   empty: 'No data to display',
 })
-/** Set until the list has what is typed in the search box. */
+/** Set from typing in the search box until the list shows what was found. */
 let searching: ReturnType<typeof setTimeout> | undefined
 const cursor = listCursor(list, {
   active: () => !searching,
@@ -91,7 +91,7 @@ async function reload() {
   if (list.holds(open)) cursor.start(open)
 }
 
-/** Whoever can bring a device: students have other papers. */
+/** All customers but students. */
 let parties = (await ask('getCustomers')).filter(({ cus_cat }) => cus_cat !== student)
 const offerParties = () =>
   form.setOptions('cus_id', [
@@ -155,7 +155,7 @@ const remove = once(async () => {
   await reload()
 })
 
-/** As it stands in the boxes, saved or not. */
+/** Prints the slip with what is in the boxes, also with changes that aren't saved yet. */
 const print = once(async () => {
   const { id, cus_id, ...job } = form.collect()
   if (!id) return ui.alert('Save First', 'Please save this job sheet before printing.', 'info')
@@ -194,7 +194,7 @@ list.body.addEventListener('click', ({ target }) => {
   if (job) void open(job.id)
 })
 for (const filter of [from, to]) filter.placed?.(reload)
-/** Who has gone on into the list by then means the first that was found. */
+/** Reads the list for what was typed. If the user has left the search box by then, the first job found is selected. */
 async function find() {
   const own = searching
   await reload()

@@ -1,4 +1,4 @@
-// A sales order becomes a bill at the prices that it promised. It is closed when that bill is saved.
+// Fills a bill with a sales order, at the promised prices. The order is closed when the bill is saved.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { inMode } from '../../billing/rules/order-lines.ts'
 import { inOrderMode } from '../../billing/rules/pricing.ts'
@@ -10,10 +10,11 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
 import { billLines, overallOf } from '../rules/order.ts'
 
-/** Where the pages that convert an order leave its id for the Sales page. */
+/** The key of sessionStorage under which other pages leave an order's id for the Sales page. */
 const handOff = 'pendingSoConversionId'
+/** Hands an order over to the Sales page: `leave` stores its id, and `take` returns it there, once. */
 export const toBeBilled = {
-  /** Others may know more of it, and see to it alone. */
+  /** Runs before an order's id is stored. A subsystem that hands the order over itself sets `isSeenTo`. */
   leaves: hook<{ id: number; isSeenTo?: boolean }>(),
   async leave(id: number) {
     const { isSeenTo } = await toBeBilled.leaves.run({ id })
@@ -26,7 +27,7 @@ export const toBeBilled = {
   },
 }
 
-/** `says`: where the order was chosen by its number, its end is told of. */
+/** Fills the bill with an order. `says` false: without the message that the order was loaded. */
 export async function loadOrder(bill: SaleBill, id: number, { says = true } = {}) {
   focusQuietly(the(bill.view.product)) // what is typed or scanned now must not replace the customer
   const { so_mas: order, items, message } = await ask('getSalesOrderForBilling', id)

@@ -1,4 +1,4 @@
-// A saved order on paper, and as a PDF to share: always as the server has it.
+// Prints and shares a saved sales order, always as the server has it.
 import { printOrderPaper, readForPaper, shareOrderPaper } from '../../print/page/order-copies.ts'
 import { type OrderPaper, paperOfOrder } from '../../print/rules/order-page.ts'
 import { ask } from '../../toolkit/page/ask.ts'

@@ -1,4 +1,4 @@
-// The delivery route that an order travels on, and where on it the goods go.
+// The choice of an order's delivery route, and of the location on it where the goods go.
 import { myPages } from '../../frame/page/my-pages.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -12,12 +12,12 @@ export const routeBox = html`<div class="order-route labelled"><label for="soRou
 
 const product = '#productSearch'
 const chips = () => [...document.querySelectorAll<HTMLElement>('#soRouteLocs [data-location]:enabled')]
-// Known before the ways of the bill: by Enter from the route to its locations, unless one is chosen, and from there to the products.
+// Enter leads from the route to its locations, unless one is chosen, and from there to the products. This must be set up before the keys of the bill.
 focusFlow('.order-route', [
   { at: 'input, select', Enter: () => (chips().some(({ ariaPressed }) => ariaPressed === 'true') ? product : (chips()[0] ?? product)) },
 ])
 
-/** A saved order names what has left its route meanwhile. */
+/** The routes to choose from. A route or location of the saved order that was deleted since is added. */
 function withOwn(routes: readonly Route[], { routeId, locationId, saved }: SalesOrder['now']): Route[] {
   if (!saved || !routeId || routeId !== saved.route_id) return [...routes]
   const none = { lat: null, lng: null, open_orders: 0 }
@@ -45,7 +45,7 @@ export async function showRoute(bill: SalesOrder) {
     const { routeId, locationId, saved, status } = now
     const all = withOwn(routes, now)
     const route = all.find(({ id }) => id === routeId)
-    /** Without this order itself. */
+    /** The number of open orders, without this order itself. */
     const others = (open: number, isOwn: boolean) => Math.max(open - (isOwn && saved?.del_flag === 0 ? 1 : 0), 0)
 
     select.innerHTML = html`<option value="">— No route —</option>${all.map(

@@ -1,20 +1,20 @@
-// The proformas that were saved: for goods, or for a school's fees.
+// The list of saved proformas: for sales, or for a school's fees.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { PaperRow } from '../operations.ts'
-import { proformaMode } from '../rules/saved-paper.ts'
-import { paperList, printing } from './paper-list.ts'
+import { isProformaInclusive } from '../rules/saved-paper.ts'
+import { paperList, printAction } from './paper-list.ts'
 
-/** `bill_hardware_id`: the bill that was made of it. */
+/** `bill_hardware_id`: the bill that was made from the proforma. */
 type ProformaRow = PaperRow & { bill_hardware_id?: number | string | null }
 
 export function proformaList({ fees }: { fees?: true } = {}) {
   const screen = fees ? 'educationbill' : 'billing'
   const series = fees ? { checktable: 2 } : {}
-  /** One for fees that was billed stays as it is. */
+  /** A proforma for fees can't change any more once it is billed. */
   const isOpen = ({ bill_hardware_id }: ProformaRow) => !fees || !(Number(bill_hardware_id) > 0)
   const edit = (row: ProformaRow) => isOpen(row) && guardEditDelete(() => go(screen, { performaEdit: row.id }))
 
@@ -57,11 +57,11 @@ export function proformaList({ fees }: { fees?: true } = {}) {
         name: 'pdf',
         label: 'PDF',
         icon: 'bi-file-earmark-pdf',
-        act: printing(
+        act: printAction(
           {
             docType: 'PROFORMA',
             read: invoiceId => must('getPerformaById', { invoiceId, ...series }),
-            inclusive: fees ? () => false : proformaMode,
+            inclusive: fees ? () => false : isProformaInclusive,
             fees,
             gone: 'Performa Invoice not found',
             failed: 'Failed to generate PDF',

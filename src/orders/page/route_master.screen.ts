@@ -1,4 +1,4 @@
-// Delivery routes: their list, the stops of one of them in the order of travel, and where they lie.
+// Delivery routes: their list, the stops of the open route in the order of travel, and a map of them.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
@@ -10,7 +10,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Route } from '../operations.ts'
-import { type EditedLocation, type EditedRoute, nextToPlace, noLocation, noRoute, pointsOf, type Stop, toSave } from '../rules/routes.ts'
+import { type EditedLocation, type EditedRoute, nextToPlace, noLocation, noRoute, pointsOf, routeToSave, type Stop } from '../rules/routes.ts'
 import { openRouteMap } from './route-map.ts'
 import './orders.css'
 
@@ -40,10 +40,10 @@ const heads = { route_name: the<HTMLInputElement>('#route_name'), route_desc: th
 const start = { lat: the<HTMLInputElement>('#route_lat'), lng: the<HTMLInputElement>('#route_lng') }
 
 let routes: Route[] = []
-/** Why they could not be read. */
+/** Why the routes could not be read. */
 let fault = ''
 let route: EditedRoute = noRoute
-/** What the next click on the map places. */
+/** The stop that the next click on the map places. */
 let picking: Stop | undefined
 let isChanged = false
 
@@ -52,7 +52,7 @@ const map = openRouteMap(the('#map'), {
   dragged: (stop, at) => put(stop, at),
 })
 
-/** The route after a change by the user. */
+/** Changes the open route and notes that it isn't saved. */
 function change(changes: Partial<EditedRoute>) {
   route = { ...route, ...changes }
   isChanged = true
@@ -109,7 +109,7 @@ function pick(stop: Stop | undefined) {
   drawLocations()
 }
 
-/** Puts a stop there. */
+/** Moves a stop to this point. */
 function put(stop: Stop, at: { lat: number; lng: number }) {
   const point = { lat: String(Number(at.lat.toFixed(7))), lng: String(Number(at.lng.toFixed(7))) }
   if (stop === 'start') {
@@ -147,7 +147,7 @@ function open(chosen?: Route) {
   heads.route_name.focus()
 }
 
-/** Another route takes the place of this one. */
+/** Opens another route, or a new one, after asking about unsaved changes. */
 async function leadTo(chosen?: Route) {
   const question = { title: 'Discard changes?', text: 'The route you are editing has unsaved changes.', yes: 'Discard', no: 'Keep editing' }
   if (!isChanged || (await ui.ask(question))) open(chosen)
@@ -167,7 +167,7 @@ async function reload(id?: number) {
 }
 
 const save = once(async () => {
-  const made = toSave(route)
+  const made = routeToSave(route)
   if ('fault' in made) {
     await ui.alert(made.fault.title, made.fault.text)
     if (!route.route_name.trim()) heads.route_name.focus()
@@ -293,4 +293,4 @@ addKeys([
 
 open()
 const named = Number(new URLSearchParams(location.search).get('id'))
-await (named ? ui.busy('Loading…', () => reload(named)) : reload()) // a new one can be typed at once
+await (named ? ui.busy('Loading…', () => reload(named)) : reload()) // without a route in the address, the user can type while the list is read

@@ -1,4 +1,4 @@
-// What a sales order answers about itself.
+// The profile of sales orders: what they answer differently from the other documents of a trade page.
 import { sale } from '../../billing/page/sale.ts'
 import { inOrderMode, salePricing } from '../../billing/rules/pricing.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
@@ -14,11 +14,11 @@ import type { Side } from '../../trade/page/side.ts'
 import { hasFree } from '../../trade/rules/bill-state.ts'
 import { type BillingItem, soldBy } from '../../trade/rules/line.ts'
 import type { SavedOrder } from '../operations.ts'
-import { asBill, newOrder, type OrderRecord, type OrderState, orderFromSaved, orderRecord } from '../rules/order.ts'
+import { newOrder, type OrderRecord, type OrderState, orderFromSaved, orderRecord, salesOrderAsBill } from '../rules/order.ts'
 
 export type SalesOrder = Bill<OrderState, OrderRecord>
 
-/** The order is given its number when it is saved; until then the page shows what that would be. */
+/** Shows the number that a new order will probably get. The server gives the real one when it saves the order. */
 function previewNumber(bill: SalesOrder) {
   const show = latest(
     () => ask('soNextNumber', { soDate: bill.now.date }),
@@ -28,7 +28,7 @@ function previewNumber(bill: SalesOrder) {
   void show()
 }
 
-/** Below a line's unit. */
+/** The available stock, below a line's unit. */
 function stockOf(bill: Bill, line: BillingItem) {
   if (isService(line) || line.available_stock === undefined) return
   const stock = shownStock(bill, line)
@@ -101,7 +101,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   },
   async read(soMasId) {
     const [order, settings] = await Promise.all([must('soGet', { soMasId }), must('getSettings')])
-    return order && { ...asBill(order, settingsOf(settings).gstPriceMode), order }
+    return order && { ...salesOrderAsBill(order, settingsOf(settings).gstPriceMode), order }
   },
   fromSaved(saved, { catalogue, facts, now }) {
     const order = orderFromSaved(saved.order, saved, catalogue, !facts.taxed)

@@ -1,4 +1,4 @@
-// The sales orders of a period: what is still to be delivered on which route, what was billed, and what was cancelled.
+// The list of sales orders, with their routes and whether they are open, billed or cancelled.
 import { customerFilter } from '../../masters/page/customer-filter.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
@@ -157,7 +157,7 @@ function offerLocations() {
   box.disabled = locations.length === 0
   the('#routeMapBtn').hidden = ![route, ...locations].some(hasPoint)
 }
-// Before the list is read for the route.
+// The event is caught on its way down, so that the locations are new before the list is read.
 the('.filters').addEventListener('change', ({ target }) => (target as Element).id === 'routeFilter' && offerLocations(), true)
 
 the('#routeMapBtn').addEventListener('click', async () => {

@@ -1,4 +1,4 @@
-// Sales orders: taken like bills, they keep their goods back until they are billed or cancelled.
+// The page for sales orders. They are entered like bills, and reserve their goods until they are billed or cancelled.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { copyButtons, offerOrderCopies } from '../../print/page/order-copies.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -25,7 +25,7 @@ const stockModes = {
   free: 'Saved orders reserve their stock until converted to an invoice or cancelled. Stock may go negative (Stock Check is OFF).',
 }
 
-/** A line has a quantity. One that is typed higher must be there, as it must for a new line. */
+/** Puts a line's old quantity back when the new one is 0, or more than there is in stock. */
 const checkQuantity =
   (order: SalesOrder): Parameters<SalesOrder['whenChanged']>[0] =>
   async ({ lines, savedId }, before) => {
@@ -36,15 +36,15 @@ const checkQuantity =
     if (line.qty < old.qty) return
     const left = await availableFor(order as unknown as Bill, line)
     const { id, qty } = order.now.lines[place] ?? {}
-    if (left >= 0 || id !== line.id || qty !== line.qty) return // it was typed anew meanwhile
+    if (left >= 0 || id !== line.id || qty !== line.qty) return // the quantity was changed again meanwhile
     order.editCell(place, 'qty', old.qty)
     const available = toThousandths(left + line.qty)
     await ui.alert('Out of Stock', available > 0 ? `${line.prod_name} — only ${available} available.` : `${line.prod_name} is out of stock.`)
   }
 
-/** A saved order becomes a bill, or is cancelled. */
+/** The buttons that convert a saved order into a bill, or cancel it. */
 function offerEnds(order: SalesOrder) {
-  /** As it would be saved: what differs from what was opened isn't saved yet. */
+  /** The order as it would be saved. If it differs from the opened order, there are unsaved changes. */
   const content = () => JSON.stringify(salesOrder.record(order))
   let opened = ''
   void order.opening?.then(() => (opened = content()))
@@ -75,8 +75,8 @@ function offerEnds(order: SalesOrder) {
 }
 
 /**
- * List and lines tell what is in stock on the order's day, in the main outlet: orders keep their goods back there, whoever takes them. The catalogue of
- * somebody who belongs to a godown tells what lies in that.
+ * Shows the stock of the main outlet on the order's day, in the product list and in the lines, because orders reserve their goods there. For a user who belongs
+ * to a godown, the catalogue would show the stock of that godown.
  */
 function followStock(bill: SalesOrder) {
   const mine = ask('getMyStockLocation')
@@ -101,7 +101,7 @@ function followStock(bill: SalesOrder) {
   })
 }
 
-/** What the company's settings say of orders. */
+/** Shows how orders treat the stock, and the boxes that the company's settings allow. */
 function followSettings({ facts }: SalesOrder, settings: Company['settings']) {
   const says = facts.stockChecked ? stockModes.check : settings.block_negative_stock_enabled ? stockModes.skip : stockModes.free
   document.body.classList.toggle('stock-matters', says !== stockModes.skip)

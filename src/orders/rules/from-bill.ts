@@ -1,18 +1,19 @@
-// Challans and proformas are made of a bill's lines: what is sent to save them is a part of the bill's record.
+// Makes the requests that save a challan or a proforma, out of the request that would save the bill.
 import type { InvoiceLine, SalesInvoice } from '../../billing/rules/sales-invoice.ts'
 
-/** With these fields and no others. */
+/** A copy with these fields only. */
 const picked = <From extends object, Field extends keyof From>(from: From, fields: readonly Field[]) =>
   Object.fromEntries(fields.map(field => [field, from[field]])) as Pick<From, Field>
 
 const shared = ['customerId', 'invDate', 'totals', 'salesType', 'created_usr', 'driver_name', 'vehicle_no', 'shippingAddress', 'shippingPin'] as const
 const line = ['prod_id', 'qty', 'price', 'productDiscount', 'mrp', 'totalPrice', 'p_tot_cgst', 'p_tot_sgst', 'taxPercent', 'part', 'part_wdv'] as const
 
-/** The page that made it: it tells how its prices are read. */
+/** The page name that is saved with a challan whose prices include GST. */
 export const inclusivePage = 'hardwarebillincludegst'
 
-/** One page has its number typed; otherwise the server gives it. */
+/** `invNum` is sent by one page only, where the user types the number. Else the server gives it. */
 export type ChallanRecord = ReturnType<typeof challanOf> & { invNum?: string }
+/** The request that saves the bill's lines as a challan. `challanId`: the saved challan to change; null for a new one. */
 export const challanOf = (bill: SalesInvoice, challanId: number | null, manufacturer: boolean) => ({
   invoiceId: challanId,
   srcPage: bill.gst_price_mode === 1 ? inclusivePage : manufacturer ? 'billing' : 'hardwarebill',
@@ -24,6 +25,7 @@ export const challanOf = (bill: SalesInvoice, challanId: number | null, manufact
 })
 
 export type ProformaRecord = ReturnType<typeof proformaOf>
+/** The request that saves the bill's lines as a proforma. `proformaId`: the saved proforma to change; null for a new one. */
 export const proformaOf = (bill: SalesInvoice, proformaId: number | null) => ({
   checktable: 1,
   invoiceId: proformaId,

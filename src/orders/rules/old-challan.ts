@@ -1,4 +1,4 @@
-// A challan as an early page makes it: quantities and prices before GST, always with CGST and SGST, and a number that the user types.
+// A challan in the form of an earlier version: prices before GST, always with CGST and SGST, and a number that the user types.
 
 import type { Party, Product } from '../../masters/operations.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
@@ -15,15 +15,15 @@ export interface ChallanLine extends Shown {
   prod_id: number
   qty: number
   prod_price: number
-  /** What today's pages have entered with it. */
+  /** Fields of the saved line that this page doesn't show. They are saved again as they were. */
   kept: Partial<SavedLine>
 }
 
-/** A price before GST that a whole line can be multiplied with. */
+/** The price of one unit, with six decimals so that the amount of a whole line is exact. */
 const unitPrice = (price: number) => Number(price.toFixed(6))
 
-/** At the price of today's bills, less the GST and the customer's discount that are in it. */
-export function lineOf(product: Product, qty: number, pricing: Pricing): ChallanLine {
+/** A new line, at the price of a bill less the customer's discount, without GST. */
+export function challanLine(product: Product, qty: number, pricing: Pricing): ChallanLine {
   const { prod_price, productDiscount, cgst, sgst } = newLine(product, 1, null, pricing)
   const price = prod_price - productDiscount
   return {
@@ -36,10 +36,10 @@ export function lineOf(product: Product, qty: number, pricing: Pricing): Challan
     kept: { batch_id: product.batch_id },
   }
 }
-export const figuresOf = (line: ChallanLine) => lineFigures({ ...line, productDiscount: 0 }, false)
+export const challanFigures = (line: ChallanLine) => lineFigures({ ...line, productDiscount: 0 }, false)
 
-/** A line whose product is gone stays. Where GST or a discount was in its price, it is what came of it before tax. */
-export function savedLine(saved: Pick<SavedLine, 'prod_id' | 'qty' | 'price'> & Partial<SavedLine>, inclusive: boolean, product?: Product): ChallanLine {
+/** A saved line on this page, also when its product is gone. A price with GST or with a discount becomes the price before tax that gives the same amount. */
+export function savedChallanLine(saved: Pick<SavedLine, 'prod_id' | 'qty' | 'price'> & Partial<SavedLine>, inclusive: boolean, product?: Product): ChallanLine {
   const half = (saved.tax_percent ?? 0) / 2
   const gone = { prod_name: saved.prod_name || `Product ${saved.prod_id}`, hsn_code: '', uom: '', uom_id: 0, cgst: half, sgst: half, mrp: 0, ledg_stat: 0 }
   const { qty, price, productDiscount, tot_price } = saved
@@ -48,15 +48,15 @@ export function savedLine(saved: Pick<SavedLine, 'prod_id' | 'qty' | 'price'> & 
   return { ...(product ?? gone), prod_id: saved.prod_id, qty, prod_price, kept: saved }
 }
 
-/** By their rates, in the order of their first lines. */
-export function groupsOf(lines: readonly ChallanLine[]) {
+/** The lines by GST rate, in the order of each rate's first line. `place` is the line's place on the challan. */
+export function linesByRate(lines: readonly ChallanLine[]) {
   const groups = new Map<string, { line: ChallanLine; place: number }[]>()
   for (const [place, line] of lines.entries()) groups.set(rateGroup(line), [...(groups.get(rateGroup(line)) ?? []), { line, place }])
   return [...groups.values()]
 }
 
-export function totalsOf(lines: readonly ChallanLine[]) {
-  const figures = lines.map(figuresOf)
+export function challanTotals(lines: readonly ChallanLine[]) {
+  const figures = lines.map(challanFigures)
   const sum = (of: 'amount' | 'cgstAmount' | 'sgstAmount') => toPaise(figures.reduce((total, line) => total + line[of], 0))
   const [subtotal, cgst, sgst] = [sum('amount'), sum('cgstAmount'), sum('sgstAmount')]
   const grandTotal = toPaise(subtotal + cgst + sgst)
@@ -71,12 +71,13 @@ export interface OldChallan {
   date: Day
   lines: readonly ChallanLine[]
   user: number
-  /** As it was opened: how the goods travel, and whom a walk-in challan names. */
+  /** The challan as it was opened: its transport details and walk-in contact are saved again. */
   saved?: SavedChallan
 }
 
-export function recordOf({ id, party, number, date, lines, user, saved }: OldChallan): ChallanRecord {
-  const { subtotal, cgst, sgst, rounded } = totalsOf(lines)
+/** The request that saves the challan. */
+export function challanRecord({ id, party, number, date, lines, user, saved }: OldChallan): ChallanRecord {
+  const { subtotal, cgst, sgst, rounded } = challanTotals(lines)
   const { driver_name = '', vehicle_no = '', shippingAddress = '', shippingPin = '' } = saved ?? {}
   return {
     invoiceId: id,
@@ -95,7 +96,7 @@ export function recordOf({ id, party, number, date, lines, user, saved }: OldCha
     walkin_addr: saved?.walkin_addr ?? null,
     totals: { discount: 0, discountReason: '', spec_note: saved?.spec_note ?? '', subtotal, cgst, sgst, grandTotal: rounded },
     items: lines.map(line => {
-      const { amount, cgstAmount, sgstAmount } = figuresOf(line)
+      const { amount, cgstAmount, sgstAmount } = challanFigures(line)
       const { batch_id = null, free_qty, part, part_wdv, serial_num, mrp } = line.kept
       return {
         prod_id: line.prod_id,
@@ -118,9 +119,9 @@ export function recordOf({ id, party, number, date, lines, user, saved }: OldCha
   }
 }
 
-/** Also to another state it shows CGST and SGST. */
-export function paperOf({ party, number, date, lines, user }: OldChallan): InvoiceData {
-  const { subtotal, cgst, sgst, grandTotal, rounded, difference, words } = totalsOf(lines)
+/** What is printed of the challan: CGST and SGST, also for a customer in another state. */
+export function challanPaper({ party, number, date, lines, user }: OldChallan): InvoiceData {
+  const { subtotal, cgst, sgst, grandTotal, rounded, difference, words } = challanTotals(lines)
   return {
     docType: 'DC',
     invoiceNo: number,
@@ -128,7 +129,7 @@ export function paperOf({ party, number, date, lines, user }: OldChallan): Invoi
     customer: { ...party, tax_type: 0 },
     created_usr: user,
     terms_rtf: '',
-    items: lines.map(line => ({ ...line, ...figuresOf(line), free_qty: 0, productDiscount: 0, discPercentage: 0, serial_num: '' })),
+    items: lines.map(line => ({ ...line, ...challanFigures(line), free_qty: 0, productDiscount: 0, discPercentage: 0, serial_num: '' })),
     totals: {
       discount: 0,
       discountReason: '',

@@ -1,4 +1,4 @@
-// A delivery route while it is edited: its boxes hold texts, which are read as coordinates when it is drawn or saved.
+// A delivery route while it is edited. Its coordinates are texts, as typed, and become numbers when the route is drawn or saved.
 import type { RouteToSave } from '../operations.ts'
 
 export interface Place {
@@ -21,11 +21,11 @@ export interface EditedRoute extends Place {
 export const noLocation: EditedLocation = { id: null, loc_name: '', lat: '', lng: '', open_orders: 0 }
 export const noRoute: EditedRoute = { id: null, route_name: '', route_desc: '', lat: '', lng: '', open_orders: 0, locations: [noLocation] }
 
-/** What stops on the route: its start, or a location by its place in the list. */
+/** A stop of the route: its start, or the place of a location in the list. */
 export type Stop = 'start' | number
 
 const bounds = { lat: 90, lng: 180 }
-/** Decimal degrees; null when the text holds none. */
+/** The typed latitude or longitude in decimal degrees; null when the text is none. */
 export function coord(text: string, side: keyof typeof bounds) {
   const value = text.trim() === '' ? Number.NaN : Number(text)
   return Math.abs(value) <= bounds[side] ? Number(value.toFixed(7)) : null
@@ -41,7 +41,7 @@ export interface RoutePoint {
   name: string
 }
 
-/** In the order of travel. */
+/** The stops that have a point on the map, in the order of travel. */
 export function pointsOf(route: EditedRoute): RoutePoint[] {
   const stops = [
     { stop: 'start' as const, at: coords(route), label: 'S', name: 'Start point' },
@@ -50,14 +50,14 @@ export function pointsOf(route: EditedRoute): RoutePoint[] {
   return stops.filter((point): point is RoutePoint => isPoint(point.at))
 }
 
-/** What is placed after this one: the next location that has a name and no point. */
+/** The stop to place on the map after this one: the next location with a name but without a point. */
 export function nextToPlace({ locations }: EditedRoute, after: Stop): Stop | undefined {
   const next = locations.findIndex((place, index) => (after === 'start' || index > after) && place.loc_name.trim() !== '' && !hasPoint(place))
   return next < 0 ? undefined : next
 }
 
-/** What is sent, or what must be put right first. */
-export function toSave(route: EditedRoute): { route: RouteToSave } | { fault: { title: string; text: string } } {
+/** The request that saves the route, or the fault that the user must correct first. */
+export function routeToSave(route: EditedRoute): { route: RouteToSave } | { fault: { title: string; text: string } } {
   const route_name = route.route_name.trim()
   if (!route_name) return { fault: { title: 'Route name', text: 'Enter the main route name.' } }
   const named = route.locations.map(place => ({ ...place, loc_name: place.loc_name.trim() })).filter(({ loc_name }) => loc_name)
@@ -70,7 +70,7 @@ export function toSave(route: EditedRoute): { route: RouteToSave } | { fault: { 
   return { route: { id: route.id, route_name, route_desc: route.route_desc.trim(), ...coords(route), locations } }
 }
 
-/** The points among these, as a public map takes them: latitude and longitude. */
+/** The valid points as "latitude,longitude" for a public map. Others are left out. */
 const onMap = (points: unknown) =>
   (Array.isArray(points) ? points : [])
     .map(point => [Number(point?.lat), Number(point?.lng)] as const)
@@ -78,13 +78,13 @@ const onMap = (points: unknown) =>
     .map(point => point.map(value => value.toFixed(7)).join(','))
 
 const publicMap = 'https://www.google.com/maps/'
-/** The points that a public map leads through: no more than it takes, each once valid. */
+/** The address of a public map with the way through these points. It takes ten of them; undefined when none is valid. */
 export function directions(stops: unknown) {
   const points = onMap(stops).slice(0, 10)
   if (points.length === 0) return
   return `${publicMap}dir/${points.length === 1 ? `?api=1&destination=${points[0]}` : points.join('/')}`
 }
-/** Where a public map shows one point; nothing when it is none. */
+/** The address of a public map that shows this point; undefined when the point isn't valid. */
 export function pinned(point: unknown) {
   const [at] = onMap([point])
   return at && `${publicMap}search/?api=1&query=${at}`

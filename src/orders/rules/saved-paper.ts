@@ -1,17 +1,19 @@
-// Saved challans and proformas as saved bills: they open, and print again, like those.
+// Turns saved challans and proformas into the form of saved bills, so that they open and print like these.
 import type { SavedInvoice } from '../../billing/operations.ts'
 import type { DocType, InvoiceData } from '../../print/rules/document.ts'
 import type { SavedChallan, SavedPaper, SavedProforma } from '../operations.ts'
 import { inclusivePage } from './from-bill.ts'
 
-/** What else is made of the lines of a bill. */
+/** The papers that can be made of a bill's lines. */
 export type Made = 'challan' | 'proforma'
 
-/** `usual`: whether the company's prices include GST, for documents that don't tell. */
-export const challanMode = ({ src_page }: SavedChallan, usual: boolean) => (src_page ? src_page === inclusivePage : usual)
-export const proformaMode = ({ gst_price_mode }: SavedProforma, usual: boolean) => (gst_price_mode == null ? usual : gst_price_mode === 1)
+/** True when the challan's prices include GST. `usual`: whether the company's prices do, for old challans that don't say so. */
+export const isChallanInclusive = ({ src_page }: SavedChallan, usual: boolean) => (src_page ? src_page === inclusivePage : usual)
+/** The same for a proforma. */
+export const isProformaInclusive = ({ gst_price_mode }: SavedProforma, usual: boolean) => (gst_price_mode == null ? usual : gst_price_mode === 1)
 
-export const asBill = (saved: SavedPaper, id: number, inclusive: boolean): SavedInvoice => ({
+/** The saved challan or proforma in the form of a saved bill. `inclusive`: its prices include GST. */
+export const paperAsBill = (saved: SavedPaper, id: number, inclusive: boolean): SavedInvoice => ({
   walkin_name: null,
   walkin_phone: null,
   walkin_addr: null,
@@ -23,9 +25,9 @@ export const asBill = (saved: SavedPaper, id: number, inclusive: boolean): Saved
   cus_pr_type: null,
 })
 
-/** It says itself whom it is for, and what it came to. */
-export const isWhole = ({ customer, items }: SavedPaper) => Boolean(customer) && items.every(({ tot_price, prod_name }) => tot_price != null && prod_name)
+/** True when the server has sent the party's record, and the names and amounts of all lines. */
+export const isFullySent = ({ customer, items }: SavedPaper) => Boolean(customer) && items.every(({ tot_price, prod_name }) => tot_price != null && prod_name)
 
-/** What such a document says otherwise than a bill of the same lines. */
+/** What is printed differently on a challan or proforma than on a bill with the same lines. */
 export const printedAs = (docType: DocType, invoiceNo: string) =>
   ({ docType, invoiceNo, pending_amount: 0, irn: '', ackNo: '', ackDate: '', ewbNo: '', ewbDate: '' }) satisfies Partial<InvoiceData>

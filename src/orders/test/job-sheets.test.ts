@@ -3,7 +3,7 @@ import { buildJobSheetHtml } from '../../print/rules/service-slip.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
-test('a repair is taken in for a new customer, found again and gets its slip', async () => {
+test('a repair job can be entered for a new customer, found again, and printed as a slip', async () => {
   const { page, cloud, desktop } = await openScreen('jobsheet')
   const job = async () => (await cloud.books().query('SELECT j.*, c.cus_name FROM job_sheet j JOIN cus_mas c ON c.id = j.cus_id ORDER BY j.id DESC LIMIT 1'))[0]
   const at = () => page.evaluate(() => document.activeElement!.id)
@@ -11,13 +11,13 @@ test('a repair is taken in for a new customer, found again and gets its slip', a
   await page.click('#newCustomerBtn')
   await page.waitForSelector('#q_cus_name', { visible: true })
   await page.type('#q_cus_name', 'Meera Joseph')
-  await page.type('#q_cus_phone', '9845012345') // another customer has it too
+  await page.type('#q_cus_phone', '9845012345') // another customer has the same number
   await page.click('#saveCustomerBtn')
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#mobile_no')!.value === '9845012345')
   await page.type('#compliant', 'No sound')
   await page.type('#amt', '450')
   await press(page, 'Alt+2')
-  expect(await at()).toBe('finished_date') // not the list's
+  expect(await at()).toBe('finished_date') // the box in the form, and not that of the list
   await press(page, 'Alt+E')
   await page.focus('#naration')
   await page.keyboard.press('Tab')
@@ -37,7 +37,7 @@ test('a repair is taken in for a new customer, found again and gets its slip', a
   expect(desktop.asked.map(([what]) => what)).not.toContain('copyFile') // the key for Excel has shared nothing
   expect(JSON.stringify(desktop.asked)).toContain('JobSheet_')
   await page.type('#jobSearch', 'redmi')
-  for (const _twice of [1, 2]) await page.keyboard.press('Enter') // the second comes before the list has what was typed
+  for (const _twice of [1, 2]) await page.keyboard.press('Enter') // the second Enter is pressed before the list is read for the typed text
   await page.waitForFunction(() => document.querySelector('#jobTableBody tr[data-rk].current:only-child'))
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#mobile_name')!.value === 'Redmi Note 12')
@@ -53,7 +53,7 @@ test('a repair is taken in for a new customer, found again and gets its slip', a
   await page.waitForFunction(() => !document.querySelector<HTMLInputElement>('#naration')!.value.includes('Called'))
 })
 
-test('a slip keeps the height of what is empty', () => {
+test('a slip is as high with empty fields as with filled ones', () => {
   const job = { job_num: 'JOB/1', job_date: '2026-08-22', finished_date: '', customer: { cus_name: 'A & B' }, mobile_no: '', IMEI_no: '', mobile_name: '' }
   const { text } = buildJobSheetHtml({ ...job, compliant: '', naration: '', amt: 1234.5, created_usr: null }, { org: { org_name: 'Shop' } })
   for (const part of ['Name : A &amp; B', 'Finished Date: &nbsp;', 'Job Date: 22 Aug 2026', '1,234.50', 'Received By: Admin']) expect(text).toContain(part)

@@ -1,4 +1,4 @@
-// Orders, papers, jobs and transfers whose answer got lost are there once.
+// Orders, challans, proformas, jobs and transfers are saved once, though their answer got lost.
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
@@ -115,7 +115,7 @@ const kinds: Record<
   ],
 }
 
-test.each(Object.entries(kinds))('a %s whose answer got lost is there once', async (_what, [endpoint, table, save, asked]) => {
+test.each(Object.entries(kinds))('a %s whose answer got lost is saved once', async (_what, [endpoint, table, save, asked]) => {
   const { cloud, db, openSaves } = await openTill()
   const unfinished = openSaves()
   const enter = () => save(unfinished)(asked as never, page)

@@ -2,24 +2,24 @@ import { expect, test } from 'vitest'
 import type { Product } from '../../masters/operations.ts'
 import type { Page as Window } from '../../shell/windows.ts'
 import { openScreen } from '../../test/open-screen.ts'
-import { groupsOf, lineOf, savedLine, totalsOf } from '../rules/old-challan.ts'
+import { challanLine, challanTotals, linesByRate, savedChallanLine } from '../rules/old-challan.ts'
 
 const product = (prod_price: number, half: number) => ({ id: 7, prod_name: 'Salt', prod_price, cgst: half, sgst: half }) as Product
 const plain = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false }
 
-test('lines stand by their rates, and the total is rounded to the rupee', () => {
-  const lines = [lineOf(product(45.5, 2.5), 7, plain), lineOf(product(120, 9), 2, plain), lineOf(product(0, 2.5), 1, plain)]
-  expect(groupsOf(lines).map(group => group.map(({ place }) => place))).toEqual([[0, 2], [1]])
-  expect(totalsOf(lines)).toMatchObject({ subtotal: 558.5, cgst: 29.56, sgst: 29.56, grandTotal: 617.62, rounded: 618, difference: 0.38 })
-  expect(savedLine({ prod_id: 9, qty: 2, price: 118, tot_price: 200, tax_percent: 18 }, true)).toMatchObject({
+test('lines are grouped by GST rate, and the total is rounded to the rupee', () => {
+  const lines = [challanLine(product(45.5, 2.5), 7, plain), challanLine(product(120, 9), 2, plain), challanLine(product(0, 2.5), 1, plain)]
+  expect(linesByRate(lines).map(group => group.map(({ place }) => place))).toEqual([[0, 2], [1]])
+  expect(challanTotals(lines)).toMatchObject({ subtotal: 558.5, cgst: 29.56, sgst: 29.56, grandTotal: 617.62, rounded: 618, difference: 0.38 })
+  expect(savedChallanLine({ prod_id: 9, qty: 2, price: 118, tot_price: 200, tax_percent: 18 }, true)).toMatchObject({
     prod_name: 'Product 9',
     prod_price: 100,
     cgst: 9,
   })
 })
 
-test('GST is charged once where prices hold it, and never without a GSTIN', () => {
-  const total = (price: Partial<Product>, pricing: object) => totalsOf([lineOf({ ...product(59, 9), ...price }, 3, { ...plain, ...pricing })])
+test('GST is charged once where prices include it, and never without a GSTIN', () => {
+  const total = (price: Partial<Product>, pricing: object) => challanTotals([challanLine({ ...product(59, 9), ...price }, 3, { ...plain, ...pricing })])
   expect(total({}, { inclusive: true })).toMatchObject({ subtotal: 150, cgst: 13.5, grandTotal: 177 })
   expect(total({ prod_price: 0, mrp: 100, disc_dis: 41 }, { inclusive: true, mrpPricing: true, customerType: 1 })).toMatchObject({
     subtotal: 150,
@@ -28,7 +28,7 @@ test('GST is charged once where prices hold it, and never without a GSTIN', () =
   expect(total({}, { taxFree: true })).toMatchObject({ subtotal: 177, cgst: 0, grandTotal: 177 })
 })
 
-test('a challan keeps its typed number and stays open; today’s page and this one read the same', async () => {
+test('a challan keeps its typed number and stays open after a save; today’s page shows the same challan', async () => {
   const { page, cloud, host, windows, origin } = await openScreen('dc')
   const db = cloud.books()
   const pick = async (box: string, name: string, list: string) => {
@@ -40,7 +40,7 @@ test('a challan keeps its typed number and stays open; today’s page and this o
   await pick('#productSearch', 'Tata Salt', '#productDropdown')
   await page.locator('#quantityInput').fill('3')
   await page.locator('#addItemBtn').click()
-  await page.locator('[data-rate]').click() // folds its group
+  await page.locator('[data-rate]').click() // closes the group of lines
   await page.waitForFunction(() => !document.querySelector('[data-index]'))
   await page.locator('#invoiceNo').fill('OLD/7')
   const save = async (says: string) => {

@@ -2,9 +2,9 @@ import { expect, test, vi } from 'vitest'
 import { openTill } from '../../billing/test/till.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { press } from '../../test/press.ts'
-import { isWhole } from '../rules/saved-paper.ts'
+import { isFullySent } from '../rules/saved-paper.ts'
 
-/** A till at which a bill is being made, and what goes to paper there. */
+/** A counter with a bill on the screen, and the papers that it prints. */
 async function openCounter() {
   const till = await openTill('billing?gpm=1')
   till.printers.installed.push({ name: 'Counter', isDefault: true, isReady: true })
@@ -28,7 +28,7 @@ async function openCounter() {
   return { ...till, payloads, sent, printed, choose }
 }
 
-test('the lines of a bill go out on a challan, and correct it when they are sent again', async () => {
+test('the lines of a bill can be saved as a challan; saved again, they correct it', async () => {
   const { page, party, add, told, payloads, sent, printed } = await openCounter()
   await press(page, 'Alt+d')
   expect(await told()).toBe('Incomplete: Select a customer and add at least one item to generate a DC.')
@@ -46,11 +46,11 @@ test('the lines of a bill go out on a challan, and correct it when they are sent
   expect(payloads[1]).toMatchObject({ docType: 'DC', invoiceNo: expect.stringContaining('/DC/'), pending_amount: 0, walkin_phone: '9845012345' })
 })
 
-test('a saved challan can only be corrected as one; it prints as it was, and is deleted', async () => {
+test('a saved challan can be corrected only as a challan, printed as it was, and deleted', async () => {
   const { page, db, told, text, payloads, sent, printed, choose, setCell, origin, wrong } = await openCounter()
   await page.goto(`${origin}/dc_report`)
   await page.click('#newBtn')
-  await page.waitForSelector('#addGenDc.btn-primary') // what one came for
+  await page.waitForSelector('#addGenDc.btn-primary') // the button for which the page was opened
   await page.goto(`${origin}/dc_report`)
   await choose('Edit')
   await page.waitForSelector('#billingTableBody tr')
@@ -67,10 +67,10 @@ test('a saved challan can only be corrected as one; it prints as it was, and is 
   await page.keyboard.up('Alt')
   await setCell(1, 'qty', 5)
   await page.click('#addGenDc')
-  await page.waitForSelector('#reportTableBody [data-rk]') // back in the list
+  await page.waitForSelector('#reportTableBody [data-rk]') // the page leads back to the list
   expect([sent('generateInvoice_desk'), sent('saveDC')]).toMatchObject([[], [{ invoiceId: 3, items: [{ qty: 5 }, {}, {}] }]])
 
-  // Its rates have changed since; the paper hasn't.
+  // The product's GST rates have changed since, but not those on the paper.
   await db.update('prod_mas', {}, { cgst: 14, sgst: 14 })
   await choose('Print')
   await printed(2)
@@ -89,7 +89,7 @@ test('a saved challan can only be corrected as one; it prints as it was, and is 
   expect(await wrong()).toEqual([])
 })
 
-test('a proforma prints with the quotation terms; the bill that is made from it names it', async () => {
+test('a proforma is printed with the terms for quotations; the bill that is made from it has its id', async () => {
   const { page, party, add, setting, payloads, sent, printed, choose, origin, generate, text } = await openCounter()
   await setting('use_quotation_terms', '1')
   await setting('quotation_terms_rtf', '<b>Valid for 7 days</b>')
@@ -110,7 +110,7 @@ test('a proforma prints with the quotation terms; the bill that is made from it 
   expect(sent('generateInvoice_desk')[0].existingPerformaId).toBeGreaterThan(0)
 })
 
-test('fixed assets on a challan and a proforma keep their names, GST and parts; billed, they leave their blocks', async () => {
+test('fixed assets on a challan and a proforma keep their names, GST and parts; once billed, they lower their blocks', async () => {
   const { page, db, origin, party, add, text, generate, pay, wrong } = await openTill()
   const worth = async () => (await db.query<{ blk_amt: number }>('SELECT blk_amt FROM block_mas ORDER BY id LIMIT 2')).map(({ blk_amt }) => blk_amt)
   const [furniture, computers] = (await worth()) as [number, number]
@@ -137,9 +137,9 @@ test('fixed assets on a challan and a proforma keep their names, GST and parts; 
   expect([await worth(), await wrong()]).toEqual([[furniture - 1_500, computers - 42_000], []])
 })
 
-test('whether the lists must help out', () => {
+test('a saved paper without names, amounts or its customer needs the company’s lists', () => {
   const items = [{ prod_id: 1, qty: 1, price: 5, prod_name: 'Tea', tot_price: 0 }]
-  const saved = { customer: { id: 1 }, items } as unknown as Parameters<typeof isWhole>[0]
+  const saved = { customer: { id: 1 }, items } as unknown as Parameters<typeof isFullySent>[0]
   const [{ prod_name, ...unnamed }] = saved.items as [(typeof saved.items)[number]]
-  expect([isWhole(saved), isWhole({ ...saved, customer: null }), isWhole({ ...saved, items: [unnamed] })]).toEqual([true, false, false])
+  expect([isFullySent(saved), isFullySent({ ...saved, customer: null }), isFullySent({ ...saved, items: [unnamed] })]).toEqual([true, false, false])
 })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
-import { directions, type EditedRoute, nextToPlace, noLocation, noRoute, pointsOf, toSave } from '../rules/routes.ts'
+import { directions, type EditedRoute, nextToPlace, noLocation, noRoute, pointsOf, routeToSave } from '../rules/routes.ts'
 
 const stop = (loc_name: string, lat = '', lng = '') => ({ ...noLocation, loc_name, lat, lng })
 const route = (...locations: EditedRoute['locations']): EditedRoute => ({ ...noRoute, route_name: ' North ', locations })
@@ -14,9 +14,9 @@ test.each<[what: string, given: EditedRoute, made: object]>([
     { ...route(stop(' ', 'x'), stop('Mandya', '12.52200001', '  ')), lat: '91' },
     { route: { id: null, route_name: 'North', lat: null, locations: [{ id: null, loc_name: 'Mandya', lat: 12.522, lng: null }] } },
   ],
-])('%s', (_, given, made) => expect(toSave(given)).toMatchObject(made))
+])('%s', (_, given, made) => expect(routeToSave(given)).toMatchObject(made))
 
-test('the way goes through what has a point; what has none is placed next', () => {
+test('the way leads through stops with a point; the next stop without one is placed next', () => {
   const way = route(stop('A', '1', '1'), stop(''), stop('B'), stop('C', '0', '0'), stop('D'))
   expect(pointsOf(way).map(({ label }) => label)).toEqual(['1', '4'])
   expect([nextToPlace(way, 'start'), nextToPlace(way, 2), nextToPlace(way, 4)]).toEqual([2, 4, undefined])
@@ -28,7 +28,7 @@ test('the way goes through what has a point; what has none is placed next', () =
   ])
 })
 
-test('a stop is placed on the map, saved, and the way opened in the browser', async () => {
+test('a stop can be placed on the map and saved, and the way opened in the browser', async () => {
   const { page, cloud, desktop } = await openScreen('route_master')
   await page.locator('[data-route]').click()
   await page.waitForSelector('.leaflet-tile-loaded')

@@ -9,7 +9,7 @@ test('a line shows its tax by the name that the company gave it, as long as the 
   await till.party('Ganesh')
   await till.add('Tata Salt', 5)
   await page.waitForSelector('#billingTableBody ::-p-text(Nil rated)')
-  await till.setCell(1, 'qty', 4) // drawn again
+  await till.setCell(1, 'qty', 4) // so that the line is drawn again
   await page.waitForSelector('#billingTableBody ::-p-text(Nil rated)')
   const other = await page.evaluate(() => {
     const { html } = (window as unknown as { TaxName: { html(id: number, rate: number, usual: string): unknown } }).TaxName

@@ -1,4 +1,4 @@
-// How the counter's tiles stand on this PC: favourites, and what sold most when that was last asked. Each company has its own.
+// Keeps the marks of the counter's tiles on this PC, for each company: its favourites, and how often each product was sold when that was last read.
 import { join } from 'node:path'
 import type { Host } from '../../core/host/host.ts'
 import { fileName, jsonFile } from '../../core/host/json-file.ts'

@@ -1,17 +1,18 @@
-// What was added to an order on the screen since it was opened: it isn't lost when that is billed, given up or changed at another counter.
+// Finds the lines that were added to an order here since it was opened, so that they aren't lost when another counter bills, cancels or changes the order.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { addedSince } from '../rules/held-order.ts'
 
 const opened = new WeakMap<SaleBill, SaleBill['now']>()
-/** The order stands on the bill as the server has it. */
+/** Remembers the bill as it is now: its order was just opened. */
 export const noteOrder = (bill: SaleBill) => void opened.set(bill, bill.now)
 
+/** The lines that were added since then; none for a bill without an opened order. */
 export function addedHere(bill: SaleBill) {
   const then = opened.get(bill)
   return then ? addedSince(bill.now, then, bill.pricing()) : []
 }
 
-/** They stay alone, and become an order of their own at the same table. */
+/** Leaves only these lines on the bill, as a new order at the same table. */
 export function beginWith(bill: SaleBill, lines: SaleBill['now']['lines']) {
   opened.delete(bill)
   const { seat } = bill.now

@@ -1,10 +1,10 @@
-// Chooses the area of tables, and enters a new one without leaving their form.
+// The choice of an area in the forms of tables. A new area can be entered right there.
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { areaOf, extraOf, extraText, firstArea } from '../rules/tables.ts'
 import { saveArea, tableMaster } from './known-tables.ts'
 
-/** The box as the cursor knows it: a select is searched in the box after it. */
+/** The element that takes the cursor: a list that can be searched has its own box after it. */
 const shown = (list: HTMLSelectElement) => (list.dataset.ssEnhanced ? (list.nextElementSibling as HTMLElement) : list)
 
 export function areaPicker(list: HTMLSelectElement) {
@@ -59,7 +59,7 @@ export function areaPicker(list: HTMLSelectElement) {
   })
   row.addEventListener('keydown', event => {
     if (event.key !== 'Enter' || !(event.target as Element).matches('input')) return
-    event.preventDefault() // the form around it isn't saved
+    event.preventDefault() // Enter must not save the form around this box
     event.stopPropagation()
     void add()
   })

@@ -1,4 +1,4 @@
-// The order beside the tiles: lines, sums, discount and note. It shows the bill of the page and changes that; figures are the bill's own.
+// The order beside the tiles: lines, sums, discount and note. It shows and changes the bill of the page, which also works out all figures.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { warnCap } from '../../frame/page/number-boxes.ts'
 import { takeTyped } from '../../toolkit/page/controls.ts'
@@ -22,7 +22,7 @@ const priceTitle = (line: BillingItem) => {
 const keyOf = ({ id, batch_id }: BillingItem) => `${id}|${batch_id ?? ''}`
 const isStill = matchMedia('(prefers-reduced-motion: reduce)')
 
-/** Lets lines slide out before they go. */
+/** Moves these lines out of sight before they are removed. */
 export async function slideOut(rows: Iterable<Element>) {
   if (isStill.matches) return
   for (const row of rows) row.classList.add('leaves')
@@ -36,12 +36,12 @@ function grandTotal(element: HTMLElement) {
     if (total === shown) return
     const [from, began] = [shown, performance.now()]
     shown = total
-    // In the text that is there: for a new one the browser would work out the looks of the page again, at each step.
+    // Only the existing text node changes: for a new one the browser would lay out the page again at each step.
     const write = (amount: number) => void (element.firstChild!.nodeValue = `₹ ${money(amount)}`)
     if (isStill.matches) return write(total)
     element.classList.remove('flash')
     requestAnimationFrame(function count(now) {
-      if (shown !== total) return // a newer one counts
+      if (shown !== total) return // a newer amount is counting
       const part = Math.min(Math.max(now - began, 0) / COUNT_MS, 1)
       write(from + (total - from) * (1 - (1 - part) ** 3))
       element.classList.toggle('flash', part < 1)
@@ -62,7 +62,7 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
   const discountBox = the<HTMLInputElement>('#posDiscount')
   const showTotal = grandTotal(the('.grand', pane))
   const priceCell = () => (bill.pricing().mrpPricing ? 'mrp' : 'prod_price')
-  /** The discount, while it is typed in percent: it follows the bill. */
+  /** The discount in percent, if it was typed so: it is worked out again when the bill changes. */
   let percent: number | undefined
   let drawn: readonly BillingItem[] = []
   let current: string | undefined
@@ -88,16 +88,16 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     the('#posCount').textContent = counted(lines.length, 'item')
     if (changed) point(keyOf(changed))
   }
-  /** The line that was touched last is in view, with its buttons. */
+  /** Marks a line, which shows its buttons, and scrolls to it. Without a key: the line that was touched last. */
   function point(key = current) {
     current = key
     body.querySelector('.current')?.classList.remove('current')
     const element = body.children[drawn.findIndex(line => keyOf(line) === key)]
     element?.classList.add('current')
-    requestAnimationFrame(() => element?.scrollIntoView({ block: 'nearest', behavior: 'instant' })) // laid out once, before it is seen
+    requestAnimationFrame(() => element?.scrollIntoView({ block: 'nearest', behavior: 'instant' })) // in the next frame, so that the page is laid out only once
   }
 
-  /** What a percentage is taken of: the bill with its tax, before this discount. */
+  /** The amount from which a discount in percent is worked out: the bill with tax, before this discount. */
   const base = () => toPaise(bill.totals().grandTotal + bill.now.overallDiscount)
 
   function drawSums() {
@@ -105,7 +105,7 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     if (lines.length === 0) percent = undefined
     if (percent !== undefined) {
       const discount = toPaise((base() * percent) / 100)
-      if (discount !== overallDiscount) return bill.change({ overallDiscount: discount }) // and this runs again
+      if (discount !== overallDiscount) return bill.change({ overallDiscount: discount }) // the change draws the sums again
     }
     const { subtotal, cgst, sgst, tax, roundOff, rounded } = bill.totals()
     const taxes = betweenStates(bill.now) ? { IGST: tax } : { CGST: cgst, SGST: sgst }
@@ -133,7 +133,7 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     drawSums()
     drawButtons()
   }
-  /** Once for all that a tap changes. */
+  /** Draws the order once for all changes of a tap. */
   const drawSoon = () => {
     if (!isWaiting) queueMicrotask(draw)
     isWaiting = true
@@ -147,7 +147,7 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     const line = bill.now.lines[place]!
     const text = html`Are you sure you want to remove <b>${line.prod_name}</b> from this bill?`
     if (!(await ui.ask({ title: 'Remove this item?', text, yes: 'Yes, remove', no: 'No', loses: true }))) return toSearch()
-    const now = () => bill.placeOf(line) // others may have come or gone meanwhile
+    const now = () => bill.placeOf(line) // other lines may have been added or removed meanwhile
     if (now() >= 0) await slideOut([body.children[now()]!])
     if (now() >= 0) bill.removeLine(now())
     toSearch()
@@ -196,7 +196,7 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     get percent() {
       return percent
     },
-    /** Of an order that was held with one. */
+    /** Takes over the percentage with which an order was held. */
     takePercent(typed: number | undefined) {
       percent = typed
       drawSoon()

@@ -1,4 +1,4 @@
-// The counter by touch over the bill of the Sales page: everything that it does is done to that.
+// The counter by touch: joins its tiles, order, customer, held orders and keys to the bill of the Sales page.
 import type { OpenedSale } from '../../billing/page/sales-page.ts'
 import type { Product } from '../../masters/operations.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -18,7 +18,7 @@ import { dining } from './dining.ts'
 import { floor } from './floor.ts'
 import { followGuests } from './guests.ts'
 import { showHeld } from './held.ts'
-import { build, mode, touchView } from './mode.ts'
+import { buildCounter, mode, touchView } from './mode.ts'
 import { offerPayLater } from './pay-later.ts'
 import { choosePaymentButtons } from './payment-buttons.ts'
 import { showTableBar } from './table-bar.ts'
@@ -26,15 +26,15 @@ import { seating, tables } from './tables.ts'
 import { showProducts } from './tiles.ts'
 import './pos.css'
 
-/** So long a bill waits for its number. */
+/** A new bill waits so many milliseconds for its number. */
 const NUMBER_MS = 5000
 
 export type Counter = ReturnType<typeof openCounter>
 
 export function openCounter({ bill, payment, newParty, newProduct, editProduct }: OpenedSale) {
-  build()
+  buildCounter()
   const search = the<HTMLInputElement>('#posSearch')
-  /** The cursor stands where codes are typed and scanned, unless the user has taken it elsewhere. What is left there of the last search gives way. */
+  /** Puts the cursor into the search box, where codes are typed and scanned. What is left there of the last search is selected. */
   const toSearch = () => mode.isOn && !floor.isOpen && document.activeElement !== search && search.select()
   const isFree = () => mode.isOn && !floor.isOpen && !topModal()
 
@@ -53,7 +53,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
   followGuests(bill, { pending: () => forKitchen(bill.now.lines, held.cooking).fresh.length, drop: held.discardBill, keepOnly: held.keepOnly })
   const drawBar = showTableBar(bill)
 
-  // ---- which of the two views is on show
+  // ---- switching between the two views
 
   const view: View = Object.create(touchView, { scanned: { value: (code: string) => (floor.isOpen ? tables.scanned(code) : products.enter(code)) } })
   function show(on: boolean) {
@@ -67,7 +67,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
     }
     requestIdleCallback(() => {
       void held.refresh()
-      void ask('docStamp:me') // the name on the kitchen's tickets, known before one is needed
+      void ask('docStamp:me') // the user's name for kitchen tickets, read before it is needed
     })
     if (bill.now.savedId === null && !bill.opening) void customer.need()
     tables.follow({ bill, counter })
@@ -87,12 +87,12 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
     }
     if (!(await ui.ask({ title: 'Clear all items?', text: 'All products will be removed from this bill.', yes: 'Clear All', loses: true }))) return
     await slideOut(cart.rows())
-    if (savedId === null) return held.discardBill() // what guests have ordered stays with their table
+    if (savedId === null) return held.discardBill() // the guests' order stays at their table
     bill.change({ lines: [] })
     held.forget()
   }
 
-  /** A line that was cut is back: the number is asked for again and again, and comes within moments. */
+  /** Waits for the bill's number, which is asked for again and again after the line was cut. */
   const numbered = () =>
     new Promise<void>(done => {
       setTimeout(done, NUMBER_MS)
@@ -110,7 +110,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
     else await ui.alert('Generate Invoice', 'Invoice number / date is missing.', 'info')
   }
 
-  // A button takes no cursor: what is typed or scanned next is a product.
+  // Buttons don't take the cursor, so that the next typed or scanned text is a product.
   for (const pane of ['.catalogue', '.order'])
     the(pane).addEventListener('mousedown', event => (event.target as Element).closest('button') && event.preventDefault())
   const press = (selector: string, act: () => unknown) => the(selector).addEventListener('click', () => void act())
@@ -120,7 +120,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
   press('#posNewProduct', newProduct)
   press('#posNewCustomer', () => {
     customer.close()
-    toSearch() // what is typed afterwards looks for no other customer
+    toSearch() // else the next typed text would search for a customer
     return newParty()
   })
   press('#posScan', () => search.select())
@@ -139,7 +139,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
     ...own.map(row => ({ ...row, group, when: () => isFree() && (row.key !== 'F3' || dining.isAvailable) })),
     { key: 'Enter', when: () => isFree() && here() === search, act: () => void products.enter(search.value) },
     { key: 'Escape', when: () => isFree() && here() === search && search.value !== '', act: products.clear },
-    // What was typed into a box of the order takes effect, and the next code can be typed.
+    // Enter in a box of the order takes over its value and leads back to the search.
     { key: 'Enter', when: () => isFree() && here()?.matches('.order input') === true, act: toSearch },
     {
       key: 'Escape',
@@ -171,7 +171,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
     generate,
     later,
     enter: products.enter,
-    /** What the kitchen has of the order. */
+    /** The dishes of this order that were sent to the kitchen, with the numbers of their tickets. */
     sent() {
       const { numbers } = held.cooking
       const dishes = allSent({ ...held.cooking, names: forKitchen(bill.now.lines, held.cooking).names })

@@ -1,4 +1,4 @@
-// Whom the order is for: the walk-in customer, unless another one is chosen.
+// The choice of the order's customer. Without a choice it is the walk-in customer.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
@@ -65,7 +65,7 @@ export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unk
     get isOpen() {
       return !popover.hidden
     },
-    /** Who buys at a counter has no name there, unless one is given. Answers whether the order has a customer. */
+    /** Sets the walk-in customer if none is chosen. True when the order has a customer then. */
     async need() {
       if (bill.now.party) return true
       const walkIn = await bill.lookUp(() => bill.catalogue.customers.find(isWalkIn))

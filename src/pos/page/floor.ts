@@ -1,4 +1,4 @@
-// The restaurant as the counter sees it: its tables by area, who sits there, and who wants something. It lies over the bill, from one to the next.
+// The floor: the tables by area, with their guests and what these need. It covers the bill, and stays from one bill to the next.
 import type { Seat } from '../../billing/rules/sales-invoice.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -9,7 +9,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { arranged, cardsOf, floorRows, type OwnParty, type Pill, passes, rupee, summary, takeaway } from '../rules/floor.ts'
+import { arrangedAreas, cardsOf, floorRows, floorSummary, type OwnParty, type Pill, passes, rupee, takeaway } from '../rules/floor.ts'
 import { byArea } from '../rules/tables.ts'
 import { dining } from './dining.ts'
 import { areaHead, type CardArea, cardKeys, showAreas, tableCard } from './table-cards.ts'
@@ -17,24 +17,24 @@ import './floor.css'
 
 const REFRESH_MS = 15_000
 const HOLD_MS = 550
-/** The bill that it belongs to comes after it. */
+/** The bill that opens the floor is created after the tables are known: the page waits so many milliseconds more for it. */
 const SOON_MS = 300
-/** After a table was held no tap counts for so long: the finger goes up still. */
+/** After a long press no tap counts for so many milliseconds, for the finger is still to be lifted. */
 const QUIET_MS = 800
 const SLIP_PX = 12
 const ORDER = 'nivra_pos_floor_order'
 
-/** What the bill on the screen does with it. */
+/** What the floor asks of the bill on the screen, and tells it. */
 export interface FloorDoes {
   own(): OwnParty | undefined
-  /** Where an order moves from. */
+  /** The table from which an order is being moved; undefined when none is. */
   source(): Seat | undefined
   pickTable(id: number, asks?: boolean): unknown
   pickParty(id: number, party: number): unknown
   takeaway(): unknown
-  /** What no table is called. */
+  /** Takes a typed or scanned text that is the name of no table. */
   scanned(code: string): unknown
-  /** Back to billing without touch. */
+  /** Leads back to billing without touch. */
   leave(): unknown
   closed(): unknown
 }
@@ -63,12 +63,12 @@ let areas: ReturnType<typeof showAreas>
 let isOpen = false
 let pill: Pill = 'all'
 let scrolled = 0
-/** What lies over the tables, and how it is closed: the choice of a waiter. */
+/** Closes what covers the tables, such as the choice of a waiter. Undefined when nothing does. */
 let over: (() => void) | undefined
 
 const box = () => the<HTMLInputElement>('#floorSearch', element)
 const cards = () => [...element!.querySelectorAll<HTMLElement>('.areas:not([hidden]) :is(.table-card, .takeaway), .waiter-card')]
-/** Its keys act, and not those of a message over it. */
+/** True when the floor is open and no message covers it. */
 const isFree = () => isOpen && !topModal()
 
 const start = html`<button type="button" class="takeaway"><i class="bi bi-bag"></i><b>Takeaway / Parcel Order</b><span class="muted">Direct counter sale without assigning a table</span><b class="act">Start</b></button>`
@@ -79,7 +79,7 @@ function sections(): CardArea[] {
   const away: CardArea = { key: takeaway, head: start }
   if (shown.length === 0) return [away, { key: '', head: html`<p class="muted none">No table matches.</p>` }]
   const all = byArea(rows.map(row => ({ ...row, area: row.table.area })))
-  return arranged(
+  return arrangedAreas(
     all.map(({ area }) => area),
     stored(),
   ).flatMap((key): CardArea[] => {
@@ -103,7 +103,7 @@ function put(place: Element, { text }: Markup) {
 
 function draw() {
   if (!isOpen) return
-  const { all, free, taken, amount } = summary(floorRows(dining.now, does.own()))
+  const { all, free, taken, amount } = floorSummary(floorRows(dining.now, does.own()))
   const source = does.source()
   the('h1', element).textContent = source ? `Shift ${source.tableName} to…` : 'Select a table'
   element!.classList.toggle('shifting', source !== undefined)
@@ -122,13 +122,13 @@ function draw() {
   const here = (document.activeElement as HTMLElement | null)?.dataset
   const table = element!.contains(document.activeElement) ? here?.table : undefined
   areas.show(sections())
-  // A table whose parties have changed has other cards: the cursor stays with it.
+  // If a table's parties have changed, it has new cards: the cursor goes back to this table.
   if (table && document.activeElement === document.body) the('.areas', element).querySelector<HTMLElement>(`[data-table="${table}"]`)?.focus()
 }
 dining.whenTold(draw)
 
 async function arrange() {
-  let names = arranged(
+  let names = arrangedAreas(
     byArea(dining.now.tables).map(({ area }) => area),
     stored(),
   )
@@ -186,7 +186,7 @@ function build() {
   let holding: { timer: ReturnType<typeof setTimeout>; x: number; y: number } | undefined
   const letGo = () => void clearTimeout(holding?.timer)
   const cardAt = (target: EventTarget | null) => (target as Element).closest<HTMLElement>('.table-card')
-  /** The table whose party can be chosen there. */
+  /** The id of the card's table, if a long press can choose its party. */
   const heldAt = (target: EventTarget | null) => {
     const card = dining.now.multi_party && !does.source() ? cardAt(target) : null
     return card?.dataset.party === '' ? Number(card.dataset.table) : undefined
@@ -233,7 +233,7 @@ function build() {
   return made
 }
 
-/** The next look begins when the last one has ended, and none while nobody can see it. */
+/** Reads the floor again and again while it is visible, each time after the last answer. */
 let timer: ReturnType<typeof setTimeout> | undefined
 async function look() {
   clearTimeout(timer)
@@ -245,7 +245,10 @@ async function look() {
 
 document.addEventListener('visibilitychange', () => void look())
 
-/** Keys of the bill below: F3 among them, and all with Alt but for the side menu, Home, the key list and the way to billing without touch. */
+/**
+ * The keys of the bill below, which don't act here: the function keys, and all with Alt except those for the side menu, Home, the list of keys and billing
+ * without touch.
+ */
 const ofBill = /^(F([346789]|1[02])|Alt\+[^HKLM])$/
 
 addKeys([
@@ -262,7 +265,7 @@ addKeys([
   },
   { key: 'Escape', label: 'Back', says: 'Back to the bill', when: isFree, act: () => (over ? over() : floor.close()) },
   { key: 'F2', label: 'Search', says: 'Search tables', when: isFree, act: () => (over ? the<HTMLInputElement>('#waiterSearch') : box()).select() },
-  // What was typed leads to its table, or to those among which it is.
+  // Enter in the search opens the table if only one fits, else it leads to the first.
   {
     key: 'Enter',
     layer: 'popup',
@@ -282,26 +285,26 @@ export const floor = {
   get isOpen() {
     return isOpen
   },
-  /** The bill that is on the page now. */
+  /** Connects the floor to the bill that is on the page now. */
   follow(now: FloorDoes) {
     does = now
     draw()
     if (isOpen && !over && !topModal()) focusQuietly(box())
   },
-  /** It opens in a moment: until then nothing else shows in its place. What is typed counts. */
+  /** Hides the bill because the floor will open in a moment. What is typed meanwhile isn't lost. */
   expect() {
     if (isOpen || dining.isAvailable || !dining.isExpected) return
     document.body.classList.add('floor-soon')
     void dining.first().finally(() => setTimeout(() => document.body.classList.remove('floor-soon'), SOON_MS))
   },
-  /** The page of the next bill is drawn: what lies over it stays. */
+  /** Puts the open floor over the page of the next bill. */
   attach() {
     if (!isOpen) return
     element!.inert = false
     the('#page').append(element!)
     the('.areas', element).scrollTop = scrolled
   },
-  /** `typed`: what was typed before it was there. */
+  /** Opens the floor. `typed`: the text that was typed before it was there. */
   open(typed = '') {
     if (!isOpen) {
       isOpen = true
@@ -328,7 +331,7 @@ export const floor = {
     element!.remove()
     does.closed()
   },
-  /** Something is under way: cards take no tap. */
+  /** Runs `work`; the cards take no tap meanwhile. */
   async during<T>(work: () => Promise<T>) {
     element?.classList.add('working')
     try {
@@ -338,7 +341,7 @@ export const floor = {
     }
   },
   draw,
-  /** Puts a choice over the tables; `end` closes it. The floor opens for it, where it isn't. */
+  /** Covers the tables with a panel, and opens the floor if it is closed. Returns what removes the panel; `end` runs then. */
   cover(panel: HTMLElement, end: () => void) {
     if (!isOpen) floor.open()
     const [head, grid] = [the('.page-head', element), the('.areas', element)]

@@ -1,4 +1,4 @@
-// Orders that are put aside, below the tiles: the latest in a row, where one tap brings one back, and all of them in a pop-up.
+// The held orders below the tiles: the latest in a row, where one tap opens an order, and all of them in a pop-up.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
@@ -7,18 +7,18 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { HeldOrders } from '../operations.ts'
 import type { HeldOrder } from '../rules/held-order.ts'
-import { aboutRow, type HeldRow, heldRows, shortly } from '../rules/held-rows.ts'
+import { aboutRow, type HeldRow, heldRows, shortAboutRow } from '../rules/held-rows.ts'
 import { dining } from './dining.ts'
 import { mode } from './mode.ts'
 
 const AGAIN_MS = 30_000
 
-/** What this page was told last: the next order begins with it. */
+/** The last answer about held orders. The next order begins with it. */
 let known: HeldOrders = { here: [], shared: [], gone: [], online: true }
 function know(now: HeldOrders) {
   known = now
   const orders = now.here.map(({ entry }) => entry)
-  void dining.keep(orders, now.gone) // nobody else knows who sits there
+  void dining.keep(orders, now.gone) // so that the floor shows their guests, too
 }
 
 const tag = (text: string, title = '') => html`<span class="badge-soft warn" title="${title}">${text}</span>`
@@ -26,7 +26,7 @@ const amount = ({ total }: HeldRow) => html`<span class="pos-held-amt">₹${mone
 
 const short = (row: HeldRow): KeptRow => [
   row.key,
-  html`<button type="button" class="pos-held-row" data-held="${row.key}" tabindex="-1" title="${row.openedBy && `Opened by ${row.openedBy}`}"><b>${row.table || row.customer}</b>${amount(row)}<small>${shortly(row)}</small></button>`,
+  html`<button type="button" class="pos-held-row" data-held="${row.key}" tabindex="-1" title="${row.openedBy && `Opened by ${row.openedBy}`}"><b>${row.table || row.customer}</b>${amount(row)}<small>${shortAboutRow(row)}</small></button>`,
 ]
 const whole = (row: HeldRow): KeptRow => [
   row.key,
@@ -37,7 +37,7 @@ const whole = (row: HeldRow): KeptRow => [
 ]
 
 interface Does {
-  /** The order on the bill. */
+  /** The key of the held order that is on the bill. */
   openKey: () => string | undefined
   resume: (key: string) => unknown
   discard: (key: string) => unknown
@@ -48,7 +48,7 @@ export function showHeldList({ openKey, resume, discard }: Does) {
   const button = the('#posHeldBtn')
   const [strip, all] = [keptRows(the('.held-strip')), keptRows(the('div', popover))]
   const rows = () => heldRows(known, openKey())
-  /** Said when there is none: other counters may have some that can't be read now. */
+  /** The text for an empty list. Without the server, orders of other counters can't be read. */
   const none = () => (known.online ? 'Nothing on hold' : 'Orders of other counters can’t be read now')
 
   function draw() {
@@ -95,7 +95,7 @@ export function showHeldList({ openKey, resume, discard }: Does) {
     none,
     find: (key: string) => rows().find(row => row.key === key),
     close: () => show(false),
-    /** Known before the server can tell. */
+    /** Adds an order that waits on this PC, before the server knows it. */
     waits(entry: HeldOrder) {
       const { here, shared } = without(entry.key)
       know({ ...known, here: [{ entry }, ...here], shared })

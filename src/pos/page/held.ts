@@ -1,4 +1,4 @@
-// Orders that are put aside, and opened again at any counter.
+// Puts the order on the bill aside, opens held orders again, and gives them up.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { kotPrinters } from '../../print/page/kitchen.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -16,7 +16,7 @@ import type { Cart } from './cart.ts'
 import { showHeldList } from './held-list.ts'
 import { addedText, askCancel, askNumber, cancelGone, choosePrinter, customerLine, kotNumber, type Printer } from './kitchen-steps.ts'
 
-/** The kitchen hears of an order within three seconds, whether the server has answered or not. */
+/** The server has so many milliseconds to answer: the kitchen must have its ticket within three seconds in any case. */
 const SERVER_MS = 2500
 const LEAST_MS = 50
 
@@ -26,16 +26,20 @@ export type Held = ReturnType<typeof showHeld>
 
 interface Around {
   toSearch: () => unknown
-  /** Another order has the table by now. Answers whether this one has found another place. */
+  /** Asks for another place, because another order has the table now. True when there is one. */
   findPlace: () => Promise<boolean>
 }
 
+/** Returns what the counter does with held orders: `hold`, `resume`, `closeEmptied`, `discardBill` and their list. */
 export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Around) {
   let cooking: Cooking = nothingCooked
-  /** As the order was when it was opened. */
+  /** The order's signature when it was opened. */
   let kept: string | undefined
   const openKey = () => bill.now.origins.heldOrder?.key
-  /** The day that the bill has by itself, and keeps over midnight; nothing once another one is chosen. */
+  /**
+   * Today's date if the bill has it; undefined when the user has chosen another day. An order that is held after midnight still counts as one without a chosen
+   * day.
+   */
   const usualDay = ({ date }: SaleBill['now']) => (date === today(new Date()) ? date : undefined)
   let usual = usualDay(bill.now)
   bill.whenChanged((now, before) => now.date !== before.date && (usual = usualDay(now)))
@@ -45,7 +49,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
 
   // ---- putting an order aside
 
-  /** The next one begins: this one is kept elsewhere, or nowhere. */
+  /** Begins the next order. The present one is saved, or given up. */
   function next() {
     cooking = nothingCooked
     void bill.renew()
@@ -57,7 +61,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     cooking = nothingCooked
   }
 
-  /** The order on the bill has ended elsewhere. What was added to it here, and only that, can become the next one of its table. */
+  /** Tells the user that the order was ended at another counter. What was added here since can become a new order of the table. */
   async function keepAdded(message = 'This order is already billed.') {
     const { seat } = bill.now
     const added = addedHere(bill)
@@ -72,7 +76,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     return holdNow()
   }
 
-  /** Answers whether it is kept, and the next one begins. */
+  /** Puts the order aside and begins the next. True when that worked. */
   const hold = once(holdNow)
   async function holdNow(): Promise<boolean | undefined> {
     if (bill.isSaving || bill.isClosed) return
@@ -89,7 +93,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     if (fresh.length > 0) {
       void askNumber()
       printer.found = kotPrinters()
-      void ask('warm-bill-printer') // what lays out the ticket is ready when it is asked for
+      void ask('warm-bill-printer') // so that the ticket is printed at once
       const text = html`<b>${fresh.length}</b> new ${fresh.length === 1 ? 'item' : 'items'} for the kitchen.<br>Print a KOT now?`
       const answer = await ui.choose({ title: 'Save Draft', text, yes: 'Print KOT & Hold', other: 'Hold Only', no: 'Cancel' })
       if (!answer || (answer === 'yes' && !(await choosePrinter(printer)))) return
@@ -134,9 +138,9 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     return send(began)
   }
 
-  // ---- opening one again
+  // ---- opening a held order
 
-  /** Answers whether it is on the bill. `fromFloor`: that knows orders, and not at which counter they are; the list may have yet to hear of both. */
+  /** Opens a held order. True when it is on the bill. `fromFloor`: it was chosen on the floor, which doesn't know whether another counter has it open. */
   const resume = once(async (key: string, { fromFloor = false } = {}): Promise<boolean> => {
     const row = list.find(key)
     if (bill.isSaving || bill.isClosed) return false
@@ -144,7 +148,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
       await ui.alert('Resume Held Bill', 'Save Draft or clear the current bill first.', 'info')
       return false
     }
-    if (openKey()) void ask('closeHeldOrder', openKey()!) // its dishes were cleared, and it stays as it was saved
+    if (openKey()) void ask('closeHeldOrder', openKey()!) // an order whose dishes were cleared here stays as it was saved
     const isMeant = (at: string | null = 'another counter') =>
       ui.ask({
         title: 'Already opened',
@@ -183,7 +187,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     return true
   })
 
-  /** Guests who order by phone can be served at two counters. Answers whether the other one has put their order aside: then what was added here belongs to that. */
+  /** Guests who order by phone can be served at two counters. True when the other one has held their order: then that is opened, with what was added here. */
   async function joinsAside() {
     const { soSync } = bill.now.seat ?? {}
     if (!soSync || openKey()) return false
@@ -193,7 +197,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     return true
   }
 
-  /** The order has become another one: what was added to it here comes along. */
+  /** Opens the version of another counter, after asking, and adds what was added here. */
   async function takeNewer(key: string, message = 'This order was changed at another counter.') {
     const added = addedHere(bill)
     const text = html`${message} ${added.length > 0 && addedText(added)}Open it as it is now${added.length > 0 && ', with this'}?`
@@ -228,7 +232,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     cooking = { sent: entry.kotted ?? {}, numbers: entry.kotNos ?? [], names: Object.fromEntries(entry.lines.map(({ id, name }) => [id, name])) }
     const differs = () => entry.total > 0 && Math.abs(bill.totals().rounded - entry.total) > 0.5
     if (missing.length === 0 && differs() && entry.gstMode === undefined) {
-      bill.setInclusive(!bill.now.inclusive) // it was held before orders told how their prices are read
+      bill.setInclusive(!bill.now.inclusive) // an old order, which doesn't say whether its prices include GST
       if (differs()) bill.setInclusive(!bill.now.inclusive)
     }
     kept = signature(bill.now)
@@ -239,7 +243,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     await ui.alert('Total changed', text)
   }
 
-  // ---- giving one up
+  // ---- giving an order up
 
   const discard = once(async (key: string) => {
     const row = list.find(key)
@@ -261,7 +265,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     list.drop(key)
   })
 
-  /** The ticket that tells the kitchen, where it has something to cook; nothing when the user thinks better of it. */
+  /** Asks whether to tell the kitchen. Returns the ticket, if one is needed; undefined when the user cancels. */
   async function endWith<Ticket>(dishes: ReturnType<typeof allSent>, { title, skip }: { title: string; skip: string }, make: (printer?: string) => Ticket) {
     if (dishes.length === 0) return { ticket: undefined }
     const answer = await askCancel(dishes, title, skip)
@@ -270,7 +274,10 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     return answer && (await choosePrinter(printer)) ? { ticket: make(printer.name) } : undefined
   }
 
-  /** An opened order that has lost its dishes, or is to lose them, is given up as a whole. "clear-only": only its dishes go. */
+  /**
+   * Gives up an opened order without dishes, after asking. `fromClear`: the user wants to clear them. Returns "clear-only" when only the dishes go, and
+   * undefined when nothing changes.
+   */
   async function closeEmptied({ fromClear = false } = {}): Promise<'clear-only' | 'ended' | undefined> {
     const key = openKey()
     if (!key || bill.now.savedId !== null || (!fromClear && bill.now.lines.length > 0)) return
@@ -294,7 +301,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     const { success, status, message } = await unbroken(ask('discardHeldOrder', { key, ticket: end.ticket, guests: bill.now.seat?.soSync }))
     if (success) ui.toast(end.ticket ? 'Order cancelled — KOT Cancel sent to the kitchen' : 'Order cancelled')
     else await ui.alert('Cancel order', message || unreachable)
-    if (!success && status !== GONE) return // billed elsewhere, there is nothing left to cancel
+    if (!success && status !== GONE) return // an order that was ended elsewhere needs no cancelling
     next()
     return 'ended'
   }
@@ -324,9 +331,9 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     },
     forget: () => void (cooking = nothingCooked),
     key: openKey,
-    /** Leaving the order would lose something. */
+    /** True when the order has changes that aren't saved. */
     isChanged: () => (bill.now.lines.length > 0 || openKey() !== undefined) && signature(bill.now) !== kept,
-    /** Leaves the order as it was saved, and begins the next. */
+    /** Begins the next order, and leaves the present one as it was saved. */
     discardBill() {
       const key = openKey()
       if (key) void ask('closeHeldOrder', key)

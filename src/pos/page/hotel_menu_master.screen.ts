@@ -1,4 +1,4 @@
-// The restaurant's menu as guests see it on their phones: a picture for each category, and what there is to say about each dish.
+// The page for the restaurant's menu, which guests read on their phones: pictures of categories, and details of dishes.
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'

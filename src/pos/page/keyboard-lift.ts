@@ -1,16 +1,16 @@
-// On a touch screen the system's keyboard covers the lower part of the window. While a box is typed into that a finger has tapped, the counter stands
-// higher, and a pop-up gets room below its boxes.
+// Keeps a tapped box in sight on touch screens, where the system's keyboard covers the lower part of the window: the counter moves up, and a pop-up gets room
+// below its boxes.
 import { the } from '../../toolkit/page/dom.ts'
 import { mode } from './mode.ts'
 
-/** A box gets the keyboard when it was tapped just now. */
+/** The keyboard opens for a box that was tapped within so many milliseconds. */
 const TAP_MS = 900
-/** The keyboard slides in meanwhile. */
+/** The time that the keyboard takes to open. */
 const RISE_MS = 250
-/** From box to box it stays. */
+/** The page waits so long before it moves down, for the next box may need the keyboard, too. */
 const LEAVE_MS = 120
 const GAP = 12
-/** Where the system doesn't tell its size. */
+/** The keyboard's part of the window, if the system doesn't report its size. */
 const USUAL_SHARE = 0.42
 
 interface VirtualKeyboard extends EventTarget {
@@ -22,7 +22,7 @@ const typed = 'textarea, input:not([type=button], [type=checkbox], [type=radio],
 
 export function installLift() {
   const { virtualKeyboard } = navigator as Navigator & { virtualKeyboard?: VirtualKeyboard }
-  /** Each with the room that it had before. */
+  /** The pop-ups that have got more room, with their padding of before. */
   const roomy = new Map<HTMLElement, string>()
   let lift = 0
   let tappedAt = Number.NEGATIVE_INFINITY

@@ -1,4 +1,4 @@
-// What is asked before the kitchen hears of an order, and who the order is for on its tickets.
+// The questions before something is sent to the kitchen, and the numbers and names on its tickets.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import type { Seat } from '../../billing/rules/sales-invoice.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
@@ -10,16 +10,17 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { type Cooking, cancelTicket, type Dish, forKitchen, withoutCancelled } from '../rules/kitchen.ts'
 
-/** Where the guests sit, and who serves them: "T4-B (Ravi)". */
+/** The guests' table and waiter: "T4-B (Ravi)". Empty without a table. */
 export const tableLine = (seat: Seat | null) => (seat ? `${seat.tableName}${seat.waiterName && ` (${seat.waiterName})`}` : '')
-/** Whom an order is for: its table, and the customer's name or that of whoever walked in. */
+/** The table and the customer's name, for the kitchen's ticket: "T4-B (Ravi) - Meena". */
 export const customerLine = ({ now: { party, contact, seat } }: SaleBill) =>
   [tableLine(seat), (isWalkIn(party) && contact.name.trim()) || party?.cus_name].filter(Boolean).join(' - ')
 
 const AGAIN_MS = 1000
 
-/** The company's next number. It is asked for while the cashier still decides; one that isn't used is for the next ticket. */
+/** The next ticket number. It is asked for while the cashier still decides; if it isn't used, the next ticket gets it. */
 let coming: { date: string; number: Promise<number> } | undefined
+/** Asks the server for the next ticket number, once. 0 when there is no answer in time. */
 export function askNumber() {
   const date = today(new Date())
   if (coming?.date === date) return coming.number
@@ -31,8 +32,8 @@ export function askNumber() {
 }
 
 /**
- * Without that in time this PC's own. No number is there twice: what a ticket of this PC has by now is asked for once more, for not every server heeds what
- * it is to be `above`.
+ * The number of a new ticket: the company's next one, or this PC's own if the server doesn't answer in time. A number that this PC has used already is asked
+ * for once more, for not every server heeds `above`.
  */
 export async function kotNumber() {
   const began = performance.now()
@@ -50,11 +51,11 @@ export async function kotNumber() {
 const dishList = (dishes: readonly { name: string; qty: string | number }[]) =>
   html`<ul class="dishes-missed">${dishes.map(({ name, qty }) => html`<li><b>${qty}</b> × ${name}</li>`)}</ul>`
 
-/** Of an order that has changed or ended at another counter. */
+/** The text that lists what was added here to an order which has changed or ended at another counter. */
 export const addedText = (lines: readonly Pick<BillingItem, 'prod_name' | 'qty'>[]) =>
   html`Since you opened it, this was added here:${dishList(lines.map(({ prod_name: name, qty }) => ({ name, qty })))}`
 
-/** "yes" prints, "other" skips; nothing: all stays as it is. */
+/** Asks whether to tell the kitchen that these dishes are cancelled. "yes": print the ticket. "other": don't. Undefined: go back, and change nothing. */
 export const askCancel = (dishes: readonly Dish[], title: string, skip: string) =>
   ui.choose({
     title,
@@ -65,14 +66,14 @@ export const askCancel = (dishes: readonly Dish[], title: string, skip: string) 
     no: 'Cancel',
   })
 
-/** The printer that was chosen, for the ticket that follows, too. */
+/** The chosen printer, which is kept for the next ticket of the same order. */
 export interface Printer {
   name?: string
   isChosen?: boolean
-  /** Looked up while something else is asked. */
+  /** The list of printers, which is read while the user answers another question. */
   found?: ReturnType<typeof kotPrinters>
 }
-/** Asks once. False: the user thought better of it. */
+/** Asks for the printer, if it isn't chosen yet. False when the user cancels. */
 export async function choosePrinter(printer: Printer) {
   if (printer.isChosen) return true
   const choice = await pickKotPrinter(printer.found)
@@ -81,7 +82,9 @@ export async function choosePrinter(printer: Printer) {
   return true
 }
 
-/** Tells the kitchen of dishes that are no longer on the bill. Answers what it knows then; nothing when the user stays with the order. */
+/**
+ * Tells the kitchen about dishes that were taken off the bill, after asking. Returns what the kitchen has then; undefined when the user goes back to the order.
+ */
 export async function cancelGone(bill: SaleBill, cooking: Cooking, { title, skip, printer = {} }: { title: string; skip: string; printer?: Printer }) {
   const { cancelled } = forKitchen(bill.now.lines, cooking)
   if (cancelled.length === 0) return cooking

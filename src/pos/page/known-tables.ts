@@ -1,4 +1,4 @@
-// What the screen of the tables knows, and its forms with it: tables, areas, and whether this user may change them.
+// The tables and areas that the page of tables and its forms share, and whether this user may change them.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -10,13 +10,13 @@ export const tableMaster = {
   tables: [] as readonly DiningTable[],
   areas: [] as readonly DiningArea[],
   isManager: false,
-  /** Why there is no list of tables. */
+  /** Why the tables couldn't be read. */
   failed: '',
-  /** Draws them anew. */
+  /** Draws the tables anew. */
   draw() {},
 }
 
-/** Without an answer the areas stay as they were. */
+/** Reads the areas. Without an answer they stay as they were. */
 export async function readAreas() {
   try {
     tableMaster.areas = await must('listDiningAreas')
@@ -41,17 +41,17 @@ interface AreaBoxes {
   price: HTMLInputElement
 }
 
-/** Answers the area's name as the list writes it; nothing when it wasn't saved, which the user was told. */
+/** Saves an area and returns its name as the list has it. Undefined when it wasn't saved; the user has read why. */
 export const saveArea = once(async ({ name, price }: AreaBoxes, id?: number) => {
   const area_name = name.value.trim()
-  const price_amt = price.validity.badInput ? Number.NaN : Number(price.value) // blank: none
+  const price_amt = price.validity.badInput ? Number.NaN : Number(price.value) // an empty box means no extra price
   if (!area_name) return wrong(name, 'Enter the area / floor name')
   if (!(price_amt >= 0 && price_amt <= highestExtra)) return wrong(price, `Extra price must be between ₹0 and ₹${highestExtra}`)
   const { success, message, data } = await ui.busy('Saving…', () => ask('storeDiningArea', { id, area_name, price_amt }))
   if (!success) return wrong(name, 'Could not save', message, 'error')
   tableMaster.areas = data ?? tableMaster.areas
   if (tableMaster.tables.some(({ area }) => !areaOf(tableMaster.areas, area)))
-    await ui.busy('Please wait...', readTables) // they follow their area's new name
+    await ui.busy('Please wait...', readTables) // the area's tables have its new name
   else tableMaster.draw()
   ui.toast(id ? 'Area updated' : 'Area added')
   return tableMaster.areas.find(area => sameName(area.area_name, area_name))?.area_name ?? area_name

@@ -1,4 +1,4 @@
-// A sales order that is converted may be that of a table's guests: the Sales page gets to know of their visit.
+// Tells the Sales page about the visit of a table's guests, if a sales order that is converted to a bill is theirs.
 import { toBeBilled } from '../../orders/page/load-order.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -6,19 +6,19 @@ import type { VisitOfOrder } from '../operations.ts'
 
 const KEY = 'tableQrOpen'
 
-/** On the pages that convert orders. One that is on a held bill isn't loaded once more. */
+/** For the pages that convert orders: notes the visit to which an order belongs. If a held order has its bill already, the sales order itself isn't loaded. */
 export const leaveVisits = () =>
   toBeBilled.leaves.on(async ({ id }) => {
     const { data } = await must('findQrVisitOfOrder', { so_mas_id: id }).catch(async (error: Error) => {
       await ui.alert('Could not load sales order', error.message, 'error')
-      throw error // billed without its visit, its guests' PIN would stay open
+      throw error // without its visit, the guests' PIN would go on working after the bill
     })
     if (!data?.visit_id) return
     sessionStorage.setItem(KEY, JSON.stringify(data))
     if (data.hold_key) return { id, isSeenTo: true }
   })
 
-/** It is taken once. */
+/** Returns the visit that was noted, and forgets it. Undefined when there is none. */
 export function leftVisit(): VisitOfOrder | undefined {
   const left = sessionStorage.getItem(KEY)
   sessionStorage.removeItem(KEY)

@@ -1,4 +1,4 @@
-// The counter by touch, as it lies over the Sales page: products on the left, their order on the right.
+// The HTML of the counter by touch: products on the left, their order on the right.
 import { categoryStrip } from '../../masters/page/product-tiles.ts'
 import { html } from '../../toolkit/rules/html.ts'
 

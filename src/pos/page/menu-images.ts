@@ -1,4 +1,4 @@
-// A background picture for each category of the menu.
+// The tab with a background picture for each category of the menu.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { dataUrl } from '../../toolkit/page/data-url.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -13,13 +13,14 @@ import { imageFault, type MenuCategory } from '../rules/menu.ts'
 export const imagesPane = html`<div class="menu-line"><input type="search" class="form-control" id="categorySearch" placeholder="Search category" autocomplete="off"><span class="muted"><b id="categoryCount">0</b> categories</span></div>
   <div class="categories" id="categories"></div><input type="file" id="categoryFile" accept=".webp,image/webp" hidden>`
 
+/** Returns the function that reads the categories and shows them. */
 export function menuImages() {
   const search = the<HTMLInputElement>('#categorySearch')
   const file = the<HTMLInputElement>('#categoryFile')
   const rows = keptRows(the('#categories'))
   let categories: readonly MenuCategory[] = []
   let failed = ''
-  /** The one that a file is being chosen for. */
+  /** The category for which the user is choosing a file. */
   let wanted = ''
 
   const card = ({ category, products, image_url }: MenuCategory) =>

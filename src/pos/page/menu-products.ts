@@ -1,4 +1,4 @@
-// The dishes of the menu, and what guests read about the one that is open.
+// The tab with the dishes of the menu, and the form for what guests read about the open dish.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
@@ -53,6 +53,7 @@ const typeOf = ({ food_type }: Pick<MenuProductRow, 'food_type'>) => food_type ?
 const foodMark = (type: number) => type > 0 && html`<i class="food food-${type}" title="${foodTypes[type as FoodType]}"></i>`
 const picture = (url: string) => (url ? html`<img src="${url}" alt="" loading="lazy">` : html`<span class="no-picture"></span>`)
 
+/** Returns the function that reads the dishes and shows them. */
 export function menuProducts() {
   const search = the<HTMLInputElement>('#dishSearch')
   const rows = keptRows(the('#dishRows'))
@@ -61,13 +62,13 @@ export function menuProducts() {
   let listed: readonly MenuProductRow[] = []
   let failed = ''
   let filter = 'all'
-  /** The row that the arrows have reached. */
+  /** The id of the dish that the arrow keys have reached. */
   let marked: number | undefined
   let open: MenuProduct | undefined
-  /** What the list was searched for, and whether Enter waits for what is typed now. */
+  /** `searched`: the text that the list was read for. `isAwaited`: Enter was pressed, and waits for a newer text. */
   let searched = ''
   let isAwaited = false
-  /** The form as it was opened or saved. */
+  /** The form's content when it was opened or last saved. */
   let kept = ''
 
   const shown = () => listed.filter(row => filters[filter]!.holds(typeOf(row)))
@@ -171,7 +172,7 @@ export function menuProducts() {
     ui.toast('Menu details saved', 'success', '', 1800)
   })
 
-  /** From none to the first; it stops at either end. */
+  /** Marks the next or previous dish, at first the first one. It stops at both ends. */
   function step(by: number) {
     const dishes = shown()
     const at = dishes.findIndex(({ prod_id }) => prod_id === marked)

@@ -1,10 +1,11 @@
-// When a dish is served: up to ten spans of a day.
+// The boxes for the times at which a dish is served: up to ten spans of a day.
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { isBlank, isWhole, mostSlots, type Slot, slotFault } from '../rules/menu.ts'
+import { hasBothTimes, isBlank, mostSlots, type Slot, slotFault } from '../rules/menu.ts'
 
 const blank: Slot = { start_time: '', end_time: '' }
 
+/** Returns `put`, which shows these times, and `read`, which returns the typed ones. */
 export function menuTimes(root: HTMLElement) {
   root.innerHTML = html`<div class="time-rows"></div><p class="said-below bad" role="status" hidden></p>`.text
   const rows = the('.time-rows', root)
@@ -30,10 +31,10 @@ export function menuTimes(root: HTMLElement) {
           html`<button type="button" class="icon-row remove given" data-remove="${place}" title="Remove this time"><i class="bi bi-x-lg"></i></button>`
         }${place === shown.length - 1 && shown.length < mostSlots && html`<button type="button" class="icon-row given" data-add title="Add one more time"><i class="bi bi-plus-lg"></i></button>`}</div>`,
     )}`.text
-    say(slotFault(slots.filter(isWhole)))
+    say(slotFault(slots.filter(hasBothTimes)))
   }
 
-  rows.addEventListener('input', () => say(slotFault(all().filter(isWhole))))
+  rows.addEventListener('input', () => say(slotFault(all().filter(hasBothTimes))))
   rows.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLElement>('button')
     if (!button) return
@@ -42,7 +43,7 @@ export function menuTimes(root: HTMLElement) {
       put(slots.toSpliced(Number(button.dataset.remove), 1))
       return boxes().at(-1)!.focus()
     }
-    const fault = slotFault(read()) ?? (isWhole(slots.at(-1)!) ? undefined : 'Enter this start time and end time first.')
+    const fault = slotFault(read()) ?? (hasBothTimes(slots.at(-1)!) ? undefined : 'Enter this start time and end time first.')
     if (fault) return say(fault)
     put([...slots, blank])
     boxes().at(-2)!.focus()

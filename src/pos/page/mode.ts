@@ -1,4 +1,4 @@
-// Whether the Sales page shows the counter by touch. It is a second view of the same bill: nothing of that changes with it.
+// Switches the Sales page between billing without touch and the counter by touch: two views of the same bill.
 import { foldRail } from '../../frame/page/rail.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -14,19 +14,19 @@ import { askMarks } from './tiles.ts'
 
 const REMEMBERED = 'nivra_pos_mode'
 
-/** While the tables show, the cursor is led to them. */
+/** Where the cursor goes in this view. While the tables are shown, it goes there. */
 export const touchView: View = {
   get party() {
     return floor.isOpen ? '#floorSearch' : '#posCustomerBtn'
   },
   get product() {
-    return floor.isOpen ? '#posFloor .areas' : '#posSearch' // a name that is typed fast there is no code
+    return floor.isOpen ? '#posFloor .areas' : '#posSearch' // a name that is typed fast on the floor must not count as a scanned code
   },
   title: 'POS Billing',
 }
 
 let isOn = false
-/** The bill on the page: why it can't be made by touch, and what it does when the view changes. */
+/** The bill on the page. `whyNot`: why it can't be made by touch. `show` runs when the view changes. */
 interface Shown {
   whyNot(): string | undefined
   show(on: boolean): void
@@ -38,17 +38,17 @@ export const mode = {
   get isOn() {
     return isOn
   },
-  /** Of the bill on the page, for who works there without a hand. */
+  /** The counter of the bill on the page, for billing by voice. */
   counter: () => shown!.counter(),
 
-  /** The next bill takes the place of the last. */
+  /** Connects the view to the next bill. */
   follow(bill: Shown) {
     shown = bill
     if (isOn && bill.whyNot()) mode.leave({ remember: false })
     else if (isOn) bill.show(true)
   },
 
-  /** Answers whether it is on. Who asks for it is told why not, and finds it again at the next bill. */
+  /** Shows the counter by touch; true when it is shown. `remember`: the user has asked for it, reads why it can't be, and gets it again with the next bill. */
   enter({ remember = true } = {}) {
     const reason = shown?.whyNot()
     if (reason && remember) void ui.alert('POS Billing', reason, 'info')
@@ -72,13 +72,13 @@ function wear(on: boolean) {
   shown?.show(on)
 }
 
-/** Whoever never opens it neither waits for it nor has it on the page. */
-export function build() {
+/** Adds the counter's HTML to the page when it is first needed. */
+export function buildCounter() {
   if (!document.querySelector('.catalogue')) the('#page').insertAdjacentHTML('beforeend', catalogue.text + order.text)
 }
 
 function dress() {
-  if (isOn) build()
+  if (isOn) buildCounter()
   document.body.classList.toggle('pos-on', isOn)
   the('#page').classList.toggle('pos', isOn)
   foldRail(isOn || undefined)
@@ -91,7 +91,7 @@ function dress() {
 tradePage.lies(address => {
   the('.page-head h1').insertAdjacentHTML('afterend', back.text)
   the('.head-boxes').insertAdjacentHTML('beforeend', toggle.text)
-  const isFresh = !namesDocument(address) // a saved bill is shown as it was made
+  const isFresh = !namesDocument(address) // a saved bill opens in the view in which it was made
   if (isFresh) isOn = localStorage.getItem(REMEMBERED) === '1' || posOnly.on()
   dress()
   if (!isOn) return

@@ -1,4 +1,4 @@
-// The code by which customers order from the company's website: its poster to print or share, and beside it the website as they see it.
+// The tab with the QR code by which customers order on the company's website: its poster to print or share, and a preview of the website.
 import { logo } from '../../frame/rules/logo.ts'
 import type { Pane } from '../../organisation/page/panes.ts'
 import { guardians } from '../../organisation/rules/lists.ts'
@@ -92,7 +92,7 @@ async function share(dataUrl: string, fileName: string) {
   })
 }
 
-/** The website is laid out for a tablet that lies on its side. */
+/** The size of the preview: a tablet that lies on its side. */
 const [WIDE, HIGH] = [1024, 768]
 const [SPLASH_MS, LONGEST_MS, FADE_MS] = [2000, 10_000, 350]
 const promises = [
@@ -104,10 +104,10 @@ const promises = [
 const splash = html`<div class="splash" aria-hidden="true"><img src="${logo}" alt=""><b>Nivra Sales Orders</b><span>Browse. Order. Delivered.</span>
   <ul>${promises.map(([icon, text]) => html`<li><i class="bi ${icon}"></i>${text}</li>`)}</ul><i class="splash-bar"></i><small>Loading...</small></div>`
 
-/** A page of the web, shown where nothing of Nivra can be reached from. */
+/** True for an address of the web outside of Nivra: only such a page is shown in the preview. */
 const isWebsite = (address: string) => URL.canParse(address) && /^https?:$/.test(new URL(address).protocol) && new URL(address).origin !== location.origin
 
-/** Answers what loads it anew. */
+/** Shows the website, and returns the function that loads it again. */
 function preview(screen: HTMLElement, address: string) {
   if (!isWebsite(address)) {
     screen.innerHTML = html`<p class="qr-state muted">There is no website at this address.</p>`.text
@@ -121,7 +121,7 @@ function preview(screen: HTMLElement, address: string) {
   }
   new ResizeObserver(fit).observe(screen.parentElement!)
   fit()
-  // The website may scroll what it stands in, as when its own cursor moves.
+  // The website may scroll the page around it, when its own cursor moves for example: that is undone.
   for (const box of [screen, screen.closest('.sheet')!]) box.addEventListener('scroll', () => box.scrollTo(0, 0))
 
   function load() {
@@ -154,6 +154,6 @@ export const onlineOrderQr: Pane = {
   label: 'Online Order QR',
   markup: html`<h2 class="qr-title">Online Order QR</h2><p class="muted">Customers scan this QR to open your sales-order website and place orders.</p><div id="onlineOrderQrBody"></div>`,
   begin: user_type => void (mayGenerate = guardians.includes(user_type)),
-  /** What is there stays; after a failure its tab asks again. */
+  /** Reads the code when the tab is opened, also again after a failure. A code that is shown stays. */
   opened: () => void (body().querySelector('.qr-ready, #generateOrderQr') ?? open()),
 }

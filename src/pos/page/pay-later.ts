@@ -1,4 +1,4 @@
-// A restaurant's guests get their bill first and pay when they leave. Until then their table is theirs.
+// Bills that are printed first and paid when the guests leave. Until then the guests keep their table.
 
 import type { SaleBill } from '../../billing/page/sale.ts'
 import type { OpenedSale } from '../../billing/page/sales-page.ts'
@@ -16,12 +16,12 @@ import { seatAt } from '../rules/seating.ts'
 import { dining } from './dining.ts'
 import { mode } from './mode.ts'
 
-/** A bill that was opened from the floor, and what for. */
+/** The id of a bill that was opened from the floor to be paid or printed. */
 const asked = new URLSearchParams(location.search)
 const way = asked.get('posPay')
 const opened = way === 'pay' || way === 'print' ? Number(asked.get('edit')) : undefined
 
-/** From now on a page that is loaded again only opens the bill. */
+/** Removes the wish to pay or print from the address: after a reload, the page only opens the bill. */
 export function readAddress() {
   if (!opened) return
   const address = new URL(location.href)
@@ -41,7 +41,7 @@ openers.unshift({
   },
 })
 
-/** What the bill was opened for. Until it is there, the user sees what comes. */
+/** Opens the payment of a bill that was opened from the floor, or waits until it is printed. The user sees a message meanwhile. */
 export async function doAsked({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
   if (!opened || !bill.opening) return
   await ui.busy(way === 'pay' ? 'Opening payment…' : 'Printing bill…', () => bill.opening!)
@@ -53,6 +53,7 @@ export async function doAsked({ bill, payment }: Pick<OpenedSale, 'bill' | 'paym
   if (!isOpen) await ui.alert('Could not open', "Could not load this bill's accounting. Please try again.", 'error')
 }
 
+/** Asks whether to take the payment of a table's bill or to print it again, and opens the bill for that. */
 export async function askToCollect({ label, bill: unpaid, amount }: Pick<PartyRow, 'label' | 'bill' | 'amount'>, { now }: SaleBill) {
   if (now.lines.length > 0) return ui.alert('Finish this bill first', 'Save Draft or clear the current bill, then open this table.', 'info')
   const { inv_no, cus_name, bill_id } = unpaid!
@@ -61,16 +62,17 @@ export async function askToCollect({ label, bill: unpaid, amount }: Pick<PartyRo
   if (answer) go('billing', { edit: bill_id, posPay: answer === 'yes' ? 'pay' : 'print' })
 }
 
+/** Adds the buttons that print a bill now and collect its payment later. Returns `during` and `arm`, which do the same without a question. */
 export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
   let isLater = false
-  /** Where its guests sit. One that waits for its payment may be corrected: they have another coffee, and still pay when they leave. */
+  /** The seat of the bill's guests. A bill that isn't paid yet can be changed, when they have another coffee for example: then the floor knows their seat. */
   function seatOf(id: number): Seat | undefined {
     if (bill.now.seat) return bill.now.seat
     const parties = floorRows(dining.now).flatMap(({ parties }) => parties)
     const row = parties.find(({ bill }) => bill?.bill_id === id)
     return row && seatAt(row, null)
   }
-  /** Answers whether its table is kept. */
+  /** Keeps the table for the guests of an unpaid bill. True when that worked. */
   async function keep(bill_id: number) {
     const { number, party, contact, lines } = bill.now
     const { tableId, tableName, partyNo, waiterId } = seatOf(bill_id)!
@@ -115,13 +117,13 @@ export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'paym
     return true
   })
   bill.paid.on(({ invoiceId }) => {
-    if (mode.isOn || invoiceId === opened) void ask('posHoldPaid', { bill_id: invoiceId }) // the server knows by itself, a moment later
+    if (mode.isOn || invoiceId === opened) void ask('posHoldPaid', { bill_id: invoiceId }) // nobody waits for the answer: the server also finds out by itself
   })
 
   const arm = (on: boolean) => void (isLater = on)
   return {
     arm,
-    /** The bill that `generate` makes is printed, and nobody is asked how it is paid. */
+    /** Runs `generate`. Its bill is printed, and the payment popup isn't shown. */
     async during(generate: () => Promise<unknown>) {
       arm(true)
       await generate().finally(() => arm(false))

@@ -1,4 +1,4 @@
-// Which buttons the payment of a bill shows at this counter. What is hidden keeps its keys.
+// The choice of buttons in the payment popup on this PC. The keys of hidden buttons go on working.
 import { the } from '../../toolkit/page/dom.ts'
 import { untilEnd } from '../../toolkit/page/lifetime.ts'
 import { html } from '../../toolkit/rules/html.ts'

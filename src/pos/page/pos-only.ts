@@ -1,4 +1,4 @@
-// A PC that is nothing but a counter: it opens with the Sales page, without Home and menus. The switch stands in the title bar.
+// The switch "POS Only" in the title bar, for a PC that is only a counter: Nivra opens with the Sales page then, without Home and menus.
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latestNotice } from '../../toolkit/page/notices.ts'
@@ -8,7 +8,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import './pos-only.css'
 
 const KEY = 'nivra_pos_only_mode'
-/** Over a client that a console has opened, the PC is no counter. */
+/** `on` is false while a console has a client's company open. */
 export const posOnly = { on: () => localStorage.getItem(KEY) === '1' && !latestNotice('client') }
 publish({ PosOnly: posOnly })
 
@@ -37,12 +37,12 @@ function flip(button: HTMLButtonElement) {
   ui.toast('POS Only OFF — menus are back', 'success', '', 1600)
 }
 
-/** On the Sales page it stands only while it is on, to be turned off there. */
+/** Shows the switch: always on Home, and on the Sales page only while it is on. */
 export function offerPosOnly() {
   if (latestNotice('client') || (!home && !posOnly.on())) return
   the('#netStatusBtn').insertAdjacentHTML('beforebegin', html`<button type="button" class="pos-only" id="posOnlyBtn"><i></i>POS Only</button>`.text)
   const button = the<HTMLButtonElement>('#posOnlyBtn')
   button.addEventListener('click', () => flip(button))
   show(button)
-  addKeys([{ key: 'Alt+M', layer: 'popup', when: () => !home && posOnly.on(), act: () => {} }]) // the menu stays away
+  addKeys([{ key: 'Alt+M', layer: 'popup', when: () => !home && posOnly.on(), act: () => {} }]) // the key for the side menu does nothing
 }

@@ -1,9 +1,10 @@
-// A poster that leaves as a file, and the address of its code as text.
+// Saves a poster as a file, and copies the address in its code.
 import { ui } from '../../toolkit/page/ui.ts'
 
-/** The browser asks where it goes. */
+/** Saves what is at the address as a file. The browser asks for the folder. */
 export const download = (href: string, name: string) => Object.assign(document.createElement('a'), { href, download: name }).click()
 
+/** True when the address is on the clipboard. If it fails, the user is told. */
 export async function copyLink(url: string) {
   try {
     await navigator.clipboard.writeText(url)

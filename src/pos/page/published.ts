@@ -1,4 +1,4 @@
-// The tables for other makers' add-ons, under the names that they know. Nivra's own code imports the modules.
+// Publishes the restaurant's tables for add-ons of other makers, under the names that these use. Nivra's own code imports the modules instead.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { dineInfo } from '../../print/rules/print-payload.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -14,7 +14,7 @@ import { askToCollect } from './pay-later.ts'
 import { atTable, seating, tables } from './tables.ts'
 import { isVisitPending } from './take-visit.ts'
 
-/** The table bill that was saved last: it is paid and printed when its table has other guests already. */
+/** The last saved bill of a table. When it is paid and printed, the table may have other guests already. */
 let billed: { billId: number; invNo: string; tableId: number; tableName: string; partyNo: number; waiterId: number | null; waiterName: string } | undefined
 
 type Known = { id: number }

@@ -1,4 +1,4 @@
-// Draws the poster that guests scan: 1080 × 1560, as a PNG. An image that is missing leaves its place empty.
+// Draws the poster with the QR code that guests scan, 1080 × 1560 pixels. The place of a missing image stays empty.
 import { publish } from '../../toolkit/page/publish.ts'
 import { monogram } from '../../toolkit/rules/names.ts'
 import { placeAddress, type QrPosterInput, wrapLines } from '../rules/qr-poster.ts'
@@ -9,7 +9,7 @@ const [WIDTH, HEIGHT, MIDDLE] = [1080, 1560, 540]
 const accent = ['#34d3b4', '#2563eb'] as const
 const edge = '#e2e8f0'
 
-/** `decode` would wait for as long as the window is hidden. */
+/** Loads an image; undefined when there is none. `decode()` isn't used: it never ends while the window is hidden. */
 const pictureOf = (source: string | null | undefined) =>
   new Promise<HTMLImageElement | undefined>(done => {
     const picture = new Image()
@@ -55,7 +55,7 @@ function pen() {
       gradient.addColorStop(1, until)
       return gradient
     },
-    /** What is drawn meanwhile stands above its ground. */
+    /** Everything that `draw` paints has a shadow. */
     raised(strength: number, blur: number, down: number, draw: () => void) {
       brush.save()
       Object.assign(brush, { shadowColor: `rgba(15,23,42,${strength})`, shadowBlur: blur, shadowOffsetY: down })
@@ -77,7 +77,7 @@ function pen() {
       Object.assign(brush, { fillStyle: colour, textAlign: align, textBaseline: baseline })
       brush.fillText(text, x, y)
     },
-    /** As large as its box allows. */
+    /** Draws the image in the middle of its box, as large as possible. */
     put(picture: HTMLImageElement | undefined, { x, y, width, height }: Box) {
       if (!picture) return
       const scale = Math.min(width / picture.naturalWidth, height / picture.naturalHeight)
@@ -87,6 +87,7 @@ function pen() {
   }
 }
 
+/** The poster as a PNG in a data URL. */
 export async function renderPoster({ qrDataUrl, orgLogo, nivraLogo, orgName, tagline, pillText, url }: QrPosterInput) {
   await document.fonts?.ready.catch(() => {})
   const [code, own, product] = await Promise.all([qrDataUrl, orgLogo, nivraLogo].map(pictureOf))
@@ -159,5 +160,5 @@ export async function renderPoster({ qrDataUrl, orgLogo, nivraLogo, orgName, tag
   return draw.canvas.toDataURL('image/png')
 }
 
-// The card's style rules come with this module, so there is nothing left to install.
+// `injectStyles` does nothing: add-ons call it, but the poster needs no styles.
 publish({ NivraQrPoster: { renderPoster, injectStyles() {} } })

@@ -1,4 +1,4 @@
-// Where the bill's guests sit, above their order; and the way back to the tables.
+// The bar above the order with the guests' table and waiter, and the button back to the tables.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -6,6 +6,7 @@ import { extraText } from '../rules/tables.ts'
 import { dining } from './dining.ts'
 import { seating } from './tables.ts'
 
+/** Returns the function that updates the bar. */
 export function showTableBar(bill: SaleBill) {
   the('.order').insertAdjacentHTML('afterbegin', '<div class="order-table" hidden></div>')
   const bar = the('.order-table')
@@ -37,7 +38,7 @@ export function showTableBar(bill: SaleBill) {
     if (does) void (does === 'move' ? seating.beginMove() : seating.toFloor())
   })
   back.addEventListener('click', () => void seating.toFloor())
-  /** A table that is called otherwise by now takes its guests along: the kitchen serves by that name. */
+  /** Updates the bar. If the table has a new name, the order gets it, too: the kitchen serves by that name. */
   function follow() {
     const { seat, savedId } = bill.now
     const tableName = dining.nameOf(seat)

@@ -1,4 +1,4 @@
-// The boxes that one table and a run of tables share: where they stand, for how many guests, and of which kind they are.
+// The boxes that the forms for one table and for many tables share: area, seats and kind.
 import { the } from '../../toolkit/page/dom.ts'
 import type { Field } from '../../toolkit/page/record-form.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -11,7 +11,7 @@ export const sharedFields: Field<SharedBoxes>[] = [
   { name: 'kind', label: '', kind: 'hidden', start: 'table' },
 ]
 
-/** One more, one less; whatever is typed becomes a number of seats when its box is left. */
+/** Adds buttons for one seat more or less to the box. A typed text becomes a valid number when the user leaves the box. */
 export function stepSeats(box: HTMLInputElement) {
   const around = document.createElement('div')
   around.className = 'seats'
@@ -36,7 +36,7 @@ export const kindButtons = html`<div><span class="label">Kind</span><div class="
   ([kind, name]) => html`<button type="button" class="tab" role="radio" data-kind="${kind}">${name}</button>`,
 )}</div></div>`
 
-/** The buttons show and change what a hidden box holds; answers what shows it anew. */
+/** Connects the buttons for a table's kind to the hidden box that holds it. Returns the function that shows the box's value on the buttons. */
 export function chooseKind(form: HTMLElement, box: HTMLInputElement) {
   const buttons = [...form.querySelectorAll<HTMLElement>('[data-kind]')]
   function show() {

@@ -1,5 +1,5 @@
-// A table as a card, with its chairs, under the head of its area; and the way of the arrow keys from card to card. The floor of the counter and the master of
-// the tables draw with it. What a card says, and what a tap does, is their own.
+// Draws tables as cards under the heading of their area, and lets the arrow keys walk from card to card. The counter's floor and the page of tables use it;
+// what a card says, and what a tap does, is up to them.
 import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
 import type { KeyRow } from '../../toolkit/page/keys.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
@@ -9,19 +9,19 @@ import './table-cards.css'
 
 export interface TableCard {
   table: Pick<DiningTable, 'id' | 'table_name' | 'seats' | 'kind'>
-  /** In place of the table's name: a party of several. */
+  /** The name of a party, in place of the table's name. */
   name?: string
   party?: number
-  /** What its ground says, as classes: taken, wants, unpaid, own, off. */
+  /** The classes for its colours: taken, wants, unpaid, own, off. */
   look?: string
-  /** The top line: its state, with a dot. */
+  /** The text in the top line, after a dot. */
   state: string
   amount?: string
-  /** Below the name; `wants` is what somebody must see. */
+  /** The text below the name. `wants` is shown so that nobody misses it. */
   facts?: string
   wants?: string
   title?: string
-  /** Buttons of its own. Without them the whole card is one. */
+  /** The card's own buttons. Without them the whole card is a button. */
   tools?: Markup
 }
 
@@ -34,18 +34,18 @@ export function tableCard({ table, name = table.table_name, party, look = '', st
     : html`<button type="button" class="table-card ${look}" data-table="${table.id}" data-party="${party}" style="${chairs}" title="${title}">${inside}</button>`
 }
 
-/** What stands above the cards of an area. */
+/** The heading of an area, with its extra price per item. `tip` makes the explanation of that price. */
 export const areaHead = (name: string, extra: number, tip: (price: string) => string, counts: string) =>
   html`<h2>${name}${extra > 0 && html` <span class="badge-soft" title="${tip(extraText(extra))}">${extraText(extra)} per item</span>`}<span class="muted">${counts}</span></h2>`
 
-/** `cards` missing: the head is all there is. */
+/** An area on the page. Without `cards` only its heading is drawn. */
 export interface CardArea {
   key: string
   head: Markup
   cards?: readonly KeptRow[]
 }
 
-/** Areas with their cards, drawn again and again: what didn't change stays as it is, with the cursor. */
+/** Returns `show`, which draws areas with their cards. Cards that haven't changed stay as they are, with the cursor. */
 export function showAreas(into: Element) {
   const sections = keptRows(into)
   const grids = new WeakMap<Element, ReturnType<typeof keptRows>>()
@@ -67,7 +67,7 @@ export interface Placed {
   top: number
   left: number
 }
-/** The place of the card that an arrow leads to: along the page, or to the nearest of the next row; the same one at an end. */
+/** The place of the card to which an arrow key leads: the one beside, or the nearest in the next row. At an end it is the same card. */
 function cardBeside(cards: readonly Placed[], from: number, key: Arrow) {
   const along = { ArrowLeft: -1, ArrowRight: 1 }[key as string]
   if (along) return Math.min(Math.max(from + along, 0), cards.length - 1)
@@ -83,7 +83,7 @@ function cardBeside(cards: readonly Placed[], from: number, key: Arrow) {
 
 const typedInto = 'input:not([type=checkbox], [type=radio]), textarea'
 
-/** The arrow keys walk the cards; from a box only the one that leads down. */
+/** The arrow keys that lead from card to card. In a text box only the key down does. */
 export const cardKeys = (cards: () => HTMLElement[], when: () => boolean): KeyRow[] =>
   (['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown'] as const).map(key => ({
     key,

@@ -1,4 +1,4 @@
-// One table: entered, changed or deleted, with its picture as the floor will show it.
+// The form in which a table is entered, changed or deleted, with its card as the floor will show it.
 import { ask } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -22,6 +22,7 @@ const fields: Field<Boxes>[] = [
   { name: 'stat', label: 'Active', kind: 'switch', start: 1, wide: 5 },
 ]
 
+/** Returns the function that opens the form for a table; without one, for a new table. */
 export function tableForm() {
   const form = recordForm(fields, {
     prefix: 'table_',

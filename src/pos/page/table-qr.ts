@@ -1,4 +1,4 @@
-// The posters that stand on the tables: one to look at, or all of them into a folder.
+// The QR posters of tables: shows one of them, or saves all of them in a folder.
 import { ask } from '../../toolkit/page/ask.ts'
 import { known } from '../../toolkit/page/known.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -17,10 +17,10 @@ const posterOf = (qr: OrderQr, { area, table_name }: Named) =>
   renderPoster({ ...qr, tagline: `${area} · ${table_name}`, pillText: `${table_name} — SCAN QR CODE TO ORDER` })
 
 const AGREED = 'guestPage'
-/** Nobody has said yet that the code leads to a page which is there. */
+/** True when the address in the code is a guess that the user hasn't confirmed yet. */
 const isUnsure = ({ isGuess }: OrderQr) => isGuess === true && known.read(AGREED) === null
 
-/** Answers whether posters are made all the same: then it isn't asked again. */
+/** Asks whether the address opens the menu. True when the user confirms it; then it isn't asked again. */
 async function agreesTo({ url }: OrderQr) {
   const isMeant = await ui.ask({
     title: 'Does the code open your menu?',
@@ -32,7 +32,7 @@ async function agreesTo({ url }: OrderQr) {
   return isMeant
 }
 
-/** Only who manages tables makes a code that isn't there yet. */
+/** Shows the poster of a table. `canManage`: the user may make a code if there is none yet. */
 export const openTableQr = once(async (table: Named, canManage: boolean) => {
   const { qr, poster } = await ui.busy('Preparing QR…', async () => {
     const qr = await ask('fetchTableQr', { table_id: table.id, generate: canManage })
@@ -55,6 +55,7 @@ export const openTableQr = once(async (table: Named, canManage: boolean) => {
   })
 })
 
+/** Asks for a folder and saves the posters of all active tables there. */
 export const saveAllTableQrs = once(async (tables: readonly DiningTable[]) => {
   const active = tables.filter(({ stat }) => stat === 1)
   if (active.length === 0) return ui.toast('No active tables', 'info', '', 1800)
@@ -63,7 +64,7 @@ export const saveAllTableQrs = once(async (tables: readonly DiningTable[]) => {
   const names = tablePosterNames(active)
   const missing: string[] = []
   let place = 0
-  /** Stops at a code that may lead nowhere, and answers it. */
+  /** Saves the posters that are left. Returns the code whose address the user must confirm first; undefined when all are done. */
   const run = () =>
     ui.busy('Saving QR posters…', async tell => {
       for (; place < active.length; place++) {

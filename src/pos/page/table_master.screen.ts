@@ -1,4 +1,4 @@
-// Where the restaurant seats its guests: tables, counters and rooms by area, in the order in which the counter shows them.
+// The page for the restaurant's tables, by area, in the order in which the counter shows them.
 import { ask } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -8,7 +8,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
-import { areaOf, byArea, type DineInSettings, type DiningTable, extraOf, kinds, moved, ordered, type Way } from '../rules/tables.ts'
+import { areaOf, byArea, type DineInSettings, type DiningTable, extraOf, idsAfterMove, kinds, type Way, withAreaOrder } from '../rules/tables.ts'
 import { areasPopup } from './dining-areas.ts'
 import { readAreas, readTables, tableMaster } from './known-tables.ts'
 import { areaHead, cardKeys, showAreas, tableCard } from './table-cards.ts'
@@ -32,7 +32,7 @@ const switches = {
 type Switch = keyof typeof switches
 const names = Object.keys(switches) as Switch[]
 
-/** Guests order on a website. */
+/** True when there is a website where guests can order. */
 const hasQr = !lacks('tableOrders')
 
 show(html`<div class="page-head"><h1>Tables</h1><span class="muted" id="tableCounts"></span>
@@ -90,14 +90,14 @@ tableMaster.draw = () => {
   for (const card of cards()) card.draggable = canMove()
 }
 
-/** Pressed again before it is saved, the last order is the one that stays. */
+/** Saves one order after the other, so that the last one counts. */
 const sending = inTurn()
 
-/** Shown at once, and taken back when the server refuses. */
+/** Moves a table, shows that at once, and takes it back when the server refuses. */
 async function move(table: DiningTable | undefined, way: Way) {
-  const ids = table && canMove() && moved(tableMaster.tables, table, way)
+  const ids = table && canMove() && idsAfterMove(tableMaster.tables, table, way)
   if (!ids) return
-  tableMaster.tables = ordered(tableMaster.tables, ids)
+  tableMaster.tables = withAreaOrder(tableMaster.tables, ids)
   tableMaster.draw()
   cards()
     .find(card => tableOf(card)?.id === table.id)
@@ -157,7 +157,7 @@ addKeys([
   { key: 'Alt+O', label: 'Areas / Floors', when: isHere, act: '#areasBtn' },
   ...cardKeys(cards, isHere),
   { key: 'Enter', when: onCard, act: () => void openTable(focused()) },
-  // Anywhere else this key leads back to the last page.
+  // On a card this key moves the table. Elsewhere it leads back to the last page.
   { key: 'Ctrl+ArrowLeft', layer: 'frame', when: onCard, act: () => void move(focused(), 'earlier') },
   { key: 'Ctrl+ArrowRight', when: onCard, act: () => void move(focused(), 'later') },
 ])

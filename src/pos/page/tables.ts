@@ -1,4 +1,4 @@
-// The counter's tables: what a choice on the floor does to the bill, and where that stands. The floor stays while one bill follows the other.
+// Connects the floor to the bill on the screen: what a choice on the floor does to it. The floor stays open from one bill to the next.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import type { Seat } from '../../billing/rules/sales-invoice.ts'
 import { pickKotPrinter } from '../../print/page/kitchen.ts'
@@ -8,7 +8,7 @@ import { go } from '../../toolkit/page/go.ts'
 import { pickOne } from '../../toolkit/page/pick-one.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { inArea } from '../../trade/rules/area-price.ts'
-import { aboutParty, items, rupee } from '../rules/floor.ts'
+import { aboutParty, itemsText, rupee } from '../rules/floor.ts'
 import { shiftTicket } from '../rules/kitchen.ts'
 import { type OrderAction, openSeating, type Ways } from '../rules/seating.ts'
 import { extraText } from '../rules/tables.ts'
@@ -21,7 +21,7 @@ import { mode } from './mode.ts'
 import { askToCollect } from './pay-later.ts'
 import { askWaiter } from './waiters.ts'
 
-/** What a new bill says of its table; the server answers it with each reprint. */
+/** The fields with which a new bill is saved at its table. Null without a table. */
 export const atTable = (seat: Seat | null) =>
   seat && { table_id: seat.tableId, party_no: seat.partyNo, table_label: seat.tableName, waiter_id: seat.waiterId, waiter_name: seat.waiterName }
 
@@ -31,7 +31,7 @@ interface Shown {
 }
 let now: Shown
 let arrived: (() => void)[] = []
-/** Ends when the bill that follows is there. */
+/** Resolves when the next bill is on the page. */
 const nextBill = () => new Promise<void>(done => void arrived.push(done))
 
 const actions = {
@@ -40,7 +40,7 @@ const actions = {
   add: ['3. Add / Edit Items', 'Open the order'],
 } satisfies Record<OrderAction, [string, string]>
 
-/** Sits the guests of the bill somewhere else: it costs what it costs there. */
+/** Gives the bill's guests another seat, with the prices of its area. Null: takeaway. */
 function sit(seat: Seat | null) {
   const { bill } = now
   const extra = dining.extraAt(seat)
@@ -69,7 +69,7 @@ const ways: Ways = {
   action: ({ label, amount, order }) =>
     pickOne({
       title: label,
-      text: [rupee(amount), items(order!.item_count), order!.waiter_name].filter(Boolean).join(' · '),
+      text: [rupee(amount), itemsText(order!.item_count), order!.waiter_name].filter(Boolean).join(' · '),
       ways: Object.entries(actions).map(([value, [title, hint]]) => ({ value: value as OrderAction, title, hint })),
     }),
   async waiter(row) {
@@ -114,13 +114,13 @@ const ways: Ways = {
   show(isFloor) {
     if (!isFloor) floor.close()
     else if (now.bill.now.savedId === null) floor.open()
-    else go('billing') // a saved bill has its table for good; what was changed in it is asked about
+    else go('billing') // a saved bill can't change its table; unsaved changes are asked about
   },
 }
 export const seating = openSeating(ways)
 
 export const tables = {
-  /** The next bill takes the place of the last. A fresh one begins with the choice of its table. */
+  /** Connects the floor to the next bill. A new bill begins with the choice of a table. */
   follow(shown: Shown) {
     now = shown
     const { bill, counter } = shown
@@ -143,7 +143,7 @@ export const tables = {
     for (const tell of arrived.splice(0)) tell()
     arrived = []
     const isFresh = () => mode.isOn && now === shown && location.search === '' && !bill.opening && bill.now.lines.length === 0 && !bill.now.seat
-    if (floor.isOpen) void dining.load() // the last bill has changed who sits where
+    if (floor.isOpen) void dining.load() // the last bill has changed the tables
     function begin() {
       if (!dining.isAvailable || !isFresh() || floor.isOpen) return
       const search = the<HTMLInputElement>('#posSearch')
@@ -153,7 +153,7 @@ export const tables = {
     begin()
     void dining.first().then(begin)
   },
-  /** Goods that are scanned where tables are chosen are taken away. */
+  /** Starts a takeaway order with a product that was scanned on the floor. */
   async scanned(code: string) {
     await seating.takeaway()
     if (!floor.isOpen) await now.counter.enter(code)

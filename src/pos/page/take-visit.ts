@@ -1,4 +1,4 @@
-// An order of guests that was converted elsewhere comes onto the bill, and the bill to their table.
+// Seats the bill at the table of guests whose phone order was converted to a bill on another page.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { floorRows, partyAt } from '../rules/floor.ts'
 import { dining } from './dining.ts'
@@ -9,6 +9,7 @@ import { mode } from './mode.ts'
 import { seating } from './tables.ts'
 
 let visit = leftVisit()
+/** True until the bill is at its table. */
 export const isVisitPending = () => visit !== undefined
 
 export async function takeVisit(bill: SaleBill) {

@@ -1,4 +1,4 @@
-// Who serves a table: the company's employees, beginning with those who usually do.
+// The choice of a table's waiter. The list begins with the designation that the company has chosen.
 
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -32,7 +32,10 @@ const markup = ({ label, table }: PartyRow, usual: number) => {
 const card = ({ id, name, phone, desig_name }: Waiter, chosen: boolean) =>
   html`<button type="button" class="waiter-card${chosen && ' own'}" data-waiter="${id}"${chosen && html` aria-current="true"`}><i>${name.trim().charAt(0).toUpperCase() || '?'}</i><b>${name}</b><small>${[desig_name, phone].filter(Boolean).join(' · ')}</small></button>`
 
-/** Null: nobody serves. Nothing when the user went back. `phones` opens the table for guests who order by themselves. */
+/**
+ * Asks for the waiter of a party. Null: no waiter. Undefined: the user has gone back. `now`: the present waiter's id. `phones` opens the table for guests who
+ * order by phone.
+ */
 export function askWaiter(row: PartyRow, now: number | null | undefined, phones: (row: PartyRow) => Promise<boolean>): Promise<Waiter | null | undefined> {
   return new Promise(done => {
     let designation = usualDesignation(dining.now)

@@ -1,4 +1,4 @@
-// What is typed into the tiles' search: codes of dishes, a quantity behind one, barcodes and names.
+// Searches products by what is typed at the counter: codes of dishes, with or without a quantity, barcodes and names.
 import type { Product } from '../../masters/operations.ts'
 import type { Catalogue } from '../../trade/operations.ts'
 import type { Found } from '../../trade/rules/find-product.ts'
@@ -8,7 +8,10 @@ const plain = (text: unknown) =>
     .trim()
     .toLowerCase()
 
-/** "4a*1.5" is 1.5 of code 4A, "1-2" takes two off the bill. Without a quantity it is 0, which counts as one. `isBarcode`: a whole text may be one. */
+/**
+ * Splits "4a*1.5" into code 4a and quantity 1.5. "1-2" is quantity -2: two are taken off the bill. Quantity 0: none was typed, which counts as one.
+ * `isBarcode`: true when a whole text is a barcode, which may have a minus in it.
+ */
 export function splitQty(typed: string, isBarcode: (text: string) => boolean) {
   const text = typed.trim()
   const [, code = '', sign, number] = /^(.*?)\s*([*+-])\s*(\d+\.?\d*|\.\d+)$/.exec(text) ?? []
@@ -19,7 +22,7 @@ export function splitQty(typed: string, isBarcode: (text: string) => boolean) {
 
 type Test = (product: Product) => boolean
 
-/** Built once for a catalogue, so that a key only looks through what is ready. `named` finds names, as everywhere. */
+/** Prepares the search in a catalogue once, so that each key is fast. `named` finds products by name. */
 export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | 'batches'>, named: (typed: string) => readonly Product[]) {
   const byId = new Map(products.map(product => [product.id, product]))
   const codes: { id: number; code: string }[] = []
@@ -27,7 +30,7 @@ export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | '
   for (const batch of batches) {
     const [code, barcode] = [plain(batch.prod_code), plain(batch.barcode)]
     if (code) codes.push({ id: batch.prod_id, code })
-    // The catalogue has each product code as a barcode, too; here it is none.
+    // The catalogue lists each product code as a barcode, too. Here it doesn't count as one.
     if (barcode && barcode !== code && byId.has(batch.prod_id)) barcodes.set(barcode, [...(barcodes.get(barcode) ?? []), batch])
   }
   for (const { id, prod_code } of products) if (prod_code) codes.push({ id, code: plain(prod_code) })
@@ -46,7 +49,7 @@ export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | '
     return found
   }
 
-  /** "6" finds 6, 6A and 6B, never 61; "6a" only 6A. Without such a code it finds the word in names. */
+  /** "6" finds the codes 6, 6A and 6B, but not 61. "6a" finds only 6A. If there is no such code, names with this word are found. */
   function byCode(query: string, fits: Test) {
     const isNumber = /^\d+$/.test(query)
     const matched = new Map<number, string>()
@@ -76,8 +79,9 @@ export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | '
   }
 
   return {
-    /** What a dish is known by at the counter, as it was entered. */
+    /** The code of a product in capitals; undefined without one. */
     codeOf: ({ id }: Pick<Product, 'id'>) => codeOf.get(id)?.toUpperCase(),
+    /** The products that fit the typed text and `fits`. All that fit when nothing is typed. */
     find(typed: string, fits: Test): readonly Product[] {
       const query = plain(typed)
       if (!query) return products.filter(fits)
@@ -87,7 +91,7 @@ export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | '
       const others = new Set(withBarcode.size > 0 ? found.map(({ id }) => id) : [])
       return [...found.filter(fits), ...[...withBarcode].flatMap(id => (others.has(id) ? [] : (byId.get(id) ?? []))).filter(fits)]
     },
-    /** A whole barcode: of a batch, at that one's prices, or of a product. */
+    /** The product with exactly this barcode. If the barcode is a batch's, it has the batch's prices. */
     scanned(typed: string): Found | undefined {
       const code = plain(typed)
       const [batch] = barcodes.get(code) ?? []
@@ -102,7 +106,7 @@ export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | '
 }
 export type TileSearch = ReturnType<typeof tileSearch>
 
-/** With nothing typed, what sells most comes first. */
+/** The products, the most sold first. `counts`: lines on bills by product id. */
 export function mostSold(products: readonly Product[], counts: ReadonlyMap<string, number>) {
   if (counts.size === 0) return products
   const count = ({ id }: Product) => counts.get(String(id)) ?? 0

@@ -1,45 +1,45 @@
-// Who sits where. From the server's answer and the bill on the screen follows one row for each party: cards, questions, and what may be done with an order
-// all read these rows, so that they never disagree.
+// The guests at the tables. The server's answer and the bill on the screen are joined into one row for each party. Cards, questions and rules all use these
+// rows, so that they never disagree.
 import { counted } from '../../toolkit/rules/counted.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { HeldOrder } from './held-order.ts'
 import type { DiningTable } from './tables.ts'
 
 export interface FloorTable extends Pick<DiningTable, 'id' | 'table_name' | 'area' | 'seats' | 'kind'> {
-  /** What every item costs more in its area. */
+  /** The extra price per item in its area. */
   price_amt: number
 }
 
 interface Sits {
   table_id: number
-  /** From 1; missing on orders of long ago. */
+  /** From 1. Missing on old orders. */
   party_no: number
   total: number
-  /** Minutes since it began. */
+  /** The minutes since the order or bill was begun. */
   mins: number
   waiter_name: string
 }
-/** An order that is held, or open at a counter. */
+/** An order that is held or open at a counter. */
 export interface FloorOrder extends Sits {
   hold_key: string
   item_count: number
 }
-/** A bill that is printed, and paid when the guests leave. */
+/** A printed bill that is paid when the guests leave. */
 export interface UnpaidBill extends Sits {
   bill_id: number
   inv_no: string
   cus_name: string
 }
-/** Guests order from their phones, with a PIN. */
+/** A visit of guests who order from their phones, with a PIN. */
 export interface TableVisit {
   visit_id: number
   table_id: number
   party_no: number
   pin: string
-  /** Once they have ordered. */
+  /** Their sales order; null until they have ordered. */
   so_mas_id: number | null
   total: number
-  /** What they have ordered since the bill saw it last. */
+  /** The number of dishes that aren't on their bill yet. */
   new_items: number
 }
 export interface Waiter {
@@ -51,9 +51,9 @@ export interface Waiter {
 }
 
 export interface DiningFloor {
-  /** Tables show at the counter. */
+  /** The company wants to see tables at the counter. */
   enabled: boolean
-  /** Several parties share a table, each with a bill of its own. */
+  /** Several parties can share a table, each with its own bill. */
   multi_party: boolean
   tables: FloorTable[]
   holds: FloorOrder[]
@@ -63,9 +63,9 @@ export interface DiningFloor {
   designations: { id: number; desig_name: string }[]
   default_desig_id: number
 }
-/** As this PC knows it. */
+/** The floor with what only this PC knows. */
 export interface KnownFloor extends DiningFloor {
-  /** Bills that didn't come out of its printer. */
+  /** The ids of bills that this PC couldn't print. */
   unprinted?: readonly number[]
 }
 export const noFloor: DiningFloor = {
@@ -81,7 +81,7 @@ export const noFloor: DiningFloor = {
 }
 
 /**
- * What a counter has put aside and the server doesn't know yet sits at its table all the same; whose order or visit is `gone` there has left. `now` in
+ * The floor with the `orders` that wait on this PC, and without the orders and visits in `gone`, which have ended here before the server knows. `now` in
  * milliseconds.
  */
 export function withWaiting(told: DiningFloor, orders: readonly HeldOrder[], gone: readonly (string | number)[], now: number): DiningFloor {
@@ -101,7 +101,7 @@ export function withWaiting(told: DiningFloor, orders: readonly HeldOrder[], gon
 export interface OwnParty {
   tableId: number
   partyNo: number
-  /** Of the held order that it was opened from. */
+  /** The key of the held order that was opened. */
   holdKey?: string
 }
 
@@ -111,10 +111,10 @@ export interface PartyRow {
   table: FloorTable
   party: number
   letter: string
-  /** "T7-B"; "T7" where a table has one party only. */
+  /** "T7-B", or "T7" where tables aren't shared. */
   label: string
   state: PartyState
-  /** The bill on the screen is theirs. */
+  /** The bill on the screen is this party's. */
   isOwn: boolean
   order?: FloorOrder
   bill?: UnpaidBill
@@ -132,7 +132,7 @@ const partyOf = ({ party_no }: { party_no: number }) => party_no || 1
 export const labelOf = ({ multi_party }: Pick<DiningFloor, 'multi_party'>, table: Pick<FloorTable, 'table_name'>, party: number) =>
   multi_party ? `${table.table_name}-${letterOf(party)}` : table.table_name
 
-/** The table of a saved bill. Two areas may have one that is called so: only that of a bill to be paid is known then. */
+/** The table of a saved bill; undefined when it isn't certain. If the bill has only the table's name, two areas may have a table with it. */
 export function tableOfSaved({ tables, unpaid }: DiningFloor, { savedId, savedTable }: { savedId: number | null; savedTable: number | string | null }) {
   const known = unpaid.find(({ bill_id }) => bill_id === savedId)?.table_id ?? savedTable
   if (typeof known !== 'string') return tables.find(({ id }) => id === known)
@@ -142,16 +142,16 @@ export function tableOfSaved({ tables, unpaid }: DiningFloor, { savedId, savedTa
 
 export interface TableRows {
   table: FloorTable
-  /** Those that sit there, and that of the bill on the screen: by party. */
+  /** The parties at the table, and that of the bill on the screen, by their numbers. */
   parties: PartyRow[]
   isTaken: boolean
-  /** The lowest number that nobody has. */
+  /** The lowest party number that is free. */
   next: number
 }
 
 const isRunning = ({ state }: Pick<PartyRow, 'state'>) => state !== 'free' && state !== 'own'
 
-/** Of two orders for one party the later one shows as the next party: neither may be lost. */
+/** Gives each row a party number of its own. If two orders have the same, the later one gets the next free number, so that both are shown. */
 function seated<Row extends Sits>(rows: readonly Row[], taken: ReadonlySet<number>) {
   const all = new Set(taken)
   return rows.map(row => {
@@ -187,21 +187,21 @@ function rowsOf(floor: KnownFloor, table: FloorTable, own: OwnParty | undefined)
 export const floorRows = (floor: KnownFloor, own?: OwnParty) => floor.tables.map(table => rowsOf(floor, table, own))
 export type FloorRows = readonly TableRows[]
 
-/** The row of a party; one that nobody has is free. */
+/** The row of this party; a free one when nobody sits there. */
 export function partyAt(floor: DiningFloor, { table, parties }: TableRows, party: number): PartyRow {
   const free = { table, party, letter: letterOf(party), label: labelOf(floor, table, party), isOwn: false, state: 'free' as const, amount: 0 }
   return parties.find(row => row.party === party) ?? free
 }
 
-/** Another counter's order, or a bill that waits for its payment, has the party: a second order can't be kept there. */
+/** True when another order or an unpaid bill has this place, so that no second order can be saved there. */
 export const isOthers = ({ bill, order }: PartyRow, holdKey: string | undefined) => bill !== undefined || (order !== undefined && order.hold_key !== holdKey)
 
 // ---- words
 
 export const rupee = (amount: number) => `₹${money(toPaise(amount)).replace(/\.00$/, '')}`
-export const items = (count: number) => counted(count, 'item')
+export const itemsText = (count: number) => counted(count, 'item')
 /** "14 min", "1 h 4 min" */
-export function timeText(mins: number) {
+export function durationText(mins: number) {
   const [hours, rest] = [Math.floor(mins / 60), Math.floor(mins % 60)]
   return [hours > 0 && `${hours} h`, (rest > 0 || hours === 0) && `${rest} min`].filter(Boolean).join(' ')
 }
@@ -209,14 +209,14 @@ const joined = (...parts: unknown[]) => parts.filter(Boolean).join(' · ')
 const newItems = (count: number) => count > 0 && counted(count, 'new item')
 const pinText = (visit: TableVisit | undefined) => (visit ? joined(`PIN ${visit.pin}`, newItems(visit.new_items)) : '')
 
-/** One line on a party, in a list to choose from. */
+/** The line about a party in a list of choices: its amount, items, waiter and PIN. */
 export function aboutParty({ state, amount, bill, order, visit }: PartyRow) {
   if (state === 'own') return 'On this bill'
   if (bill) return joined(rupee(amount), bill.inv_no, 'Payment pending')
-  return joined(order || visit?.so_mas_id ? rupee(amount) : 'Waiting for guests', order && items(order.item_count), order?.waiter_name, pinText(visit))
+  return joined(order || visit?.so_mas_id ? rupee(amount) : 'Waiting for guests', order && itemsText(order.item_count), order?.waiter_name, pinText(visit))
 }
 
-/** What a card says. */
+/** The texts of a card. */
 export interface CardText {
   table: FloorTable
   name?: string
@@ -231,8 +231,8 @@ export interface CardText {
 
 function footOf({ state, amount, bill, isPrinted, order, visit }: PartyRow): Pick<CardText, 'amount' | 'facts' | 'wants'> {
   const wants = joined(isPrinted && 'Bill printed', 'Payment pending')
-  if (bill) return { amount: rupee(amount), facts: joined(bill.inv_no, timeText(bill.mins), bill.waiter_name), wants }
-  if (order) return { amount: rupee(amount), facts: joined(items(order.item_count), timeText(order.mins), order.waiter_name), wants: pinText(visit) }
+  if (bill) return { amount: rupee(amount), facts: joined(bill.inv_no, durationText(bill.mins), bill.waiter_name), wants }
+  if (order) return { amount: rupee(amount), facts: joined(itemsText(order.item_count), durationText(order.mins), order.waiter_name), wants: pinText(visit) }
   if (visit) return visit.so_mas_id ? { amount: rupee(amount), wants: pinText(visit) } : { facts: 'Waiting for guests', wants: pinText(visit) }
   return { facts: state === 'own' ? 'On this bill' : 'Available' }
 }
@@ -247,7 +247,7 @@ const lookOf = (parties: readonly PartyRow[]) =>
     .join(' ')
 const stateText = (isTaken: boolean, letter?: string) => joined(isTaken ? 'Occupied' : 'Free', letter)
 
-/** One card for a table; where several parties share it one for each, and one for the next. */
+/** The cards of a table: one, or if several parties share it, one for each party and one for a new party. */
 export function cardsOf(floor: DiningFloor, { table, parties, isTaken, next }: TableRows): CardText[] {
   const sitting = parties.filter(isRunning)
   if (floor.multi_party && sitting.length > 1) {
@@ -280,21 +280,23 @@ export function cardsOf(floor: DiningFloor, { table, parties, isTaken, next }: T
 // ---- the whole floor
 
 export type Pill = 'all' | 'free' | 'taken'
+/** True when the table fits the chosen tab (`pill`) and the search. */
 export const passes = ({ table, isTaken }: TableRows, pill: Pill, typed: string) => {
   const text = typed.trim().toLowerCase()
   const fits = [table.table_name, table.area].some(name => name.toLowerCase().includes(text))
   return (pill === 'all' || isTaken === (pill === 'taken')) && fits
 }
 
-export const summary = (rows: FloorRows) => {
+/** The numbers of all, taken and free tables, and the sum of their amounts. */
+export const floorSummary = (rows: FloorRows) => {
   const taken = rows.filter(({ isTaken }) => isTaken).length
   return { all: rows.length, taken, free: rows.length - taken, amount: rows.flatMap(({ parties }) => parties).reduce((sum, { amount }) => sum + amount, 0) }
 }
 
-/** Stands among the areas, without a table. */
+/** The key of the card for takeaway orders, which is listed among the areas. */
 export const takeaway = '__takeaway'
-/** As this PC wants them; areas that came later stand last. */
-export function arranged(areas: readonly string[], wanted: readonly string[] = []) {
+/** The areas in the order that was chosen on this PC. New areas come last. */
+export function arrangedAreas(areas: readonly string[], wanted: readonly string[] = []) {
   const all = [takeaway, ...areas]
   const known = wanted.filter((name, place) => all.includes(name) && wanted.indexOf(name) === place)
   return known.length > 0 ? [...known, ...all.filter(name => !known.includes(name))] : all
@@ -302,10 +304,11 @@ export function arranged(areas: readonly string[], wanted: readonly string[] = [
 
 // ---- who serves
 
+/** The waiters that fit the search. `desig` 0: those of all designations. */
 export const waitersFor = (waiters: readonly Waiter[], desig: number, typed: string) => {
   const text = typed.trim().toLowerCase()
   return waiters.filter(({ name, phone, desig_id }) => (desig === 0 || desig_id === desig) && (name.toLowerCase().includes(text) || phone.includes(text)))
 }
-/** The designation that the list of waiters starts on; 0: everybody. */
+/** The designation with which the list of waiters begins; 0: all employees. */
 export const usualDesignation = ({ waiters, default_desig_id }: Pick<DiningFloor, 'waiters' | 'default_desig_id'>) =>
   waiters.some(({ desig_id }) => desig_id === default_desig_id) ? default_desig_id : 0

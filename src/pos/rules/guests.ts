@@ -1,4 +1,4 @@
-// What guests order from their phones, on the bill. Only what has grown since is added: a dish that the cashier took off doesn't come back.
+// Adds what guests order by phone to their bill. Only increases are added, so that a dish that the cashier has removed doesn't come back.
 import type { Product } from '../../masters/operations.ts'
 import { toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
 import { inArea } from '../../trade/rules/area-price.ts'
@@ -6,14 +6,20 @@ import { type BillingItem, editLine, newLine, type Pricing } from '../../trade/r
 import { asRead, inclusiveFigure, lineRate } from '../../trade/rules/trade-math.ts'
 import type { GuestItem } from '../operations.ts'
 
-/** What a dish costs guests who order by themselves: what comes to it on their waiter's bill, with GST. Where prices come from the MRP, that and what goes off it. */
+/**
+ * The price of a dish for guests who order by phone. `paid`: what it costs on the bill, with GST. `price` and `disc_percentage`: as their order is saved, from
+ * the MRP where the company's prices do.
+ */
 export function dishPrice(product: Product, extra: number, pricing: Pricing) {
   const line = inArea(newLine(product, 1, null, pricing), extra, pricing)
   const paid = inclusiveFigure(line, pricing.inclusive, !pricing.untaxed)
   return { paid, ...(pricing.mrpPricing ? { price: line.prod_price, disc_percentage: line.discPercentage } : { price: paid, disc_percentage: 0 }) }
 }
 
-/** `synced`: by product, how much of their order is on the bill already. `said`: how the order's prices are; nobody prices it anew. */
+/**
+ * The lines with what is new in the guests' order. `synced`: the ordered quantities that are on the bill already, by product. `said`: whether the order's
+ * prices include GST. `lost`: the number of products that can't be added.
+ */
 export function withGuests(
   lines: readonly BillingItem[],
   items: readonly GuestItem[],
@@ -25,7 +31,7 @@ export function withGuests(
   let [added, lost] = [0, 0]
   for (const { prod_id, qty, price, disc_percentage } of items) {
     const more = toThousandths(qty - (synced[prod_id] ?? 0))
-    if (more <= 0) continue // an answer that was overtaken says less
+    if (more <= 0) continue // an older answer that has arrived late
     taken[prod_id] = qty
     const place = now.findIndex(({ id }) => id === prod_id)
     const product = products.find(({ id }) => id === prod_id)

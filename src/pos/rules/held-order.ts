@@ -1,4 +1,4 @@
-// An order that is put aside, as the server keeps it whole: made of the bill on the screen, and back onto one. Held and opened again it is what it was.
+// A held order as servers store it. It is made from the bill on the screen, and opened again it gives the same bill.
 
 import { type Contact, noContact, type SaleState, type Seat, type Transport } from '../../billing/rules/sales-invoice.ts'
 import type { Product } from '../../masters/operations.ts'
@@ -14,16 +14,16 @@ import type { Origins } from '../../trade/rules/origins.ts'
 import type { Cooking } from './kitchen.ts'
 
 export interface HeldLine {
-  /** The product's. */
+  /** The id of the product. */
   id: number
   name: string
   batch_id: number | null
   qty: number
   price: number
   discPercentage: number
-  /** Counters of long ago didn't send what follows. */
+  /** Old orders don't have this field and those below. */
   mrp?: number
-  /** Of the whole line, in rupees. */
+  /** The discount on the whole line, in rupees. */
   productDiscount?: number
   free_qty?: number
   serial_num?: string
@@ -33,12 +33,12 @@ export interface HeldLine {
 }
 
 export interface HeldOrder extends Partial<Seat> {
-  /** `hold_key` in every request. */
+  /** The order's key for good: `hold_key` in every request. */
   key: string
-  /** By product, what the kitchen was sent. */
+  /** The quantities that were sent to the kitchen, by product. */
   kotted: Record<string, number>
   kotNos: (number | string)[]
-  /** When it was held, in milliseconds: it tells this entry from an earlier one of the same order. */
+  /** The time at which the order was held, in milliseconds. Each saved version of the order has its own. */
   id: number
   at: string
   customerId: number | null
@@ -47,27 +47,27 @@ export interface HeldOrder extends Partial<Seat> {
   walkinName: string
   walkinAddr: string
   note: string
-  /** In whole rupees. */
+  /** The total in whole rupees. */
   total: number
-  /** 1: its prices include GST. Missing on orders of long ago. */
+  /** 1: prices include GST. Missing on old orders. */
   gstMode?: 0 | 1
   orderPrices?: BillState['orderPrices']
   lines: HeldLine[]
-  /** Of the whole order, in rupees; `discountPercent` where it was typed so. */
+  /** The discount on the whole order in rupees. `discountPercent`: set when it was typed in percent. */
   discount?: number
   discountPercent?: number
   discountReason?: string
-  /** For this order alone. */
+  /** The customer's type on this order, if it was changed. */
   customerType?: number | null
   estimate?: true
   transport?: Transport
-  /** A day that was chosen; else it is billed on the day on which its guests pay. */
+  /** The bill's date, if the user has chosen one. Else it is the day on which the guests pay. */
   date?: Day
   proformaId?: number | null
-  /** What it is made of, beside this order; by product, what that keeps in stock for it. */
+  /** `origins`: the other orders from which it was made. `kept`: the quantities that these reserve. */
   origins?: Origins
   kept?: [product: number, qty: number][]
-  /** What others write beside it. */
+  /** Add-ons may store fields of their own. */
   [own: string]: unknown
 }
 
@@ -82,6 +82,7 @@ interface Beside {
   today: string
 }
 
+/** The bill as an order to hold. `key`: that of the order from which it was opened, or a new one. */
 export function heldOrder(bill: OnBill, { key, cooking, total, discountPercent, now, today }: Beside): HeldOrder {
   const { party, contact, estimate, date } = bill
   const { heldOrder: _itself, ...origins } = bill.origins
@@ -133,7 +134,7 @@ const plain = (name: unknown) =>
     .trim()
     .toLowerCase()
 
-/** The product of each line: one that was entered anew is known by its name. */
+/** The product of each line, by its id, or else by its name, for it may have been deleted and entered again. */
 export function productsOf({ lines }: Pick<HeldOrder, 'lines'>, products: readonly Product[]) {
   const byId = new Map(products.map(product => [Number(product.id), product]))
   let byName: Map<string, Product> | undefined
@@ -145,7 +146,7 @@ export function productsOf({ lines }: Pick<HeldOrder, 'lines'>, products: readon
   })
 }
 
-/** Its lines at the prices that it has, and the names of those whose product is gone. */
+/** The order's lines at their held prices. `lost`: the names of products that don't exist any more. */
 export function heldLines(order: Pick<HeldOrder, 'lines'>, { products, batches }: Catalogue, pricing: Pricing) {
   const lost: string[] = []
   const found = productsOf(order, products)
@@ -178,10 +179,7 @@ export function heldLines(order: Pick<HeldOrder, 'lines'>, { products, batches }
   return { lines, lost }
 }
 
-/**
- * What was added here to an order since it was opened. What its guests have ordered by phone meanwhile is none of that: it went with their order,
- * whoever has billed it.
- */
+/** The lines that were added at this counter since the order was opened, without what guests have ordered by phone. */
 export function addedSince({ lines, held }: Pick<OnBill, 'lines' | 'held'>, opened: Pick<OnBill, 'lines' | 'held'>, pricing: Pricing) {
   const there = new Map<number, number>()
   const count = (id: number, qty: number) => there.set(id, toThousandths((there.get(id) ?? 0) + qty))
@@ -196,7 +194,7 @@ export function addedSince({ lines, held }: Pick<OnBill, 'lines' | 'held'>, open
   })
 }
 
-/** What was added here, on the order as it is by now: each dish joins the line that it has there. */
+/** The order's lines together with those that were added here. The same dish becomes one line. */
 export function withAdded(lines: readonly BillingItem[], added: readonly BillingItem[], pricing: Pricing) {
   const all = [...lines]
   for (const line of added) {
@@ -213,11 +211,11 @@ const contactOf = ({ walkinName, walkinPhone, walkinAddr }: HeldOrder): Contact 
   address: walkinAddr ?? '',
 })
 
-/** Where its guests sit; an order of long ago may name no party. */
+/** The seat of an order's guests; null without a table. Old orders without a party number get party 1. */
 export const seatOf = ({ tableId, tableName = '', partyNo, waiterId = null, waiterName = '', soSync }: Partial<Seat>): Seat | null =>
   tableId ? { tableId: Number(tableId), tableName, partyNo: Number(partyNo) || 1, waiterId, waiterName, ...(soSync && { soSync }) } : null
 
-/** All that an order says beside its party and its lines. */
+/** All other fields of the bill, without its customer and lines. */
 export const heldContent = (order: HeldOrder, today: string) => ({
   contact: Number(order.customerId) === walkIn ? contactOf(order) : noContact,
   note: order.note ?? '',
@@ -231,7 +229,7 @@ export const heldContent = (order: HeldOrder, today: string) => ({
   seat: seatOf(order),
 })
 
-/** Whether a bill says the same as another time. */
+/** A text to compare a bill with itself at another time: it is the same as long as nothing important has changed. */
 export function signature({
   lines,
   note,
@@ -254,10 +252,16 @@ export function signature({
   ])
 }
 
-/** The server's statuses that leave it to the user how an order goes on: its table has another one, it was billed or given up elsewhere, or another counter has changed it. */
+/**
+ * The statuses with which a server refuses an order so that the user must decide. TAKEN: another order has its table. GONE: it was billed or cancelled
+ * elsewhere. CHANGED: another counter has changed it.
+ */
 export const [TAKEN, GONE, CHANGED] = [409, 410, 412]
 
-/** Where an order is after the server's answer to its save: there, still on the bill, or on this PC, which sends it again. */
+/**
+ * Where an order is after the server's reply to its save. "server": saved. "bill": still on the screen, for the user must decide. "here": on this PC, which
+ * sends it again.
+ */
 export function keptAfter(reply: ApiReply): 'server' | 'bill' | 'here' {
   if (both(reply)) return 'server'
   return [TAKEN, GONE, CHANGED].some(status => status === reply.status) ? 'bill' : 'here'

@@ -1,16 +1,15 @@
-// What the kitchen must still hear of an order: from what stands on the bill and what was sent follow the new dishes, those that nobody waits for any
-// more, and what counts as sent once they are told.
+// Compares the bill with what was sent to the kitchen: which dishes are new, and which must be cancelled.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { toThousandths } from '../../toolkit/rules/inr.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 
-/** What the kitchen knows of an order. */
+/** What was sent to the kitchen for an order. */
 export interface Cooking {
-  /** By product, how much of it was sent. */
+  /** The sent quantities by product. */
   sent: Readonly<Record<string, number>>
-  /** The tickets, oldest first. */
+  /** The numbers of the tickets, the oldest first. */
   numbers: readonly (number | string)[]
-  /** What the products were called on them. */
+  /** The names of the products on these tickets. */
   names: Readonly<Record<string, string>>
 }
 export const nothingCooked: Cooking = { sent: {}, numbers: [], names: {} }
@@ -24,7 +23,7 @@ type Line = Pick<BillingItem, 'id' | 'prod_name' | 'qty' | 'free_qty' | 'isServe
 
 export const numbered = (numbers: Cooking['numbers']) => numbers.map(number => `#${number}`).join(', ')
 
-/** By product, what is to be on the table; what is given free is cooked, too. */
+/** The quantities to cook by product, with free ones. What was served before isn't counted. */
 function ordered(lines: readonly Line[]) {
   const dishes = new Map<string, { name: string; qty: number }>()
   for (const { id, prod_name, qty, free_qty, isServed = 0 } of lines) {
@@ -34,6 +33,7 @@ function ordered(lines: readonly Line[]) {
   return dishes
 }
 
+/** `fresh`: dishes that must be sent to the kitchen. `cancelled`: dishes that were sent and aren't on the bill any more. */
 export function forKitchen(lines: readonly Line[], { sent, names }: Cooking) {
   const dishes = ordered(lines)
   const fresh: Dish[] = []
@@ -49,17 +49,17 @@ export function forKitchen(lines: readonly Line[], { sent, names }: Cooking) {
   return {
     fresh,
     cancelled,
-    /** What counts as sent once the new ones are: of a dish that was taken back and not cancelled, what was sent. */
+    /** The sent quantities after the new dishes are sent. A dish that was taken off the bill, but not cancelled, still counts as sent. */
     sent: Object.fromEntries([...dishes].map(([id, { qty }]) => [id, Math.max(qty, sent[id] ?? 0)])),
     names: { ...names, ...Object.fromEntries([...dishes].map(([id, { name }]) => [id, name])) },
   }
 }
 
-/** All that was sent, for an order that is given up. */
+/** All dishes that were sent, to cancel a whole order. */
 export const allSent = ({ sent, names }: Cooking): Dish[] =>
   Object.entries(sent).flatMap(([id, qty]) => (qty > 0 ? [{ id, name: names[id] ?? `Item ${id}`, qty: String(toThousandths(qty)) }] : []))
 
-/** The kitchen was told not to cook these any more. */
+/** What was sent to the kitchen, without the dishes that were cancelled there. */
 export const withoutCancelled = (cooking: Cooking, cancelled: readonly Dish[]): Cooking => ({
   ...cooking,
   sent: { ...cooking.sent, ...Object.fromEntries(cancelled.map(({ id, qty }) => [id, toThousandths((cooking.sent[id] ?? 0) - Number(qty))])) },
@@ -83,7 +83,7 @@ export const cancelTicket = (numbers: Cooking['numbers'], customerName: string, 
   ...(printerName && { printerName }),
 })
 
-/** An order that moves to another table. */
+/** The move of an order to another table. */
 export interface Shift {
   from: Day
   to: Day

@@ -1,4 +1,4 @@
-// What a restaurant's guests read on their phones beyond a product's name and price: what it is, what is in it, and when it is served.
+// The details of a dish that guests read on their phones: its description, its ingredients, and when it is served.
 
 export const foodTypes = { 1: 'Veg', 2: 'Non-Veg', 3: 'Eggetarian' } as const
 export type FoodType = keyof typeof foodTypes
@@ -9,7 +9,7 @@ export interface MenuCategory {
   image_url: string
 }
 
-/** A product in the list. */
+/** A dish in the list. */
 export interface MenuProductRow {
   prod_id: number
   prod_name: string
@@ -43,15 +43,15 @@ export type MenuProduct = Omit<MenuProductRow, 'food_type' | 'is_available' | 'h
 
 export const mostSlots = 10
 export const isBlank = ({ start_time, end_time }: Slot) => !start_time && !end_time
-export const isWhole = ({ start_time, end_time }: Slot) => Boolean(start_time && end_time)
+export const hasBothTimes = ({ start_time, end_time }: Slot) => Boolean(start_time && end_time)
 export const inOrder = (slots: readonly Slot[]) => slots.toSorted((one, other) => (one.start_time < other.start_time ? -1 : 1))
 
 const span = ({ start_time, end_time }: Slot) => `${start_time} - ${end_time}`
 
-/** The first thing that is wrong with the times at which something is served. */
+/** The first mistake in the times at which a dish is served; undefined when there is none. */
 export function slotFault(slots: readonly Slot[]) {
   for (const slot of slots) {
-    if (!isWhole(slot)) return 'Enter both start time and end time.'
+    if (!hasBothTimes(slot)) return 'Enter both start time and end time.'
     if (slot.start_time >= slot.end_time) return `End time must be after start time within the same day (${span(slot)}).`
   }
   const sorted = inOrder(slots)
@@ -59,13 +59,13 @@ export function slotFault(slots: readonly Slot[]) {
   return later < 0 ? undefined : `Time slots overlap: ${span(sorted[later - 1]!)} and ${span(sorted[later]!)}.`
 }
 
-/** Whether guests can order it at this time of day; what nobody has described can always be had. */
+/** True when guests can order the dish at this time of day. A dish without details can always be ordered. */
 export const isServed = (details: Pick<MenuDetails, 'is_available' | 'time_slots'> | null | undefined, clock: string) =>
   !details ||
   (details.is_available !== 0 &&
     (details.time_slots.length === 0 || details.time_slots.some(({ start_time, end_time }) => start_time <= clock && clock < end_time)))
 
-/** A category's picture is a WebP of this size at most. */
+/** The largest size of a category's picture, in bytes. */
 export const largestImage = 3 * 1024 * 1024
 export function imageFault({ name, type, size }: { name: string; type: string; size: number }) {
   if (type !== 'image/webp' && !/\.webp$/i.test(name))

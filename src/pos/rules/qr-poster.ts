@@ -1,22 +1,22 @@
-// Posters with the code that guests order by: what is on one, how its texts are broken into lines, and what its file is called.
+// The texts of a poster with a QR code: how they are broken into lines, and the names of the files.
 
-/** What a poster is drawn from; pictures are data URLs. An empty text is a missing one. */
+/** What is drawn on a poster. Pictures are data URLs. An empty text counts as missing. */
 export interface QrPosterInput {
   qrDataUrl?: string | null
   orgLogo?: string | null
-  /** The product's, without a ground. */
+  /** Nivra's logo, with a transparent background. */
   nivraLogo?: string | null
   orgName?: string | null
   tagline?: string | null
   pillText?: string | null
-  /** What the code says. */
+  /** The address in the code. */
   url?: string | null
 }
 
-/** How wide a text is as it will be drawn. */
+/** Returns the width of a text as it will be drawn. */
 type Measure = (text: string) => number
 
-/** At most so many lines of whole words; the last one ends in "…" where there were more. */
+/** Breaks a text into lines of whole words. If there are more than `most`, the last line ends in "…". */
 export function wrapLines(text: string, width: number, most: number, measure: Measure) {
   const lines: string[] = []
   let line = ''
@@ -35,7 +35,7 @@ export function wrapLines(text: string, width: number, most: number, measure: Me
   return [...kept, `${last.join('')}…`]
 }
 
-/** An address has no blanks to break it at. */
+/** Breaks an address into lines at any letter, for it has no blanks. */
 function wrapChars(text: string, width: number, measure: Measure) {
   const lines: string[] = []
   let line = ''
@@ -48,7 +48,7 @@ function wrapChars(text: string, width: number, measure: Measure) {
   return line ? [...lines, line] : lines
 }
 
-/** The address below the code, in letters so small that its lines stand clear of the code and of the line at the foot. */
+/** Places the address between the code (`top`) and the line at the foot, in letters small enough that it touches neither. */
 export function placeAddress(url: string, top: number, foot: number, width: number, measured: (size: number) => Measure) {
   for (let size = 22; ; size--) {
     const lines = wrapChars(url, width, measured(size)).slice(0, 3)
@@ -66,7 +66,7 @@ interface Placed {
   table_name: string
 }
 export const tablePosterName = ({ area, table_name }: Placed) => `${plain(`${area}_${table_name}`, 'table')}_qr.png`
-/** For a folder: names that come out the same, also but for their case, are numbered. */
+/** The names of the files in one folder. Names that are the same, also in capitals, get a number. */
 export function tablePosterNames(tables: readonly Placed[]) {
   const taken = new Set<string>()
   return tables.map(table => {

@@ -1,18 +1,18 @@
-// What a tap on a table leads to: choosing the party, leaving the bill that is open, and what becomes of an order. Questions and requests in a row, and
-// never two such rows at once. How they are asked, and what the bill does, is the page's.
+// What happens after a tap on a table: the party is chosen, the open bill is saved or dropped, and the table's order is opened. One such row of questions ends
+// before the next begins. The page asks the questions, and changes the bill.
 import type { Seat } from '../../billing/rules/sales-invoice.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { type DiningFloor, floorRows, isOthers, items, labelOf, type PartyRow, partyAt, type TableRows, type Waiter } from './floor.ts'
+import { type DiningFloor, floorRows, isOthers, itemsText, labelOf, type PartyRow, partyAt, type TableRows, type Waiter } from './floor.ts'
 
 /** The bill on the screen. */
 export interface Desk {
   seat: Seat | null
-  /** Of the held order that it was opened from. */
+  /** The key of the held order that was opened. */
   holdKey?: string
   lines: number
-  /** A saved invoice is open to be corrected. */
+  /** A saved invoice is open, to be corrected. */
   isSaved: boolean
-  /** It says something that no draft has. */
+  /** The bill has changes that aren't saved. */
   isChanged: boolean
 }
 
@@ -26,32 +26,33 @@ interface Question {
   no: string
 }
 
+/** What the page does for these rules. */
 export interface Ways {
   floor(): DiningFloor
-  /** Asks the server again who sits where. */
+  /** Reads again who sits where. */
   load(): Promise<unknown>
   desk(): Desk
 
-  // Questions: nothing when the user goes back.
+  // Questions. The answer is undefined when the user goes back.
   say(title: string, text: string): Promise<unknown>
   choose(question: Question): Promise<'yes' | 'other' | undefined>
   party(table: string, rows: readonly PartyRow[], next: PartyRow | undefined): Promise<number | undefined>
   action(row: PartyRow): Promise<OrderAction | undefined>
-  /** Null: nobody serves. */
+  /** Null: no waiter. */
   waiter(row: PartyRow): Promise<Waiter | null | undefined>
 
-  // What the bill does. Once it is put aside or dropped, the next one is there.
+  // Changes to the bill. After `hold` and `drop` the next bill is on the page.
   hold(): Promise<boolean>
   drop(): Promise<unknown>
   sit(seat: Seat | null): void
   open(holdKey: string): Promise<boolean>
   generate(isPaidLater: boolean): Promise<unknown>
   collect(row: PartyRow): Promise<unknown>
-  /** Puts on it what the guests have ordered by phone. */
+  /** Puts the guests' phone order on the bill. */
   serve(row: PartyRow): Promise<boolean>
-  /** Tells the kitchen where to serve what it has of the order; read before that is put aside. */
+  /** Returns what tells the kitchen about the new table. It must be called while the order is still on the bill. */
   moved(from: Seat, to: Seat): () => Promise<unknown>
-  /** The floor shows, or the bill does. */
+  /** Shows the floor, or else the bill. */
   show(isFloor: boolean): void
 }
 
@@ -63,9 +64,10 @@ export const seatAt = ({ table, party, label }: PartyRow, waiter: Pick<Waiter, '
   waiterName: waiter?.name ?? '',
 })
 
+/** Returns what the buttons and cards of the floor do. */
 export function openSeating(ways: Ways) {
   let isBusy = false
-  /** The first choice ends before another one begins. */
+  /** Makes a function that does nothing while another one of these runs. */
   const alone =
     <Args extends unknown[], Answer>(work: (...args: Args) => Promise<Answer>) =>
     async (...args: Args) => {
@@ -84,7 +86,7 @@ export function openSeating(ways: Ways) {
   }
   const rowsOf = (tableId: number) => floorRows(ways.floor(), own()).find(({ table }) => table.id === tableId)
 
-  /** Guests who order by phone find their bill where they sit. */
+  /** True when another table was chosen while a bill of guests who order by phone is open: such a bill can't change its table. The user has read that then. */
   async function isTheirs(tableId: number, party?: number) {
     const { seat } = ways.desk()
     if (!seat?.soSync || (seat.tableId === tableId && (party ?? seat.partyNo) === seat.partyNo)) return false
@@ -95,7 +97,7 @@ export function openSeating(ways: Ways) {
     return true
   }
 
-  /** Whether the bill on the screen may go. */
+  /** Asks what to do with the open order before another table is opened. True when it is saved or dropped. */
   async function leave(target: string): Promise<boolean> {
     const { seat, holdKey, lines, isSaved, isChanged } = ways.desk()
     if (!seat || seat.soSync || isSaved || (lines === 0 && !holdKey)) return true
@@ -116,8 +118,8 @@ export function openSeating(ways: Ways) {
         : {
             title: `${from} is not saved`,
             text: holdKey
-              ? html`The order of ${from} is open here (${items(lines)}).<br>Save it as Draft before opening ${target}?<br><small>Close without saving keeps the order as it was last saved.</small>`
-              : html`${from} has ${items(lines)} not saved as Draft.<br>Save it before opening ${target}?`,
+              ? html`The order of ${from} is open here (${itemsText(lines)}).<br>Save it as Draft before opening ${target}?<br><small>Close without saving keeps the order as it was last saved.</small>`
+              : html`${from} has ${itemsText(lines)} not saved as Draft.<br>Save it before opening ${target}?`,
             yes: 'Save Draft',
             other: holdKey ? 'Close without saving' : 'Discard items',
             no: `Stay on ${from}`,
@@ -183,7 +185,7 @@ export function openSeating(ways: Ways) {
     return ways.party(table.table_name, parties, multi_party ? partyAt(ways.floor(), rows, next) : undefined)
   }
 
-  /** Where the order on the screen moves from. */
+  /** The seat from which the order on the screen is being moved. */
   let source: Seat | undefined
   const isMoving = () => source !== undefined
 
@@ -202,7 +204,7 @@ export function openSeating(ways: Ways) {
       )
     const row = partyAt(ways.floor(), rows, rows.isTaken ? rows.next : 1)
     const to = { ...seatAt(row, null), waiterId: from.waiterId, waiterName: from.waiterName }
-    const text = html`The whole order (${items(ways.desk().lines)}, with the KOTs already sent) moves to ${to.tableName}.<br>${from.tableName} becomes free.`
+    const text = html`The whole order (${itemsText(ways.desk().lines)}, with the KOTs already sent) moves to ${to.tableName}.<br>${from.tableName} becomes free.`
     if ((await ways.choose({ title: `Shift ${from.tableName} → ${to.tableName}?`, text, yes: 'Shift', no: 'Cancel' })) !== 'yes') return
     source = undefined
     ways.sit(to)
@@ -210,12 +212,12 @@ export function openSeating(ways: Ways) {
     if (await ways.hold()) return tellKitchen()
     ways.sit(from)
     if (isMoving())
-      source = from // that table was taken meanwhile, and the user looks for another one
+      source = from // the new table was taken meanwhile, and the user is choosing another one
     else ways.show(false)
   }
 
   return {
-    /** A table was tapped; `asks`: it was held, and the user wants to choose the party. While an order moves, it is where that goes. */
+    /** Opens a table that was tapped. `asks`: after a long press the user chooses the party. While an order is being moved, this is its new table. */
     pickTable: alone(async (tableId: number, asks?: boolean): Promise<unknown> => {
       if (source) return moveTo(tableId)
       const rows = rowsOf(tableId)
@@ -224,11 +226,11 @@ export function openSeating(ways: Ways) {
       if (party) await openParty(tableId, party)
     }),
     pickParty: alone(async (tableId: number, party: number): Promise<unknown> => (source ? moveTo(tableId) : openParty(tableId, party))),
-    /** An order that was converted before, and put aside. */
+    /** Opens a held order by its key. */
     openOrder: alone(async (holdKey: string) => {
       if (await openOrder(holdKey)) ways.show(false)
     }),
-    /** Guests sit there whose order is on the bill already. */
+    /** Asks for the waiter and seats the bill at this table. Its lines are on the bill already. */
     seatGuests: alone(async (tableId: number, party: number) => {
       const rows = rowsOf(tableId)
       if (rows) await seat(partyAt(ways.floor(), rows, party))
@@ -240,7 +242,7 @@ export function openSeating(ways: Ways) {
       if (!stays && ways.desk().seat) ways.sit(null)
       ways.show(false)
     }),
-    /** From the bill to the tables. */
+    /** Leads from the bill to the tables, after asking about unsaved changes. */
     toFloor: alone(async () => {
       const { seat, isChanged } = ways.desk()
       if (!seat || !isChanged || (await leave('the tables'))) ways.show(true)
@@ -253,13 +255,13 @@ export function openSeating(ways: Ways) {
       source = seat
       ways.show(true)
     }),
-    /** The floor was closed: the order stays where it was. */
+    /** Ends a move because the floor was closed: the order stays at its table. */
     endMove: () => void (source = undefined),
     get source() {
       return source
     },
 
-    /** Whether an order can be put aside where its guests sit; else the cashier finds another place for it. */
+    /** True when the order can be held at its guests' table. False when another order has the place now. */
     canHold: async (holdKey: string | undefined) => {
       const { seat } = ways.desk()
       if (!seat) return true
@@ -267,7 +269,7 @@ export function openSeating(ways: Ways) {
       const rows = rowsOf(seat.tableId)
       return !rows || !isOthers(partyAt(ways.floor(), rows, seat.partyNo), holdKey)
     },
-    /** The server has another order there. The lines stay; answers whether they have a new place. */
+    /** Asks for another place, because another order has the table. True when the order has one at once. The lines stay on the bill. */
     async findPlace() {
       const { seat } = ways.desk()
       if (!seat) return false

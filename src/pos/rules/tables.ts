@@ -1,4 +1,4 @@
-// Where a restaurant seats its guests: tables, counters and rooms, each in an area with a price of its own.
+// A restaurant's tables, counters and rooms. Each is in an area, which can have an extra price per item.
 import { sameName } from '../../toolkit/rules/name-master.ts'
 
 export const kinds = { table: 'Table', counter: 'Counter', room: 'Room' } as const
@@ -7,35 +7,36 @@ export type TableKind = keyof typeof kinds
 export interface DiningTable {
   id: number
   table_name: string
-  /** The area's name: a table knows it by that and not by an id. */
+  /** The name of its area. Tables don't store the area's id. */
   area: string
   seats: number
   kind: TableKind
-  /** Its place within the area, from 1. */
+  /** The table's place in its area, from 1. */
   sort_order: number
-  /** 1: guests are seated there. */
+  /** 1: the table is in use. */
   stat: number
 }
 
 export interface DiningArea {
   id: number
   area_name: string
-  /** What every item costs more there; older records say it in `price_pct`, in rupees too. */
+  /** The extra price per item, in rupees. Older records have it in `price_pct`, also in rupees. */
   price_amt: number | null
   price_pct?: number | null
   tables: number
 }
 
 export interface DineInSettings {
-  /** Tables show at the counter: unless it says no, they do. */
+  /** False: the counter doesn't show tables. Null counts as yes. */
   dine_in_enabled: boolean | null
-  /** Several parties share a table, each with a bill of its own. */
+  /** Several parties can share a table, each with its own bill. */
   multi_party: boolean
-  /** `manager`: may change tables, areas and these switches. */
+  /** `manager`: the user may change tables, areas and these switches. */
   role: { manager: boolean }
 }
 
 export const firstArea = 'Main Hall'
+/** The extra price per item in an area. */
 export const extraOf = ({ price_amt, price_pct }: Partial<Pick<DiningArea, 'price_amt' | 'price_pct'>>) => price_amt ?? price_pct ?? 0
 /** "+₹10", "+₹12.5" */
 export const extraText = (extra: number) => `+₹${Number(extra.toFixed(2))}`
@@ -45,10 +46,10 @@ export const areaOf = <Area extends Pick<DiningArea, 'area_name'>>(areas: readon
   areas.find(({ area_name }) => sameName(area_name, name))
 
 export const mostSeats = 99
-/** Whatever was typed: "4.7" are 4 seats, "" is one. */
+/** The number of seats for a typed text, from 1 to 99: "4.7" → 4, "" → 1. */
 export const seatsOf = (typed: string | number) => Math.min(Math.max(Math.trunc(Number(typed)) || 1, 1), mostSeats)
 
-/** The chairs that a table is drawn with: half of them above it, at a counter all below. */
+/** The numbers of chairs to draw above and below a table. A counter has all of them below. */
 export function chairsOf({ seats, kind }: Pick<DiningTable, 'seats' | 'kind'>) {
   const most = Math.max(seats, 1)
   if (kind === 'counter') return { above: 0, below: Math.min(most, 8) }
@@ -56,7 +57,7 @@ export function chairsOf({ seats, kind }: Pick<DiningTable, 'seats' | 'kind'>) {
   return { above: Math.ceil(drawn / 2), below: Math.floor(drawn / 2) }
 }
 
-/** Tables under their areas, in the order in which these come. */
+/** The tables by area, in the order of each area's first table. */
 export const byArea = <Table extends Pick<DiningTable, 'area'>>(tables: readonly Table[]) => {
   const groups = new Map<string, Table[]>()
   for (const table of tables) groups.set(table.area, [...(groups.get(table.area) ?? []), table])
@@ -65,13 +66,13 @@ export const byArea = <Table extends Pick<DiningTable, 'area'>>(tables: readonly
 
 export interface BulkRun {
   prefix: string
-  /** It may be after `to`, for ranges are typed backwards, too. */
+  /** May be after `to`, for some users type ranges backwards. */
   from: number
   to: number
   area: string
 }
 
-/** The names of a run of tables, and which of them its area has already; or why there is none. */
+/** The names of the tables to create. `there`: names that the area has already. `error`: why none can be created. */
 export function planRun({ prefix, from, to, area }: BulkRun, tables: readonly Pick<DiningTable, 'table_name' | 'area'>[]) {
   const ends = [from, to].map(Math.trunc)
   const [first, last] = [Math.min(...ends), Math.max(...ends)]
@@ -82,11 +83,11 @@ export function planRun({ prefix, from, to, area }: BulkRun, tables: readonly Pi
   return { names, there: names.filter(name => known.has(name.toLowerCase())) }
 }
 
-/** One place earlier or later in its area, or before or after another table there. */
+/** How a table is moved in its area: by one place, or before or after another table. */
 export type Way = 'earlier' | 'later' | { to: Pick<DiningTable, 'id'>; after: boolean }
 
-/** The area's tables in their new order, by their ids; nothing when the table stays where it is. */
-export function moved(tables: readonly DiningTable[], table: DiningTable, way: Way) {
+/** The ids of the area's tables in their new order; undefined when the table stays where it is. */
+export function idsAfterMove(tables: readonly DiningTable[], table: DiningTable, way: Way) {
   const ids = tables.filter(({ area }) => area === table.area).map(({ id }) => id)
   const from = ids.indexOf(table.id)
   const others = ids.toSpliced(from, 1)
@@ -94,8 +95,8 @@ export function moved(tables: readonly DiningTable[], table: DiningTable, way: W
   return to === from || to < 0 || to > others.length ? undefined : others.toSpliced(to, 0, table.id)
 }
 
-/** The whole list with one area in a new order; areas stay in theirs. */
-export function ordered(tables: readonly DiningTable[], ids: readonly number[]) {
+/** All tables, with those in `ids` in this order. The order of areas doesn't change. */
+export function withAreaOrder(tables: readonly DiningTable[], ids: readonly number[]) {
   const place = new Map(ids.map((id, at) => [id, at + 1]))
   const numbered = tables.map(table => ({ ...table, sort_order: place.get(table.id) ?? table.sort_order }))
   return byArea(numbered).flatMap(({ tables }) => tables.toSorted((one, other) => one.sort_order - other.sort_order))

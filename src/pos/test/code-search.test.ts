@@ -33,7 +33,7 @@ test.each([
   expect(search.find(typed, () => true).map(({ prod_name }) => prod_name)).toEqual(names)
 })
 
-test('a code is no barcode: its tile waits for the tap', () => {
+test('a product code doesn’t count as a barcode, so it puts nothing on the bill by itself', () => {
   expect(['6', '61', '8901', '12+3'].map(code => search.scanned(code)?.prod_name)).toEqual([undefined, undefined, 'Chicken 65', 'Soda'])
   expect(mostSold(products, new Map([['4', 9]]))[0]!.prod_name).toBe('Idli')
 })

@@ -1,10 +1,10 @@
-// A cashier at the counter of the restaurant: taps, types and presses as cashiers do.
+// A cashier at the counter of a restaurant, who taps, types and presses keys as cashiers do.
 import type { ElementHandle } from 'puppeteer-core'
 import type { PracticeCloud } from '../../../practice-cloud/cloud.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
-/** `tables`: guests are seated; "shared": several parties at one table. */
+/** `tables`: the restaurant has tables. "shared": several parties can share one. */
 export async function openCounter({ cloud, as = 1, tables }: { cloud?: PracticeCloud; as?: number; tables?: true | 'shared' } = {}) {
   const screen = await openScreen('login', { company: 'NIVRA3', cloud, as })
   const { page, origin } = screen
@@ -16,7 +16,7 @@ export async function openCounter({ cloud, as = 1, tables }: { cloud?: PracticeC
   await page.waitForFunction(() => document.querySelector('#posCustomerBtn')?.textContent?.includes('Walk-in'))
 
   const text = (selector: string) => page.$eval(selector, element => element.textContent!.trim())
-  /** Tiles out of sight come when somebody scrolls to them. */
+  /** Tiles that are out of sight are drawn only after scrolling to them. */
   async function tap(name: string) {
     const look = (tile: string) => document.querySelector(tile) ?? void document.querySelector('.dishes')!.scrollBy(0, 20)
     const tile = await page.waitForFunction(look, {}, `.dish-pick[title="${name}"]`)
@@ -26,7 +26,7 @@ export async function openCounter({ cloud, as = 1, tables }: { cloud?: PracticeC
     page.$$eval('.order tbody tr', rows =>
       rows.map(row => `${row.querySelector<HTMLInputElement>('[data-cell=qty]')!.value} ${row.querySelector('.wide')!.textContent}`),
     )
-  /** Waits for a question, and presses the button that is called so. */
+  /** Waits for a question, and presses the button with this text. */
   async function answer(button: string) {
     const found = await page.waitForFunction(
       text => [...document.querySelectorAll<HTMLElement>('.swal2-actions button')].find(button => button.checkVisibility() && button.textContent === text),
@@ -35,7 +35,7 @@ export async function openCounter({ cloud, as = 1, tables }: { cloud?: PracticeC
     )
     await (found as ElementHandle<HTMLElement>).click()
   }
-  /** The order on the screen has been put aside, or billed, and the next one can begin. */
+  /** Waits until the order is held or billed, and the next one can begin. */
   const next = () => page.waitForFunction(() => document.querySelector('#posCount')?.textContent === '0 items' && document.activeElement?.id === 'posSearch')
   return {
     ...screen,
@@ -50,7 +50,7 @@ export async function openCounter({ cloud, as = 1, tables }: { cloud?: PracticeC
       await page.keyboard.press('Enter')
     },
     next,
-    /** What stands in the boxes of the page, but for the bill's number. */
+    /** The values of all boxes on the page, without the bill's number. */
     boxes: () =>
       page.$$eval('#page :is(input, select)', boxes =>
         boxes.flatMap(box => (box.id === 'invoiceNo' ? [] : [[box.id, (box as HTMLInputElement).value, (box as HTMLInputElement).checked]])),
@@ -61,9 +61,9 @@ export async function openCounter({ cloud, as = 1, tables }: { cloud?: PracticeC
       await press(page, 'Control+s')
       await next()
     },
-    /** Opens the latest order that was put aside. */
+    /** Opens the latest held order. */
     resume: () => page.locator('.held-strip .pos-held-row').click(),
-    /** The numbers of the kitchen's tickets: without a printer they open as PDFs. */
+    /** The numbers of the kitchen's tickets, which open as PDFs where there is no printer. */
     tickets: () => screen.desktop.asked.map(([, file]) => /KOT_(.*)_\d+\.pdf$/.exec(String(file))?.[1]),
     async held() {
       await page.waitForSelector('.held-strip .pos-held-row')

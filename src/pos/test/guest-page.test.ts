@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-test('guests scan the code of their table, and order into one sales order as long as their PIN works', async () => {
+test('guests can scan the code of their table, and all that they order goes into one sales order while their PIN works', async () => {
   const { page, cloud } = await openScreen('login', { company: 'NIVRA3' })
   const books = cloud.books('NIVRA3')
   await books.update('menu_detail_mas', {}, { time_slots: '[]' })

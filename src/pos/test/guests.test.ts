@@ -8,7 +8,7 @@ const product = (id: number) => ({ id, prod_name: `Dish ${id}`, prod_price: 50, 
 const products = [product(1), product(2)]
 const ordered = (prod_id: number, qty: number) => ({ prod_id, qty, price: 60, disc_percentage: 10 })
 
-test('only what guests have ordered since comes onto the bill: what the cashier took off stays off, and no answer counts twice', () => {
+test('only new orders of the guests are added to the bill: dishes that the cashier has removed stay away, and no answer counts twice', () => {
   const bill = [newLine(products[0]!, 2, null, pricing)] // they had ordered 5
   const grown = withGuests(bill, [ordered(1, 8), ordered(2, 1), ordered(9, 2)], { 1: 5 }, { products, pricing })
   expect(grown.lines).toMatchObject([
@@ -23,7 +23,7 @@ test('only what guests have ordered since comes onto the bill: what the cashier 
 test.each<[string, Partial<Pricing>, price: number, off: number]>([
   ['the bill has been switched since', { inclusive: false }, 57.14, 5.71],
   ['prices come from the MRP, and less goes off it than usual', { mrpPricing: true }, 60, 6],
-])('what guests have seen is what they pay, though %s', (_what, own, prod_price, productDiscount) => {
+])('guests pay the price that they have seen, though %s', (_what, own, prod_price, productDiscount) => {
   const { lines } = withGuests([], [ordered(1, 1)], {}, { products: [{ ...products[0]!, disc_ret: 50 }], pricing: { ...pricing, ...own }, said: pricing })
   expect(lines).toMatchObject([{ prod_price, productDiscount }])
 })

@@ -19,7 +19,7 @@ test.each<[string, Partial<Pricing>]>([
   ['with GST in them', { inclusive: true }],
   ['priced from the MRP', { inclusive: true, mrpPricing: true }],
   ['an estimate', { taxFree: true }],
-])('held and opened again, an order is what it was: %s', (_name, own) => {
+])('a held order opens again as it was: %s', (_name, own) => {
   const pricing = { ...usual, ...own }
   const edited = (product: Product, batchId: number | null, ...cells: Parameters<typeof editLine>[1][]) =>
     cells.reduce((line, cell, at) => editLine(line, cell, 3.5 + at, pricing).line, newLine(product, 2, batchId, pricing))
@@ -59,10 +59,10 @@ test.each<[string, Partial<Pricing>]>([
   const content = heldContent(back, '2026-12-25')
   expect(bill).toMatchObject(content)
   expect(back.origins).toEqual({ salesOrder: 8 })
-  expect(heldContent({ ...back, date: undefined }, '2026-12-25').date).toBe('2026-12-25') // billed on the next day
+  expect(heldContent({ ...back, date: undefined }, '2026-12-25').date).toBe('2026-12-25') // the guests pay on the next day
 })
 
-test('what was added to an order since it was opened is what is more of each dish, without what its guests have ordered by phone', () => {
+test('the lines added since an order was opened have the increase of each dish, without what its guests have ordered by phone', () => {
   const line = (id: number, qty: number) => newLine(products[id - 1]!, qty, null, usual)
   const opened = { lines: [line(1, 2), line(2, 1)], held: new Map([[2, 1]]) }
   const now = {
@@ -86,8 +86,8 @@ test('what was added to an order since it was opened is what is more of each dis
   expect(addedSince({ ...opened, lines: [line(1, 1)] }, opened, usual)).toEqual([])
 })
 
-test('a dish that was entered anew is known by its name; one that is gone is named', () => {
-  const line = { batch_id: null, qty: 2, price: 50, discPercentage: 10 } // as counters of long ago sent it
+test('a dish that was deleted and entered again is found by its name; a missing dish is named', () => {
+  const line = { batch_id: null, qty: 2, price: 50, discPercentage: 10 } // as in old orders
   const lines = [
     { ...line, id: 77, name: ' dish 2 ' },
     { ...line, id: 78, name: 'Badam Milk' },

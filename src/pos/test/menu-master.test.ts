@@ -15,7 +15,7 @@ test.for([
   ['12:00-', 'Enter both start time and end time.'],
 ] as const)('served %s', ([text, fault]) => expect(slotFault(slots(text))).toBe(fault))
 
-test('a dish can be ordered while it is served; a picture is a WebP of 3 MB at most', () => {
+test('a dish can be ordered only at its times; a picture must be a WebP of at most 3 MB', () => {
   const details = { is_available: 1, time_slots: slots('12:00-14:00') }
   expect(['11:59', '12:00', '14:00'].map(clock => isServed(details, clock))).toEqual([false, true, false])
   expect([isServed({ is_available: 0, time_slots: [] }, '12:00'), isServed(undefined, '12:00')]).toEqual([false, true])
@@ -30,12 +30,12 @@ test('a dish can be ordered while it is served; a picture is a WebP of 3 MB at m
 
 const said = (page: Page, text: string) => page.waitForSelector(`::-p-text(${text})`, { visible: true })
 
-test('a dish is described by keys alone; a picture of a category is small when it comes back', async () => {
+test('the details of a dish can be entered with keys alone; the picture of a category comes back in a small size', async () => {
   const { page, cloud, folder } = await openScreen('hotel_menu_master?tab=products', { company: 'NIVRA3' })
   const open = async (name: string) => {
     await press(page, 'Alt+f')
     await page.keyboard.type(name)
-    await press(page, 'Enter') // the list isn't there yet
+    await press(page, 'Enter') // pressed before the list is read
   }
   await page.waitForSelector('.dish-row', { visible: true })
   await open('hakka')
@@ -64,7 +64,7 @@ test('a dish is described by keys alone; a picture of a category is small when i
   await page.keyboard.type('x')
   await open('schezwan')
   await said(page, 'Discard changes?')
-  await press(page, 'Enter') // the cursor stands on "No, stay"
+  await press(page, 'Enter') // the cursor is on "No, stay"
   expect(await page.$eval('#dishHead h2', head => head.textContent)).toBe('Hakka Noodles')
 
   await press(page, 'Alt+1')

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { practiceCloud } from '../../../practice-cloud/cloud.ts'
 import { salePricing } from '../../billing/rules/pricing.ts'
 import { chargesOn, stayLines } from '../../booking/rules/bill.ts'
-import { priceOf } from '../../booking/rules/words.ts'
+import { billPriceOf } from '../../booking/rules/words.ts'
 import type { Product } from '../../masters/operations.ts'
 import type { OrderToBill } from '../../orders/operations.ts'
 import { billLines } from '../../orders/rules/order.ts'
@@ -13,7 +13,7 @@ import { inArea } from '../../trade/rules/area-price.ts'
 import { type BillingItem, newLine, type Pricing } from '../../trade/rules/line.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
 
-/** Selling price, GST, MRP, and what goes off that. */
+/** Each dish with its selling price, GST, MRP and the discount off it. */
 const dishes = [
   [160, 5, 200, 20],
   [40, 18, 50, 20],
@@ -27,7 +27,10 @@ const ways = {
   'come from the MRP': { gstPriceMode: '1', mrp_enabled: '1' },
 }
 
-/** Whoever takes the order, the same dishes come to the same. By hand: two of the first and one of the second, in the area and as a takeaway. */
+/**
+ * The same dishes cost the same, whoever takes the order. The amounts were worked out by hand: two of the first dish and one of the second, in the area and as
+ * a takeaway.
+ */
 test.for<[keyof typeof ways, gstin: boolean, inArea: number, takeaway: number]>([
   ['exclude GST', true, 432, 383],
   ['include GST', true, 405, 360],
@@ -35,7 +38,7 @@ test.for<[keyof typeof ways, gstin: boolean, inArea: number, takeaway: number]>(
   ['exclude GST', false, 405, 360],
   ['include GST', false, 405, 360],
   ['come from the MRP', false, 396, 360],
-])('where prices %s, everybody pays one price (with a GSTIN: %s)', async ([way, taxed, ...byHand]) => {
+])('where prices %s, the same dishes cost the same on every way of ordering (with a GSTIN: %s)', async ([way, taxed, ...byHand]) => {
   const cloud = await practiceCloud()
   onTestFinished(() => cloud.close())
   const db = cloud.books('NIVRA3')
@@ -59,7 +62,7 @@ test.for<[keyof typeof ways, gstin: boolean, inArea: number, takeaway: number]>(
   const line = (place: number, qty: number, extra: number, pricing: Pricing) => inArea(newLine(dish(place), qty, null, pricing), extra, pricing)
   const total = (lines: readonly BillingItem[]) => billTotals(lines, { taxed, overallDiscount: 0 }).rounded
 
-  /** What the order comes to, and its bill: as it is, and with one dish more from the cashier. */
+  /** The totals of the order and of its bill, and of a bill to which the cashier has added a dish. */
   async function billed(id: number, more: number, extra: number) {
     const { data } = await orders.answers.getSalesOrderForBilling_desk!({ soMasId: id }, { db } as never)
     const { so_mas, items } = data as OrderToBill & { so_mas: { grand_tot_amt: number } }
@@ -99,9 +102,9 @@ test.for<[keyof typeof ways, gstin: boolean, inArea: number, takeaway: number]>(
         const lines = basket.map(([place, qty]) => line(place, qty, extra, pricing))
         return billTotals(lines, { taxed, overallDiscount: 0 }).grandTotal
       }
-      expect(exact(older)).toBeCloseTo(exact(usual), 1) // added to an order whose prices exclude GST
+      expect(exact(older)).toBeCloseTo(exact(usual), 1) // the dish is added to an order whose prices exclude GST
 
-      const items = basket.map(([place, qty]) => ({ prod_id: ids[place], item_name: '', qty, rate: priceOf(dish(place), usual) }))
+      const items = basket.map(([place, qty]) => ({ prod_id: ids[place], item_name: '', qty, rate: billPriceOf(dish(place), usual) }))
       const room = stayLines(chargesOn({ items, facilities: [], nights: 0, check_in: '', check_out: '' } as never), products, usual)
       expect(total(room.lines)).toBe(waiter(0))
     }

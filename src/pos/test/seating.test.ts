@@ -1,4 +1,4 @@
-// A tap on the floor, with its questions answered by script.
+// Taps on the floor, with answers to its questions that each test gives.
 import { expect, test } from 'vitest'
 import type { Seat } from '../../billing/rules/sales-invoice.ts'
 import { type DiningFloor, noFloor, type PartyRow } from '../rules/floor.ts'
@@ -24,7 +24,7 @@ const seat = (tableId: number, partyNo = 1, own: Partial<Seat> = {}): Seat => ({
 })
 const ravi = { id: 7, name: 'Ravi', phone: '', desig_id: 0, desig_name: '' }
 
-/** `answers`: by question, what the cashier says. What happens is noted. */
+/** `answers`: the cashier's answer to each question. All that happens is noted in a list. */
 function openTables(floor: Partial<DiningFloor>, desk: Partial<Desk>, answers: Partial<Record<'choose' | 'party' | 'action', unknown>> = {}) {
   const done: string[] = []
   function note(text: string): void
@@ -114,11 +114,11 @@ test.each<[string, number, Partial<DiningFloor>, Partial<Desk>, object, string[]
   ['a table that two share', 2, { holds: [order(2), order(2, 2)] }, {}, { party: 3 }, ['T2: A,B,C', 'at T2-C (Ravi)', 'bill']],
 ])('a tap on %s', async (_name, id, floor, desk, answers, done) => {
   const tables = openTables(floor, desk, answers)
-  await Promise.all([tables.pickTable(id), tables.pickTable(id)]) // a second tap begins nothing
+  await Promise.all([tables.pickTable(id), tables.pickTable(id)]) // the second tap does nothing
   expect(tables.done).toEqual(done)
 })
 
-test('held down, a table asks for the party; takeaway keeps the table of an order that was opened', async () => {
+test('a long press on a table asks for the party; "Takeaway" doesn’t change the table of an opened order', async () => {
   const asked = openTables({ holds: [order(1)] }, {}, { party: 2 })
   await asked.pickTable(1, true)
   expect(asked.done).toEqual(['T1: A,B', 'at T1-B (Ravi)', 'bill'])
@@ -127,7 +127,7 @@ test('held down, a table asks for the party; takeaway keeps the table of an orde
   expect(away.done).toEqual(['bill'])
 })
 
-test('an order moves to another table, or stays where it was', async () => {
+test('an order can be moved to another table, and stays where it was if that fails', async () => {
   const taken = openTables({ ...two, multi_party: false }, opened)
   await taken.beginMove()
   await taken.pickTable(1)
@@ -139,7 +139,7 @@ test('an order moves to another table, or stays where it was', async () => {
   expect(shared.done).toEqual(['floor', 'Shift T1-A → T2-B?', 'at T2-B ()', 'held', 'T1-A moved to T2-B'])
 })
 
-test('two counters seat one table: the second keeps its lines and finds another party', async () => {
+test('when two counters seat guests at one table, the second keeps its lines and gets another party', async () => {
   const late = openTables({ holds: [order(1)] }, unsaved, { choose: 'yes' })
   expect([await late.canHold(undefined), await late.canHold('1/1'), await late.findPlace(), late.done]).toEqual([
     false,

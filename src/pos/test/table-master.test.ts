@@ -10,7 +10,7 @@ const cards = (page: Page, area: number) =>
   )
 const heads = (page: Page) => page.$$eval('#tableAreas h2', heads => heads.map(head => head.textContent!.replace(/\s+/g, ' ')))
 
-test('a manager sets up a new floor by keys alone, and moves a table there', async () => {
+test('a manager can set up a new floor with keys alone, and move a table there', async () => {
   const { page, cloud } = await openScreen('table_master', { company: 'NIVRA3' })
   await page.waitForSelector('.table-card')
   await press(page, 'Alt+n')
@@ -38,14 +38,14 @@ test('a manager sets up a new floor by keys alone, and moves a table there', asy
   await said(page, 'Could not create')
   await press(page, 'Enter')
   await page.waitForSelector('.swal2-popup', { hidden: true })
-  await press(page, 'Enter') // it was done all the same: nothing is added twice
+  await press(page, 'Enter') // the first try has worked although its answer got lost, so nothing is added twice
   await said(page, '0 tables created, 3 already there')
   expect(await cards(page, 5)).toEqual(['R1#1', 'R2#2', 'R3#3'])
 
   await page.focus('#tableAreas section:nth-child(5) .table-card')
   await press(page, 'Control+ArrowRight')
   await press(page, 'Control+ArrowRight')
-  await press(page, 'Control+ArrowRight') // it is the last one by now
+  await press(page, 'Control+ArrowRight') // the table is the last one already
   expect(await cards(page, 5)).toEqual(['R2#1', 'R3#2', 'R1#3'])
   const kept = () => cloud.books('NIVRA3').query("SELECT table_name FROM dining_table_mas WHERE area = 'roof' ORDER BY sort_order")
   await expect.poll(kept).toEqual([{ table_name: 'R2' }, { table_name: 'R3' }, { table_name: 'R1' }])
@@ -56,7 +56,7 @@ test('a manager sets up a new floor by keys alone, and moves a table there', asy
   await expect.poll(() => cards(page, 5)).toEqual(['R2#1', 'R3#2', 'R1#3'])
 })
 
-test('a renamed area takes its tables along; who manages no tables sees them and changes nothing', async () => {
+test('the tables of a renamed area follow its name; a user who is no manager sees the tables but can’t change them', async () => {
   const { page, cloud } = await openScreen('table_master', { company: 'NIVRA3' })
   await page.waitForSelector('.table-card')
   await press(page, 'Alt+o')

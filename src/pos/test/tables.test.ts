@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import { type BulkRun, chairsOf, extraOf, extraText, planRun, seatsOf } from '../rules/tables.ts'
 
-test('whatever is typed for seats is from 1 to 99, and a picture draws some of them', () => {
+test('the number of seats is from 1 to 99, whatever is typed, and a card draws some of the chairs', () => {
   expect(['0', '', '-3', 'abc', '150', '4.7'].map(seatsOf)).toEqual([1, 1, 1, 1, 99, 4])
   const drawn = (seats: number, kind: 'table' | 'counter' = 'table') => Object.values(chairsOf({ seats, kind }))
   expect([drawn(15), drawn(7), drawn(5), drawn(10, 'counter')]).toEqual([
@@ -13,7 +13,7 @@ test('whatever is typed for seats is from 1 to 99, and a picture draws some of t
   ])
 })
 
-test('an extra price is written without paise that it lacks, also one of an older record', () => {
+test('an extra price is shown without empty paise, also that of an older record', () => {
   expect([{ price_amt: 10 }, { price_amt: 12.5 }, { price_amt: null, price_pct: 5 }].map(area => extraText(extraOf(area)))).toEqual(['+₹10', '+₹12.5', '+₹5'])
 })
 
@@ -27,7 +27,7 @@ test.for<[what: string, Partial<BulkRun>, plan: object]>([
   expect(planRun({ prefix: 'T', from: 1, to: 5, area: 'Main Hall', ...run }, [{ table_name: 't3', area: 'main hall' }])).toEqual(plan)
 })
 
-test('tables keep dense places in their area, follow its name, and stay while they have an order', async () => {
+test('tables are numbered without gaps in their area, follow its name, and can’t be deleted while they have an order', async () => {
   const { db, must, ask } = await openTill({ onBoth: true })
   const table = { table_name: 'T9', area: 'garden', seats: 4, kind: 'table', sort_order: 0, stat: 1 }
   const shown = async () => (await must('listDiningTables_desk')).data.map((row: typeof table) => `${row.area} ${row.table_name} #${row.sort_order}`)

@@ -1,4 +1,4 @@
-// What a saved purchase holds, as a text to compare: the next try tells by it whether a save that got no answer has arrived.
+// Compares purchases by a text of their content. That is how the next try knows whether a save without an answer has arrived.
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Made } from '../../toolkit/host/made.ts'
 import { type PurchaseToSave, purchase, type SavedPurchase } from '../operations.ts'
@@ -14,6 +14,7 @@ const text = (supplier: unknown, number: string, day: string, type: number, disc
     ...(type === 1 ? ['assets'] : []),
   ])
 
+/** The text by which a purchase is compared: supplier, number, day, discount and lines. A number that the server gives is left out. */
 export const contentOf = ({ customerId, invNum, autoInvNum, invDate, purchaseType, totals, items }: PurchaseToSave['bill']) =>
   text(
     customerId,
@@ -24,7 +25,7 @@ export const contentOf = ({ customerId, invNum, autoInvNum, invDate, purchaseTyp
     items.map(({ prod_id, qty, free_qty, price, productDiscount }) => [prod_id, qty, free_qty, price, productDiscount]),
   )
 
-/** Nothing for a purchase that is there no more. `isNumbered`: by the server, which may have given another number than the page showed. */
+/** The same text for a saved purchase; empty when there is none. `isNumbered`: the server gave the number, perhaps another than the page showed. */
 export const contentOfSaved = (saved: SavedPurchase | null, isNumbered = false) =>
   saved
     ? text(
@@ -43,9 +44,10 @@ export const contentOfSaved = (saved: SavedPurchase | null, isNumbered = false) 
       )
     : ''
 
-/** A supplier gives a number once a year: a purchase of that day that has it is the own one. */
+/** True when the number is the supplier's: no other purchase of that day has it, so the one that is found is this PC's. */
 const isNumbered = async (_cloud: UserCloud, _id: number, { bill }: PurchaseToSave) => !bill.autoInvNum
 
+/** How a purchase is found again whose save got no answer. */
 export const madePurchase: Made<PurchaseToSave> = {
   word: 'purchase',
   mark: 'bill',

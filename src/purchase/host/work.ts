@@ -9,7 +9,10 @@ import { openPurchaseSaves, type PurchaseKept } from './save-purchase.ts'
 
 const purchaseOrder: Origin<number> = {
   word: 'its order',
-  /** Whoever converts one again is asked before the page opens, and not whoever completes a purchase that was cut off. */
+  /**
+   * Asks whether to go on when the order has become a purchase since. Only a purchase that was cut off is checked here: for a new one the page has asked
+   * before.
+   */
   async whyNot(cloud, poId, record) {
     if (record.now.notes.length === 0) return
     const reply = await cloud.send(purchase.poGet, { poId })

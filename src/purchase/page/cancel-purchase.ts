@@ -1,6 +1,6 @@
-// Cancelling a saved purchase: it stays in the lists, and counts for nothing any more.
+// Cancels a saved purchase: it stays in the lists, but counts in no sum any more.
 import { leftAtPortals } from '../../billing/page/at-portals.ts'
-import type { Held } from '../../billing/rules/at-portals.ts'
+import type { AtPortals } from '../../billing/rules/at-portals.ts'
 import { hasPortals, PurchaseEway } from '../../eway/page/documents.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
@@ -9,7 +9,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
 import { purchaseAtPortal } from './at-portal.ts'
 
-/** Why a purchase must stay. An unanswered question is no "no". */
+/** Why a purchase can't be cancelled; undefined when it can. Throws when a question gets no answer. */
 async function whyKept(id: number) {
   if (await must('checkPurchaseexiststat', id)) return 'Asset purchase cannot be deleted. Kindly contact the administrator for assistance.'
   const paid = await must('checkPurchaseAccAdjusted', id)
@@ -17,9 +17,9 @@ async function whyKept(id: number) {
   if (await must('checkPurchaseReturnExists', id)) return 'Purchase Return already mapped to this Purchase. Contact admin to delete.'
 }
 
-/** Answers whether it was cancelled; the user knows why not. */
+/** Cancels a purchase after asking the user. True when it was cancelled, else the user has read why not. */
 export async function cancelPurchase(invoiceId: number) {
-  let held: Held
+  let held: AtPortals
   try {
     const [why, atPortal] = await ui.busy('Checking…', () => Promise.all([whyKept(invoiceId), purchaseAtPortal(invoiceId)]))
     if (why) return void (await ui.alert('Cannot Delete', why))

@@ -1,4 +1,4 @@
-// The goods of a purchase often go straight on to a customer: its lines become a delivery challan.
+// The button "Add DC": makes a delivery challan of a purchase's lines, for goods that go straight on to a customer.
 import { ask } from '../../toolkit/page/ask.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'

@@ -1,4 +1,4 @@
-// The e-way bill of goods that the company fetches itself: below the purchase, and as the step after its payment.
+// Shows the e-way bill of goods that the company fetches itself: below the purchase, and as a button after its payment.
 import { savesBesidePortals } from '../../billing/page/at-portals.ts'
 import { hasPortals, PurchaseEway } from '../../eway/page/documents.ts'
 import { the } from '../../toolkit/page/dom.ts'

@@ -1,4 +1,4 @@
-// The discount that lines of one GST rate share, in the row of the topmost of them. With several rates a low line above it says what each comes to.
+// The box for a discount on all lines of a GST rate, in the first of these lines. With several rates, a heading above the line shows the sums of each rate.
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
@@ -20,7 +20,7 @@ function focus(box: HTMLElement) {
 
 export function showGroupDiscounts(bill: PurchaseBill) {
   const body = the<HTMLTableSectionElement>('#billingTableBody')
-  /** A box outlives the rows: who types into it goes on. */
+  /** The boxes stay the same when the rows are drawn anew, so that the user can go on typing. */
   const boxes = new Map<string, HTMLInputElement>()
   let typing: HTMLInputElement | undefined
 
@@ -34,7 +34,7 @@ export function showGroupDiscounts(bill: PurchaseBill) {
       bill.change({ lines: bill.now.lines.map(line => (rateGroup(line) === key ? { ...line, groupDiscount } : line)) })
       typing = undefined
     })
-    box.addEventListener('change', () => typing || draw()) // its row, drawn anew, lets go of it for a moment
+    box.addEventListener('change', () => typing || draw()) // a row that is drawn anew removes the box for a moment, which also fires "change"
     boxes.set(key, box)
     return box
   }
@@ -46,7 +46,7 @@ export function showGroupDiscounts(bill: PurchaseBill) {
     return [`Subtotal: ₹${money(subtotal)}`, ...taxes, `Total: ₹${money(total)}`]
   }
 
-  /** It lies in the row itself: rows and keys go on as without it. */
+  /** Puts the heading of a GST rate into its first line's row: an extra row would get in the way of the keys. */
   function showHead(row: HTMLTableRowElement, key: string, figures: string[], count: number) {
     row.classList.add('begins-rate')
     const [c, s] = halves(key)

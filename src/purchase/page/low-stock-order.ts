@@ -1,10 +1,10 @@
-// A new order for products that run low: from whoever supplied them last, at the price of then.
+// Fills a new order with products that run low, at their last prices, and picks the supplier who delivered last.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { lowStockOrder, restocking } from '../rules/restocking.ts'
 import type { PurchaseOrder } from './purchase-order.ts'
 
-/** What the low-stock alert has left for this page; it is asked once. */
+/** The products that the user has chosen in the low-stock alert. They are removed from there, so that only one order gets them. */
 function takePicks() {
   const left = sessionStorage.getItem(lowStockOrder)
   sessionStorage.removeItem(lowStockOrder)

@@ -1,4 +1,4 @@
-// An order whose goods have come becomes a purchase, at the ordered rates. It is completed when that purchase is saved.
+// Fills a purchase with the lines of an order, at the ordered rates. The order is completed when the purchase is saved.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -10,9 +10,9 @@ import './purchase-order.css'
 
 export async function purchaseOfOrder(bill: PurchaseBill, poId: number) {
   const address = new URL(location.href)
-  address.searchParams.delete('fromPo') // loaded again, the page is an empty one
+  address.searchParams.delete('fromPo') // after a reload the page is an empty purchase
   history.replaceState(history.state, '', address)
-  bill.change({ origins: { purchaseOrder: poId } }) // what is saved on this page completes it, also when it had to be entered by hand
+  bill.change({ origins: { purchaseOrder: poId } }) // the saved purchase completes the order, also when its lines had to be entered by hand
 
   const order = await ask('poGet', { poId })
   if (!order) return ui.alert('Purchase Order not found', 'It may have been deleted.', 'error')

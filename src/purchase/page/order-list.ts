@@ -1,4 +1,4 @@
-// The orders of a period, over the page that makes them: how each stands, and all that can be done with it.
+// The list of orders to suppliers, over the page that makes them: it shows their status, and prints, mails, converts or deletes them.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -21,6 +21,7 @@ function whyAgain({ pur_id, pur_inv_num, po_status }: Converted) {
   return [undefined, 'It is already marked Completed.', 'It is marked Cancelled.'][po_status]
 }
 
+/** Opens a new purchase with the lines of an order. Asks first if the order isn't open any more. */
 export async function convertPo(order: Converted) {
   const why = whyAgain(order)
   const question = { title: 'Convert again?', text: `${why} Converting again creates another purchase entry.`, yes: 'Yes, Convert', no: 'Cancel' }
@@ -42,7 +43,7 @@ const statusBox = ({ id, po_status, pur_id, pur_inv_num }: PurchaseOrderRow) =>
 
 const lowStock = html` <span class="badge-soft" title="This order was raised from the Low Stock Alert (it is not the current stock status)">via Low Stock Alert</span>`
 
-/** Period and search stay as they are while the page is open. */
+/** Kept while the page is open, so that the period and the search stay. */
 let boxes: HTMLElement | undefined
 
 function filters() {

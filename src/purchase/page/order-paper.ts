@@ -1,11 +1,11 @@
-// A saved order to a supplier on paper, as a PDF and by mail: always as the server has it.
+// Prints, shares and mails a saved order to a supplier, always as the server has it.
 import { printOrderPaper, readForPaper, shareOrderPaper } from '../../print/page/order-copies.ts'
 import { paperOfOrder } from '../../print/rules/order-page.ts'
 import { noMailServer } from '../../print/rules/unsent.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 
-/** The order and its paper; nothing when it is gone, which the user knows then. */
+/** Reads the order and makes its paper. Undefined when the order is gone; the user has read that then. */
 async function read(poId: number) {
   const found = await readForPaper('purchase order', ask('poGet', { poId }))
   if (!found) return
@@ -43,7 +43,7 @@ export async function downloadPo(id: number) {
   else if (!canceled) await ui.alert('Error', 'Could not save the purchase order PDF.', 'error')
 }
 
-/** To the address that is kept with the supplier. Answers what became of it. */
+/** Mails the order to the supplier's saved address. `message` says what happened. */
 export async function emailPo(id: number) {
   const found = await read(id)
   if (!found) return { sent: false, message: 'Purchase order not found' }

@@ -1,4 +1,4 @@
-// Orders to suppliers: entered like purchases, they book nothing until the goods are there.
+// The page for orders to suppliers. They are entered like purchases, but book nothing.
 import { copyButtons, offerOrderCopies } from '../../print/page/order-copies.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -35,7 +35,7 @@ await openTradePage(purchaseOrder, {
       html`<div class="order-says" id="poLowStockBanner" hidden><i class="bi bi-box-seam"></i> <span id="poLowStockText"></span></div>`.text,
     )
     for (const box of document.querySelectorAll<HTMLElement>('.bill-notes > :is(.off, .why)')) box.hidden = !secondary_discount_enabled
-    the('.bill-notes > .note').hidden = true // its remarks stand above
+    the('.bill-notes > .note').hidden = true // an order has its remarks above the lines
     follow(bill, '#expDate', { read: ({ expected }) => expected, type: expected => ({ expected }) })
     follow(bill, '#poRemarks', { read: ({ note }) => note, type: note => ({ note }) })
 

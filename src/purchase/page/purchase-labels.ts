@@ -11,7 +11,7 @@ import './purchase-labels.css'
 
 const ways = { print: { verb: 'Print', run: printBarcodeBatches }, download: { verb: 'Download', run: downloadBarcodeBatches } }
 
-/** Nothing: the user thought better of it. */
+/** Asks for which products to make labels. Undefined when the user cancels. */
 const pick = (items: LabelPrintItem[], verb: string) =>
   ui.form({
     title: `Select Products to ${verb}`,

@@ -1,4 +1,4 @@
-// What an order to a supplier answers about itself.
+// The profile of orders to suppliers: what they answer differently from the other documents of a trade page.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
@@ -13,7 +13,7 @@ import { purchasePricing } from './purchase.ts'
 
 export type PurchaseOrder = Bill<OrderState, OrderRecord>
 
-/** Makers order what they make their goods of. */
+/** The operation that lists what can be ordered: raw materials for a manufacturer, all products for others. */
 async function shelf() {
   const { org_type } = await must('getOrganisation')
   return org_type === orgTypes.manufacturer ? 'getBillingpurchaseData' : 'getBillingpurchaseDataother'
@@ -39,7 +39,7 @@ export const purchaseOrder: Side<OrderState, OrderRecord, SavedBill & { order: S
     fresh: async () => freshCopy(await shelf(), {}),
     hasStock: false,
   },
-  /** The list of suppliers knows it too. */
+  /** Without an answer, the card shows what the list of suppliers has. */
   card: async ({ id, cus_addr, gst_num, state_name }) =>
     (await ask('getpurchaseCustomerDetails', { customerId: id })) ?? { cus_address: cus_addr, gst_number: gst_num, state: state_name },
 

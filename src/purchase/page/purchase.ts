@@ -1,4 +1,4 @@
-// What a purchase answers about itself.
+// The profile of purchases: what they answer differently from the other documents of a trade page.
 import { settingsOf } from '../../core/rules/settings.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
@@ -17,15 +17,15 @@ import { withHeader } from '../../trade/rules/money-split.ts'
 import type { PurchaseData, PurchaseToSave, SavedPurchase } from '../operations.ts'
 import { purchaseMoney } from '../rules/purchase-money.ts'
 import { newPurchase, type PurchaseState, purchaseRecord } from '../rules/purchase-record.ts'
-import { asBill, purchaseFromSaved, wholePurchase, withSums } from '../rules/saved-purchase.ts'
+import { purchaseAsBill, purchaseFromSaved, wholePurchase, withSums } from '../rules/saved-purchase.ts'
 import { stockRows } from '../rules/stock-rows.ts'
 
 export type PurchaseBill = Bill<PurchaseState, PurchaseToSave['bill']>
 
-/** Filled by `showGroupDiscounts`. */
+/** The column of the discount on a GST rate. `showGroupDiscounts` fills it. */
 const group: Column = { head: 'Group disc ₹', width: 104, show: () => html`<div class="rate-discount"></div>` }
 
-/** The supplier's GSTIN decides on the tax, but what was paid with a saved purchase isn't lost when that is corrected. */
+/** How a purchase reads its prices. There is no GST from a supplier without a GSTIN, unless a saved purchase was charged GST when he had one. */
 export const purchasePricing = ({ inclusive, party, taxedBy }: BillState & Partial<Pick<PurchaseState, 'taxedBy'>>): Pricing => ({
   inclusive,
   mrpPricing: false,
@@ -36,42 +36,42 @@ export const purchasePricing = ({ inclusive, party, taxedBy }: BillState & Parti
   discountOn: 'line',
 })
 
-/** Without a GSTIN, and under the composition scheme, nobody gives back the GST on goods. */
+/** True when the GST is part of what goods cost: a company without a GSTIN, or under the composition scheme, can't claim it back. */
 const bearsTax = ({ now, facts }: Pick<Bill, 'now' | 'facts'>) => !facts.taxed && now.salesType !== 1
 
 const goods = (fresh: (catalogue: PurchaseData) => void = () => {}, wanted?: Promise<boolean>) =>
   cachedFirst('getBillingpurchaseDataother', {}, fresh, undefined, { wanted })
 
-/** Not every server names its entry in the accounts there, or tells whose it is. */
+/** How the purchase is paid so far. Some servers leave out the id of its accounts or their header: these are read separately. */
 async function settledSoFar(id: number) {
   const old = await must('getOldpurchaseInvoiceDetails', id)
   const acc_id = old.acc_id ?? (await must('getpurchaseAccMasByInvoice', id))?.id ?? null
   return withHeader({ ...old, acc_id }, named => must('getpurAccMasById', named))
 }
 
-/** Where only the list of purchases tells what it came to. */
+/** The purchase with its totals. Some servers send these only with the list of purchases. */
 async function summed(saved: SavedPurchase) {
   if (saved.tot_amt !== undefined) return saved
   const listed = await must('getpurchaseReport', { fromDate: saved.inv_date, toDate: saved.inv_date, customerId: saved.customer_id })
   const row = listed.find(({ id }) => id === saved.id)
   if (row) return withSums(saved, row)
-  const { tot_cgst, tot_sgst } = await settledSoFar(saved.id) // its tax at least: without it, it would be saved again as one without GST
+  const { tot_cgst, tot_sgst } = await settledSoFar(saved.id) // at least the tax: without it the purchase would be saved again as one without GST
   return { ...saved, tot_cgst, tot_sgst }
 }
 
 async function readSaved(invoiceId: number) {
   const whole = await wholePurchase(invoiceId, await must('getpurchaseInvoiceById', { invoiceId }), () => must('getPurchaseInvoiceForPrint', { invoiceId }))
   if (!whole) return null
-  return withNamedAssets(asBill(await summed(whole)))
+  return withNamedAssets(purchaseAsBill(await summed(whole)))
 }
 
-/** Companies that want it number the papers of suppliers that have no number. */
+/** Offers a number for bills of suppliers that have none, if the company's settings say so. */
 async function previewNumber(bill: PurchaseBill) {
   const { purchase_auto_inv_enabled } = settingsOf(await ask('getSettings'))
   if (purchase_auto_inv_enabled) offerNumber(bill, async invDate => String(await ask('getlastpurchaseinvoicenumber', { invDate })) || bill.now.offered)
 }
 
-export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<typeof asBill>> = {
+export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<typeof purchaseAsBill>> = {
   words: {
     title: 'Purchase',
     document: 'Purchase',
@@ -122,7 +122,7 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
       ...purchaseRecord(now, pricing(), totals(), beside),
       stock: now.salesType === 1 ? [] : stockRows(now.lines, now.inclusive, now.date, bearsTax({ now, facts })),
       blocks: blockAmounts(now.lines),
-      origins: now.salesType === 1 ? {} : now.origins, // assets are none of the ordered goods
+      origins: now.salesType === 1 ? {} : now.origins, // a purchase of assets completes no order
       isNot: now.isNot,
     }
   },

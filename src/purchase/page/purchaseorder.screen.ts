@@ -1,4 +1,4 @@
-// The purchase page: what suppliers have billed, typed from their paper.
+// The Purchase page, where the bills of suppliers are entered.
 import { fileBox, type PaperKinds } from '../../toolkit/page/file-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { showAssetSwitch } from '../../trade/page/asset-switch.ts'

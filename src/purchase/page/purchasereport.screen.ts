@@ -1,4 +1,4 @@
-// The saved purchases: found again, corrected, copied on paper and cancelled.
+// The list of saved purchases, where they are found, corrected, printed and cancelled.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { readSettings } from '../../print/page/bill-settings.ts'
 import { InvoiceDirectPrint } from '../../print/page/direct-print.ts'
@@ -23,7 +23,7 @@ import { downloadSupplierPaper } from './supplier-paper.ts'
 const edit = ({ id }: PurchaseReportRow) => guardEditDelete(() => go('purchaseorder', { edit: id, unlocked: 1 }))
 const cancel = ({ id }: PurchaseReportRow): Promise<unknown> => guardEditDelete(async () => (await cancelPurchase(id)) && page.load())
 
-/** With the purchase of a row. What the server doesn't answer ends it, in words of its own. */
+/** Returns an action for a row's purchase. If the server doesn't answer, the user reads `failed`. */
 const withPurchase = (failed: string, act: (invoiceId: number, row: PurchaseReportRow) => Promise<unknown>) => async (row: PurchaseReportRow) => {
   try {
     await act(row.id, row)

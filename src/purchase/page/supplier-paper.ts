@@ -1,11 +1,11 @@
-// The supplier's own invoice, as it was uploaded with a purchase, saved as a file.
+// Saves the supplier's invoice, which was uploaded with a purchase, as a file.
 import { download } from '../../print/page/report-files.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { drawnAt, readPicture } from '../../toolkit/page/picture-box.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { supplierPaperName } from '../rules/supplier-paper.ts'
 
-/** Few programs outside a browser open a WebP. One that can't be read stays as it is. */
+/** Turns a WebP into a JPEG, for few programs outside a browser open a WebP. Other files stay, also a WebP that can't be read. */
 async function common(file: Blob) {
   const picture = file.type === 'image/webp' && (await readPicture(file).catch(() => undefined))
   if (!picture) return file

@@ -1,16 +1,16 @@
-// Lines of one GST rate may share a discount, which comes off before their tax.
+// The discount that lines of one GST rate share. It is taken off before their tax.
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { rateGroup } from '../../trade/rules/trade-math.ts'
 
-/** By the pair of rates; a line that has come later takes part in it. */
+/** The shared discount for each pair of CGST and SGST rates. It also counts for lines that were added after it was typed. */
 export function groupDiscounts(lines: readonly BillingItem[]) {
   const all = new Map<string, number>()
   for (const line of lines) all.set(rateGroup(line), line.groupDiscount || all.get(rateGroup(line)) || 0)
   return all
 }
 
-/** What the lines of one pair of rates come to. */
+/** The sums of lines that have the same rates. */
 export function groupFigures(lines: readonly BillingItem[], taxed: boolean) {
   const [{ cgst, sgst }] = lines as [BillingItem]
   const [discount = 0] = groupDiscounts(lines).values()

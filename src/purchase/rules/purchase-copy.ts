@@ -1,4 +1,4 @@
-// A purchase on paper: the company's own copy of what its supplier has billed.
+// The paper of a purchase: the company's own copy of its supplier's bill.
 import { lessParts, partsOf } from '../../books/shared-discount.ts'
 import type { Party } from '../../masters/operations.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
@@ -11,11 +11,11 @@ import { savedTotals } from '../../trade/rules/saved-bill.ts'
 import { type BillTotals, rateGroup } from '../../trade/rules/trade-math.ts'
 import type { CopiedPurchase, PurchaseReportRow, SavedPurchase } from '../operations.ts'
 import { groupDiscounts } from './group-discounts.ts'
-import { asBill, purchaseFromSaved, withSums } from './saved-purchase.ts'
+import { purchaseAsBill, purchaseFromSaved, withSums } from './saved-purchase.ts'
 
 type Content = Pick<BillState, 'savedId' | 'number' | 'date' | 'lines' | 'discountReason' | 'note'> & { party: Party }
 
-/** On paper each line has its part of the discount that lines of its rate share: so its tax, and every sum, is what was booked. */
+/** The lines, each with its part of the discount that lines of its rate share, so that the tax and all sums on paper are those that were booked. */
 function withShares(lines: readonly BillingItem[]): BillingItem[] {
   const byRate = lines.map(line => ({ rate: rateGroup(line), amount: line.amount }))
   const parts = partsOf(byRate, groupDiscounts(lines))
@@ -36,12 +36,12 @@ export function purchaseCopy(bill: Content, userId: number, totals: BillTotals):
   }
 }
 
-/** As it was saved. Its words have no "and". */
+/** The paper of a saved purchase. The amount in words has no "and". */
 export function savedCopy(saved: CopiedPurchase, row: PurchaseReportRow): InvoiceData {
   const told = { purchase_type: 0, gst_price_mode: 0, ...saved } as SavedPurchase
-  const whole = asBill(told.tot_amt === undefined ? withSums(told, row) : told)
+  const whole = purchaseAsBill(told.tot_amt === undefined ? withSums(told, row) : told)
   const bill = purchaseFromSaved(whole)
-  // What lines share came off before their tax: the sum has only the rest.
+  // The shared discounts are taken off the lines already: only the rest is left for the sum.
   const totals = { ...savedTotals({ ...whole, discount_amt: bill.overallDiscount }, bill.lines), discount: saved.discount_amt }
   const copy = purchaseCopy({ ...bill, party: saved.customer }, saved.created_usr, totals)
   const amountInWords = `Total Amount in Words: ${numberWords(totals.rounded, { and: false }) || 'Zero'} Rupees Only`

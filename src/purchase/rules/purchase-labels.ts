@@ -1,8 +1,8 @@
-// The barcode labels of what a purchase brought in: as many as were bought, as the batch says that the goods went into.
+// The barcode labels for purchased goods: one for each piece, with the prices of the batch that the goods are in.
 import type { Product } from '../../masters/operations.ts'
 import type { OpenedPurchase } from '../operations.ts'
 
-/** By line. What is no longer listed, and less than half a piece, gets none. */
+/** The labels and their number for each line. There are none for products that aren't listed any more, or for less than half a piece. */
 export function purchaseLabels({ items }: Pick<OpenedPurchase, 'items'>, products: readonly Product[]) {
   const listed = new Map(products.map(product => [product.id, product]))
   return items.flatMap(({ prod_id, qty, label_batch }) => {

@@ -1,4 +1,4 @@
-// What the purchase report shows and finds of a saved purchase.
+// The columns, the search and the printed form of the purchase report.
 import { billsDocument, type Period } from '../../print/rules/bills-document.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
@@ -15,11 +15,11 @@ export const purchaseColumns: Column<PurchaseReportRow>[] = [
   { name: 'grand_tot_amt', head: 'Amount', kind: 'amount', sum: 'main' },
 ]
 
-/** What a search looks through, beside the supplier's initials. */
+/** The text of a row that a search looks through, beside the supplier's initials. */
 export const purchaseFound = ({ inv_num, cus_name, grand_tot_amt, inv_date }: PurchaseReportRow) =>
   [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n')
 
-/** The report's own document. */
+/** The report as a document to print or save. */
 export const purchaseDocument = (purchases: readonly PurchaseReportRow[], sums: Record<string, number>, period: Period, now: Date) =>
   billsDocument(
     { title: 'Purchase Report', party: 'Supplier Name' },

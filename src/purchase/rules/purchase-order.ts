@@ -1,4 +1,4 @@
-// An order to a supplier: what is sent to save it, and how a saved one comes back to its page or becomes a purchase.
+// Orders to suppliers: the request that saves one, and how a saved order opens again or becomes a purchase.
 import type { Product } from '../../masters/operations.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
@@ -9,15 +9,15 @@ import { billFromSaved } from '../../trade/rules/saved-bill.ts'
 import { type BillTotals, lineRate } from '../../trade/rules/trade-math.ts'
 import type { OrderedItem, SavedPurchaseOrder } from '../operations.ts'
 
-/** What an order knows beyond every document. */
+/** What only an order has, beyond the other documents. */
 export interface OrderState {
   /** When the goods are expected; empty while nobody knows. */
   expected: string
-  /** Its place in `statusWords`. */
+  /** 0 open, 1 completed, 2 cancelled: the place in `statusWords`. */
   status: number
   /** 1: raised for products that run low. */
   source: 0 | 1
-  /** The purchase that was made of it. */
+  /** The purchase that the order has become. */
   purchaseId: number | null
   offered: string
 }
@@ -53,7 +53,7 @@ export const orderRecord = (now: BillState & OrderState, { inclusive, untaxed }:
   })),
 })
 
-/** As saved bills are opened. Its lines are taxed as their products are today. */
+/** The saved order in the form of a saved bill. Its lines have no tax rate, so that they get today's rate of their product. */
 export const orderAsBill = (saved: SavedPurchaseOrder): SavedBill => ({
   id: saved.id,
   inv_num: saved.po_num,
@@ -70,11 +70,12 @@ export const orderAsBill = (saved: SavedPurchaseOrder): SavedBill => ({
   items: saved.items.map(item => ({ ...item, productDiscount: item.discount_prod, tax_percent: null }) as unknown as SavedBill['items'][number]),
 })
 
+/** What the page shows of a saved order. */
 export function orderFromSaved(saved: SavedPurchaseOrder, bill: SavedBill, catalogue: Catalogue) {
   const party = catalogue.customers.find(({ id }) => id === saved.cus_id) ?? bill.customer!
   const untaxed = !hasGst(party.gst_num)
   const opened = billFromSaved(bill, catalogue, untaxed)
-  /** The saved order knows the rates of a product that is gone. */
+  /** A line whose product isn't listed any more takes its GST rates from the saved order. */
   const ofGone = (line: BillingItem, place: number) => {
     const { cgst, sgst } = saved.items[place]!
     return withFigures({ ...line, cgst: cgst || 0, sgst: sgst || 0 }, { inclusive: opened.inclusive, untaxed })
@@ -99,7 +100,7 @@ function bought({ qty, price, discount_prod, disc_percentage }: OrderedItem, pro
   return withFigures({ ...newLine(product, count, null, pricing), prod_price: rate, cp: rate, productDiscount, discPercentage }, pricing)
 }
 
-/** Its lines for a purchase, at the ordered rates, and what is no longer bought. */
+/** The order's lines for a purchase, at the ordered rates. `gone`: the names of products that aren't listed any more. */
 export function purchaseLines(items: readonly OrderedItem[], products: readonly Product[], pricing: Pricing) {
   const known = new Map(products.map(product => [product.id, product]))
   const lines: BillingItem[] = []

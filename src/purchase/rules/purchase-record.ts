@@ -1,4 +1,4 @@
-// The record of a purchase as it is sent to be saved, made from the document on the screen.
+// Makes the request that saves a purchase from what is on the screen.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
@@ -10,7 +10,7 @@ export interface PurchaseLine {
   prod_id: number
   qty: number
   free_qty: number
-  /** As the supplier bills it: with GST where the purchase's prices include it. */
+  /** The supplier's price: with GST where the purchase's prices include it. */
   price: number
   productDiscount: number
   discPercentage: number
@@ -32,20 +32,20 @@ export interface PurchaseRecord {
   /** 1: fixed assets. */
   purchaseType: 0 | 1
   gstPriceMode: 0 | 1
-  /** The number is the previewed one, and the server gives the next that is free. */
+  /** True when the user has left the offered number: the server gives the next free one then. */
   autoInvNum: boolean
   /** The supplier's paper, as a data URL. */
   uploaded_invoice_base64: string | null
 }
 
-/** What a purchase knows beyond every document. */
+/** What only a purchase has, beyond the other documents. */
 export interface PurchaseState {
-  /** The supplier's paper as it was saved. */
+  /** The supplier's invoice that was saved with the purchase, as a data URL. */
   paper: string
   offered: string
-  /** The supplier who charged tax on it as it was saved, whatever GSTIN is known of him now; 0 for none. */
+  /** The supplier who charged GST on the saved purchase, even if he has no GSTIN any more; 0 for none. */
   taxedBy: number
-  /** A purchase of another year with the same number and total, which it isn't, says the user; 0 for none. */
+  /** A purchase of another year with the same number and total, after the user has said that this is another invoice; 0 for none. */
   isNot: number
 }
 export const newPurchase: PurchaseState = { paper: '', offered: '', taxedBy: 0, isNot: 0 }
@@ -80,7 +80,7 @@ export function purchaseRecord(now: BillState, { inclusive, untaxed }: Pricing, 
       totalPrice: line.amount,
       p_tot_cgst: line.cgstAmount,
       p_tot_sgst: line.sgstAmount,
-      taxPercent: inclusive && untaxed ? 0 : lineRate(line), // opened again, such a rate holds no tax
+      taxPercent: inclusive && untaxed ? 0 : lineRate(line), // with a rate, the purchase would have GST when it is opened again
     })),
     purchaseType: now.salesType,
     gstPriceMode: inclusive ? 1 : 0,
@@ -88,7 +88,7 @@ export function purchaseRecord(now: BillState, { inclusive, untaxed }: Pricing, 
   }
 }
 
-/** The lines of a purchase as a delivery challan takes them over. */
+/** The request that makes a delivery challan of a purchase's lines. */
 export const purchaseChallan = ({ invoiceId, items }: Pick<PurchaseRecord, 'invoiceId' | 'items'>) => ({
   invoiceId: 1,
   dup_id: invoiceId,

@@ -1,26 +1,27 @@
-// What is ordered for products that run low.
+// Works out an order for products that run low.
 import type { Party, Product } from '../../masters/operations.ts'
 import { toThousandths } from '../../toolkit/rules/inr.ts'
 import type { LastPurchase } from '../operations.ts'
 
-/** Where the low-stock alert leaves what the user has chosen. */
+/** The key of sessionStorage under which the low-stock alert leaves the chosen products. */
 export const lowStockOrder = 'po.lowStockPrefill'
 
-export interface Pick {
+export interface LowProduct {
   prod_id: number
   prod_name: string
-  /** Missing to the product's limit. */
+  /** How much is missing to reach the product's minimum stock. */
   need: number
 }
 
-/** Goods that are sold loose are missing by the piece, and bought by the box. */
+/** The quantity to order. For goods that are sold loose, `need` counts pieces, but boxes are ordered. */
 const toBuy = ({ loose_stat, loose_count }: Product, need: number) =>
   loose_stat === 1 && loose_count > 0 ? Math.ceil(toThousandths(need / loose_count)) : toThousandths(need)
 
 const later = (one: LastPurchase, other: LastPurchase) =>
   one.inv_date > other.inv_date || (one.inv_date === other.inv_date && one.pur_id > other.pur_id) ? one : other
 
-export function restocking(picks: readonly Pick[], last: Record<string, LastPurchase>, products: readonly Product[], suppliers: readonly Party[]) {
+/** The lines of the order, the supplier who delivered last, and a sentence that tells the user about both. `last`: the latest purchase by product id. */
+export function restocking(picks: readonly LowProduct[], last: Record<string, LastPurchase>, products: readonly Product[], suppliers: readonly Party[]) {
   const known = new Map(products.map(product => [product.id, product]))
   const bought = picks.flatMap(({ prod_id }) => last[prod_id] ?? [])
   const latest = bought.length > 0 ? bought.reduce((best, one) => later(one, best)) : undefined

@@ -1,4 +1,4 @@
-// A saved purchase back on the screen.
+// Turns a saved purchase into what the page shows.
 import { sharedParts } from '../../books/shared-discount.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
@@ -8,7 +8,7 @@ import { billFromSaved, wasTaxed } from '../../trade/rules/saved-bill.ts'
 import { rateGroup } from '../../trade/rules/trade-math.ts'
 import type { CopiedPurchase, OpenedPurchase, PurchaseReportRow, SavedPurchase } from '../operations.ts'
 
-/** A purchase that opens, with what only its copy tells. */
+/** The saved purchase with all its fields. Where the server leaves some out, they are taken from the reply for its printed copy, which `copy` reads. */
 export async function wholePurchase(id: number, opened: OpenedPurchase | null, copy: () => Promise<CopiedPurchase | null>): Promise<SavedPurchase | null> {
   const isWhole = opened && opened.customer_id !== undefined && opened.discount_amt !== undefined && opened.grand_tot_amt !== undefined
   if (!opened || isWhole) return opened && ({ ...opened, id } as SavedPurchase)
@@ -22,8 +22,8 @@ export async function wholePurchase(id: number, opened: OpenedPurchase | null, c
   return { ...copied, ...opened, id, customer_id: copied.customer.id, items } as SavedPurchase
 }
 
-/** As saved bills are opened and printed. */
-export const asBill = <Saved extends SavedPurchase>(saved: Saved) => ({
+/** The purchase in the form of a saved bill. */
+export const purchaseAsBill = <Saved extends SavedPurchase>(saved: Saved) => ({
   ...saved,
   salesType: saved.purchase_type,
   est_stat: 0,
@@ -32,8 +32,8 @@ export const asBill = <Saved extends SavedPurchase>(saved: Saved) => ({
 })
 
 /**
- * With what it came to, which some servers tell in their list of purchases alone. Some lists take every discount off what is taxable, but only one that lines
- * share lowers the tax, unless they have none.
+ * The purchase with the taxes and the amount before tax from its row in the list, for some servers send them only there. The amount is taken over only where
+ * lines may share a discount: some lists take off every discount, but only a shared one lowers the tax.
  */
 export function withSums(saved: SavedPurchase, { av_amt, cgst_amt, sgst_amt, igst_amt }: PurchaseReportRow): SavedPurchase {
   const [tot_cgst, tot_sgst] = [cgst_amt, sgst_amt].map(half => half + igst_amt / 2) as [number, number]
@@ -42,8 +42,8 @@ export function withSums(saved: SavedPurchase, { av_amt, cgst_amt, sgst_amt, igs
   return { ...saved, tot_cgst, tot_sgst, ...(mayShare && { tot_amt: av_amt }) }
 }
 
-/** What each line was given of the discounts that lines of one rate share. */
-function sharedIn({ items, tot_amt, tot_cgst = 0, tot_sgst = 0, discount_amt: discount }: ReturnType<typeof asBill>, lines: readonly BillingItem[]) {
+/** Each line's part of the discounts that lines of one GST rate share. */
+function sharedIn({ items, tot_amt, tot_cgst = 0, tot_sgst = 0, discount_amt: discount }: ReturnType<typeof purchaseAsBill>, lines: readonly BillingItem[]) {
   const sharing = items.map(({ tax_percent, tot_price, groupDiscount }, place) => ({
     rate: tax_percent ?? 0,
     amount: tot_price ?? lines[place]!.amount,
@@ -52,16 +52,16 @@ function sharedIn({ items, tot_amt, tot_cgst = 0, tot_sgst = 0, discount_amt: di
   return sharedParts(sharing, { taxable: tot_amt ?? sumOf(sharing.map(({ amount }) => amount)), tax: tot_cgst + tot_sgst, discount })
 }
 
-/** Without a catalogue it is the purchase as it was made. */
-export function purchaseFromSaved(saved: ReturnType<typeof asBill>, catalogue?: Catalogue) {
+/** What the page shows of a saved purchase. Without a catalogue, products have the names and rates of the day it was made. */
+export function purchaseFromSaved(saved: ReturnType<typeof purchaseAsBill>, catalogue?: Catalogue) {
   const party = catalogue?.customers.find(({ id }) => id === saved.customer_id) ?? saved.customer
   const bill = billFromSaved(saved, catalogue, !wasTaxed(saved) && !hasGst(party?.gst_num))
   const parts = sharedIn(saved, bill.lines)
-  // A product may have another rate by now: what its lines were given goes with them.
+  // A product's GST rate may have changed: its lines keep their part of the discount, under the new rate.
   const onGroups = new Map<string, number>()
   for (const [place, line] of bill.lines.entries()) onGroups.set(rateGroup(line), toPaise((onGroups.get(rateGroup(line)) ?? 0) + parts[place]!))
   const given = parts.reduce((sum, part) => sum + part, 0)
-  // The goods are in a batch already: picked again, a product joins its line.
+  // Without a batch, the same product joins this line when it is picked again.
   const lines = bill.lines.map(line => ({ ...line, batch_id: null, cp: line.prod_price, groupDiscount: onGroups.get(rateGroup(line))! }))
   return {
     ...bill,

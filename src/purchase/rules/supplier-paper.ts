@@ -1,4 +1,4 @@
-// What the supplier's own invoice is called as a file.
+// The file name of a supplier's uploaded invoice.
 const endings: Record<string, string> = { 'image/jpeg': 'jpg', 'image/jpg': 'jpg', 'image/png': 'png', 'image/webp': 'webp', 'application/pdf': 'pdf' }
 
 export const supplierPaperName = ({ id, inv_num }: { id: number; inv_num: string | null }, type: string) =>

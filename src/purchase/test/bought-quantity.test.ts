@@ -4,7 +4,7 @@ import { openTill } from '../../billing/test/till.ts'
 test.each([
   ['', '0'],
   [', when it is no new batch', '1'],
-])('a product entered on the purchase comes with its quantity; entered again, more of it is bought%s', async (_, severalBatches) => {
+])('a product that is entered on the purchase is added with its quantity; entered again, its quantity grows%s', async (_, severalBatches) => {
   const till = await openTill('purchaseorder')
   const { page, origin } = till
   await till.setting('purchase_qty_enabled', '1')
@@ -27,7 +27,8 @@ test.each([
 
   await enter('Amul Butter 500 g')
   await page.waitForSelector('#billingTableBody tr')
-  if (!severalBatches) await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#q_prod_name')!.value === '') // the next one begins empty
+  // The form is empty for the next product.
+  if (!severalBatches) await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#q_prod_name')!.value === '')
   await page.keyboard.press('Escape')
   await page.waitForSelector('#productQuickModal', { hidden: true })
   expect(await line()).toEqual([['6', '', '200.00']])

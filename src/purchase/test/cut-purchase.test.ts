@@ -36,7 +36,7 @@ async function openDesk() {
     advances: [],
     org_bank_id: 1,
   })
-  /** Another one on the same folder is the same PC after a new start. */
+  /** Saves purchases as a PC does. Another one on the same folder is the same PC after a restart. */
   const start = (pc?: string) => {
     const unfinished = openSaves(pc)
     const origins = openOrigins()
@@ -86,7 +86,7 @@ test.each([
   expect([(await stockOf(db, 1, day)) - before, here.unfinished.list(), await disagreements(db)]).toEqual([come, [], []])
 })
 
-test('a purchase keeps the number that its server gave it, though the answer got lost and the page had offered another', async () => {
+test('a purchase keeps the number that the server gave it, though the answer got lost and the page had offered another one', async () => {
   const { cloud, db, asked, start } = await openDesk()
   const save = (draft: string) => start(draft).savePurchase({ ...asked, draft, bill: { ...asked.bill, autoInvNum: true, invNum: 'offered' } }, page)
   const first = await save('office')
@@ -98,7 +98,7 @@ test('a purchase keeps the number that its server gave it, though the answer got
   expect([first.success, await numbers(), given.some(({ inv_num }) => inv_num === 'offered')]).toEqual([true, given, false])
 })
 
-test('a supplier’s invoice that two PCs save at once is one purchase', async () => {
+test('a supplier’s invoice that two PCs save at the same moment becomes one purchase', async () => {
   const { db, asked, start, made } = await openDesk()
   const saved = await Promise.all(['one', 'other'].map(draft => start().savePurchase({ ...asked, draft }, page)))
   expect(saved.filter(({ success }) => success)).toHaveLength(1)
@@ -106,7 +106,7 @@ test('a supplier’s invoice that two PCs save at once is one purchase', async (
   expect([(await made()).length, await disagreements(db)]).toEqual([1, []])
 })
 
-test('a supplier begins again with his numbers each April; what comes to the same as last year’s is asked about once', async () => {
+test('suppliers can begin their numbers again each April; the user is asked once if the total is also that of last year’s invoice', async () => {
   const { cloud, db, asked, start } = await openDesk()
   const { customerId, totals } = asked.bill
   const last = await db.insert('pur_order_mas', { cus_id: customerId, inv_num: 'INV-12', inv_date: '2026-03-31', grand_tot_amt: 5900 })
@@ -117,7 +117,7 @@ test('a supplier begins again with his numbers each April; what comes to the sam
   const refused = { title: 'Duplicate Invoice!', message: 'This invoice number already exists for this supplier.' }
 
   const other = await save('inv-12', 7080, { origins: { sharedBill: { txn_id: 1, update_at: null } } })
-  expect(other).toEqual(expect.any(Number)) // a partner's bill isn't last year's purchase either
+  expect(other).toEqual(expect.any(Number)) // a partner's bill also isn't last year's purchase
   expect(await save('INV-12', 5900)).toMatchObject(refused)
   await db.update('pur_order_mas', { id: other as number }, { del_flag: 1 })
 
@@ -125,52 +125,58 @@ test('a supplier begins again with his numbers each April; what comes to the sam
   const message = 'INV-12 of 31 Mar 2026, ₹ 5,900.00, is in your books already. Is this another invoice?'
   expect(question).toMatchObject({ message, anyway: { knows: { isNot: last } } })
   const invoiceId = (await save('INV-12', 5900, { isNot: last })) as number
-  expect(await save('INV-12', 5900, { invoiceId })).toBe(invoiceId) // opened again and corrected, it was asked about before
+  expect(await save('INV-12', 5900, { invoiceId })).toBe(invoiceId) // the user has answered for this purchase before
   cloud.misbehave('getpurchaseReport_desk', 'refuse', 1)
   expect(await save('INV-12', 5900, { invoiceId })).toMatchObject(refused)
   expect(cloud.log.filter(({ endpoint, request }) => endpoint === 'generatepurchase_invoice_desk' && JSON.stringify(request).includes('isNot'))).toEqual([])
 })
 
-test.each(['drop', 'lost'] as const)('what a corrected purchase no longer uses of an advance is given back once, on whichever PC (%s)', async fault => {
-  const { cloud, db, asked, payment, start } = await openDesk()
-  const paid = { adv_date: day, per_sub_id: heads.advancePaid, cus_id: asked.bill.customerId, in_cash: 500, in_bank: 0 }
-  const id = await rebook(db, 'advancePaid', null, () => saveAdvance(db, null, paid))
-  const save = async (desk: ReturnType<typeof start>, invoiceId: number | null, applied: number) => {
-    const saved = await desk.savePurchase({ ...asked, bill: { ...asked.bill, invoiceId } }, page)
-    if (!saved.success) throw new Error(saved.message)
-    const split = { in_cash: 0, in_bank: 0, in_credit: 200 - applied }
-    const { success } = await desk.savePurchaseAccounts(
-      { ...payment(saved.invoiceId), split, applied, advances: applied ? [{ id, amount: applied }] : [] },
-      page,
-    )
-    return { success, invoiceId: saved.invoiceId }
-  }
-  const [counter, office] = [start('counter'), start('office')]
-  const { invoiceId } = await save(counter, null, 120)
-  cloud.misbehave('applyAdvanceAmount_desk', fault, 1)
-  expect(await save(counter, invoiceId, 0)).toMatchObject({ success: false })
-  expect(await save(office, invoiceId, 0)).toMatchObject({ success: fault === 'drop' }) // no more than was paid can be left
-  counter.unfinished.leave(page)
-  for (const { name } of counter.unfinished.list()) await counter.unfinished.complete(name)
-  expect(await save(office, invoiceId, 0)).toMatchObject({ success: true })
-  expect([counter.unfinished.list(), await disagreements(db)]).toEqual([[], []])
-})
+test.each(['drop', 'lost'] as const)(
+  'the part of an advance that a corrected purchase doesn’t use any more is given back once, on whichever PC (%s)',
+  async fault => {
+    const { cloud, db, asked, payment, start } = await openDesk()
+    const paid = { adv_date: day, per_sub_id: heads.advancePaid, cus_id: asked.bill.customerId, in_cash: 500, in_bank: 0 }
+    const id = await rebook(db, 'advancePaid', null, () => saveAdvance(db, null, paid))
+    const save = async (desk: ReturnType<typeof start>, invoiceId: number | null, applied: number) => {
+      const saved = await desk.savePurchase({ ...asked, bill: { ...asked.bill, invoiceId } }, page)
+      if (!saved.success) throw new Error(saved.message)
+      const split = { in_cash: 0, in_bank: 0, in_credit: 200 - applied }
+      const { success } = await desk.savePurchaseAccounts(
+        { ...payment(saved.invoiceId), split, applied, advances: applied ? [{ id, amount: applied }] : [] },
+        page,
+      )
+      return { success, invoiceId: saved.invoiceId }
+    }
+    const [counter, office] = [start('counter'), start('office')]
+    const { invoiceId } = await save(counter, null, 120)
+    cloud.misbehave('applyAdvanceAmount_desk', fault, 1)
+    expect(await save(counter, invoiceId, 0)).toMatchObject({ success: false })
+    expect(await save(office, invoiceId, 0)).toMatchObject({ success: fault === 'drop' }) // not more than was paid can be left
+    counter.unfinished.leave(page)
+    for (const { name } of counter.unfinished.list()) await counter.unfinished.complete(name)
+    expect(await save(office, invoiceId, 0)).toMatchObject({ success: true })
+    expect([counter.unfinished.list(), await disagreements(db)]).toEqual([[], []])
+  },
+)
 
-test.each(['lost', 'drop'] as const)('what was cut off (%s) stands in the list; completed, it opens for its payment, with its stock', async fault => {
-  const { cloud, db, asked, payment, start, made } = await openDesk()
-  cloud.misbehave('generatepurchase_invoice_desk', fault, 1)
-  await start().savePurchase(asked, page)
-  const { unfinished, savePurchaseAccounts } = start()
-  const [left] = unfinished.list()
-  expect(left).toMatchObject({ screen: 'purchaseorder', party: 'Supplier', number: 'CUT/1', amount: 200 })
-  const done = await unfinished.complete(left!.name)
-  const [{ id }] = (await made()) as [{ id: number }]
-  expect(done).toEqual({ success: true, opens: { edit: id, pay: 1 } })
-  await savePurchaseAccounts(payment(id), page)
-  expect([unfinished.list(), await disagreements(db)]).toEqual([[], []])
-})
+test.each(['lost', 'drop'] as const)(
+  'a purchase that was cut off (%s) is in the list; once completed, it has its stock and opens for its payment',
+  async fault => {
+    const { cloud, db, asked, payment, start, made } = await openDesk()
+    cloud.misbehave('generatepurchase_invoice_desk', fault, 1)
+    await start().savePurchase(asked, page)
+    const { unfinished, savePurchaseAccounts } = start()
+    const [left] = unfinished.list()
+    expect(left).toMatchObject({ screen: 'purchaseorder', party: 'Supplier', number: 'CUT/1', amount: 200 })
+    const done = await unfinished.complete(left!.name)
+    const [{ id }] = (await made()) as [{ id: number }]
+    expect(done).toEqual({ success: true, opens: { edit: id, pay: 1 } })
+    await savePurchaseAccounts(payment(id), page)
+    expect([unfinished.list(), await disagreements(db)]).toEqual([[], []])
+  },
+)
 
-test('a purchase that never arrived asks before it is made of an order that another PC has converted meanwhile', async () => {
+test('the user is asked before a purchase that never arrived is made from an order that another PC has converted meanwhile', async () => {
   const { cloud, asked, start, made } = await openDesk()
   const { savePurchase, unfinished } = start()
   cloud.misbehave('generatepurchase_invoice_desk', 'drop', 1)

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { practicePassword } from '../../../practice-cloud/logins.ts'
 import { openTill } from '../../billing/test/till.ts'
 
-test('a purchase gets its e-way bill after its payment; a stored login needs no pop-up', async () => {
+test('an e-way bill can be made after the payment of a purchase; with a stored login there is no pop-up', async () => {
   const { page, cloud, db, setting, party, add, generate, press, text, told } = await openTill('login')
   await db.insert('portal_login', { org_id: 1, ewb_username: 'shree_api', ewb_password: practicePassword })
   await setting('e_way_bill_enabled', '1')

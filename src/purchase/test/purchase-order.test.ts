@@ -8,7 +8,7 @@ import type { OrderedItem } from '../operations.ts'
 import { purchaseLines } from '../rules/purchase-order.ts'
 import { restocking } from '../rules/restocking.ts'
 
-test('an order goes to its supplier by mail, is corrected, and becomes a purchase at the ordered rates, which completes it', async () => {
+test('an order can be mailed to its supplier, corrected, and converted to a purchase at the ordered rates, which completes it', async () => {
   const till = await openTill('po_order')
   const { page, db, origin, cloud, desktop } = till
   const latest = async () => (await db.query<{ id: number; inv_num: string }>('SELECT * FROM po_mas ORDER BY id DESC LIMIT 1'))[0]!
@@ -83,14 +83,14 @@ test('an order goes to its supplier by mail, is corrected, and becomes a purchas
 const pricing: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false, discountOn: 'line' }
 const products = [1, 2, 3].map(id => ({ id, prod_name: `P${id}`, cp: 10, cgst: 9, sgst: 9 }) as Product)
 
-test('lines of an order stay lines of their own; a discount in rupees gets its percentage; what is gone is named', () => {
+test('each line of an order becomes a line of the purchase; a discount in rupees gets its percentage; missing products are named', () => {
   const item = { prod_id: 1, qty: 2, price: 100, discount_prod: 20, disc_percentage: 0 } as OrderedItem
   const { lines, gone } = purchaseLines([item, item, { ...item, prod_id: 7, prod_name: null }], products, pricing)
   expect([lines.length, gone]).toEqual([2, ['#7']])
   expect(lines[0]).toMatchObject({ cp: 100, prod_price: 100, productDiscount: 20, discPercentage: 10, amount: 180 })
 })
 
-test('what runs low is ordered from whoever supplied latest, and goods that are sold loose by the box', () => {
+test('products that run low are ordered from the supplier who delivered last, and by the box if they are sold loose', () => {
   const last = (cus_id: number, inv_date: string, pur_id: number) => ({ cus_id, inv_date, pur_id, price: pur_id })
   const picks = [1, 2, 3, 8].map(prod_id => ({ prod_id, prod_name: `P${prod_id}`, need: prod_id === 3 ? 0 : 2.5 }))
   const suppliers = [{ id: 50, cus_name: 'Deccan' } as Party]

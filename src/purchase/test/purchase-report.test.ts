@@ -10,7 +10,7 @@ import { supplierPaperName } from '../rules/supplier-paper.ts'
 
 const until = (page: Page, says: string) => page.waitForFunction(text => document.querySelector('.report-list')!.textContent!.includes(text), {}, says)
 
-/** From the menu of the first purchase in the list, or of one below. */
+/** Picks an action from the menu of the first purchase in the list, or of a later one. */
 async function choose(page: Page, entry: string, below = 0) {
   await page.focus('#purchaseSearch')
   for (const key of ['Enter', ...Array(below).fill('ArrowDown'), 'ArrowRight', 'Enter'] as const) await page.keyboard.press(key)
@@ -18,7 +18,7 @@ async function choose(page: Page, entry: string, below = 0) {
   await found!.click()
 }
 
-test('a saved purchase is found by its supplier, shared as the copy of it, and cancelled with all that it moved', async () => {
+test('a saved purchase can be found by its supplier, shared as a copy, and cancelled with its stock and its accounts', async () => {
   const { page, cloud, desktop, host, windows, origin } = await openScreen('purchasereport')
   async function find() {
     await until(page, 'Showing 1 to 12 of 12')
@@ -42,7 +42,7 @@ test('a saved purchase is found by its supplier, shared as the copy of it, and c
   }
   await host.ask('saveSettings', { e_way_bill_enabled: '1' }, windows.main)
   await ewayMade(today(new Date()))
-  await choose(page, 'Cancel', 1) // goods of the newest went back
+  await choose(page, 'Cancel', 1) // goods of the newest purchase were returned, so it can't be cancelled
   await page.waitForSelector('.swal2-popup ::-p-text(The portal cancels e-way bill 181000000001 until)')
   await page.click('.swal2-confirm')
   await page.waitForSelector('.pe-ewb-cancel')
@@ -60,7 +60,7 @@ test('a saved purchase is found by its supplier, shared as the copy of it, and c
   expect(await disagreements(db)).toEqual([])
 })
 
-test('the goods of a purchase get as many labels as were bought, of the batch that they went into; the rest can be left out', async () => {
+test('purchased goods get one label for each piece, with the prices of their batch; single products can be left out', async () => {
   const { page, cloud, printers, origin } = await openScreen('login')
   const db = cloud.books()
   await db.insert('app_settings', { name: 'barcode_enabled', value: '1' })
@@ -87,14 +87,14 @@ test('the goods of a purchase get as many labels as were bought, of the batch th
   expect([stream.split('BARCODE').length - 1, stream.includes('BOUGHT-LATER')]).toEqual([3, false])
 })
 
-test('the report’s own document lists cancelled purchases, and adds up what stands', () => {
+test('the printed report lists cancelled purchases too, but doesn’t add them up', () => {
   const row = { id: 1, inv_num: '77', inv_date: '2026-11-12', cus_name: 'Deccan', av_amt: 100, cgst_amt: 9, sgst_amt: 9, igst_amt: 0, grand_tot_amt: 118 }
   const { document, name } = purchaseDocument([{ ...row, del_flag: 1 }], { av_amt: 0 }, { fromDate: '', toDate: '2027-03-31' }, new Date())
   expect(name).toBe('Purchase_Report_all_to_2027-03-31')
   expect(document.rows).toMatchObject([{ cells: ['1', '12 Nov 2026', '77 (Cancelled)', 'Deccan', 100, 9, 9, 0, 118] }, { cells: [{}, 0, 0, 0, 0, 0] }])
 })
 
-test('the file of a supplier’s invoice is called by its number', () => {
+test('the file of a supplier’s invoice is named after its number', () => {
   expect(supplierPaperName({ id: 4, inv_num: 'PUR/26-27/4 a' }, 'image/jpeg')).toBe('Supplier-Invoice-PUR_26-27_4_a.jpg')
   expect(supplierPaperName({ id: 4, inv_num: '' }, 'text/html')).toBe('Supplier-Invoice-purchase-4.bin')
 })
@@ -103,7 +103,7 @@ const sums = { tot_amt: 100, tot_cgst: 9.2, tot_sgst: 9.2 }
 test.each([
   ['it tells', sums],
   ['only the list tells', {}],
-])('a copy comes to what %s: a discount that lines share is on the lines; in words without "and"', (_who, told) => {
+])('a copy has the totals that %s: shared discounts are on the lines, and the amount in words has no "and"', (_who, told) => {
   const line = {
     prod_id: 1,
     qty: 2,

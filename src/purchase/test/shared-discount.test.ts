@@ -3,7 +3,7 @@ import { sharedParts } from '../../books/shared-discount.ts'
 import type { Product } from '../../masters/operations.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
 import type { PurchaseReportRow, SavedPurchase } from '../operations.ts'
-import { asBill, purchaseFromSaved, withSums } from '../rules/saved-purchase.ts'
+import { purchaseAsBill, purchaseFromSaved, withSums } from '../rules/saved-purchase.ts'
 
 const lines = (shared: (number | null)[] = [], rates = [18, 5, 18]) => rates.map((rate, at) => ({ rate, amount: [100, 200, 300][at]!, shared: shared[at] }))
 
@@ -14,7 +14,7 @@ test.each([
   ['without tax', [], { taxable: 540, tax: 0, discount: 60 }, [10, 20, 30]],
   ['without tax, as it was kept', [40, 10, 40], { taxable: 550, tax: 0, discount: 50 }, [10, 10, 30]],
   ['none: the whole bill had a discount', [], { taxable: 600, tax: 82, discount: 50 }, [0, 0, 0]],
-])('what lines of one rate were given together, %s', (_name, shared, booked, parts) => {
+])('the discount that lines of one rate share is found again, %s', (_name, shared, booked, parts) => {
   expect(sharedParts(lines(shared), booked)).toEqual(parts)
 })
 
@@ -22,7 +22,7 @@ test.each([
   ['a tenth of each', { taxable: 540, tax: 74.7, discount: 60 }, [10, 20, 30]],
   ['all on one', { taxable: 580, tax: 80.6, discount: 20 }, [0, 20, 0]],
   ['on two', { taxable: 550, tax: 75.3, discount: 50 }, [10, 0, 40]],
-])('of three rates whose discounts were not kept, %s', (_name, booked, parts) => {
+])('the discounts on three rates are found from the saved taxes, %s', (_name, booked, parts) => {
   expect(sharedParts(lines([], [5, 12, 18]), booked)).toEqual(parts)
 })
 
@@ -38,19 +38,19 @@ test.each<[string, rates: number[], listed: [taxable: number, tax: number], shar
     const items = lines([], rates).map(({ rate, amount }, at) => ({ prod_id: at, qty: 1, price: amount, tot_price: amount, tax_percent: rate }))
     const saved = { id: 4, customer: { gst_num: '29ABCDE1234F1Z5' }, discount_amt: 60, items } as unknown as SavedPurchase
     const row = { av_amt, cgst_amt: 0, sgst_amt: 0, igst_amt: tax } as PurchaseReportRow
-    const { lines: reopened, overallDiscount } = purchaseFromSaved(asBill(withSums(saved, row)))
+    const { lines: reopened, overallDiscount } = purchaseFromSaved(purchaseAsBill(withSums(saved, row)))
     expect(overallDiscount).toBe(60 - shared)
     const totals = billTotals(reopened, { taxed: true, overallDiscount })
     expect([totals.subtotal, totals.tax, totals.discount]).toEqual([600 - shared, expect.closeTo(tax), 60])
   },
 )
 
-test('a purchase opened again comes to what it came to, also where lines were kept without their discount, or the rate of a product has changed', () => {
+test('a purchase that is opened again has the same total, also if its lines were saved without their discount, or a product’s rate has changed', () => {
   const products = [5, 18].map((rate, at) => ({ id: at + 1, cgst: rate / 2, sgst: rate / 2 }) as Product)
   const item = (prod_id: number, tot_price: number) => ({ prod_id, qty: 1, price: tot_price, tot_price, tax_percent: 18 })
   const saved = { id: 4, customer: { gst_num: '29ABCDE1234F1Z5' }, discount_amt: 50, tot_amt: 360, tot_cgst: 32.4, tot_sgst: 32.4 }
   const items = [item(1, 100), item(2, 300)]
-  const reopened = purchaseFromSaved(asBill({ ...saved, items } as unknown as SavedPurchase), { products, batches: [], customers: [] })
+  const reopened = purchaseFromSaved(purchaseAsBill({ ...saved, items } as unknown as SavedPurchase), { products, batches: [], customers: [] })
   expect([reopened.overallDiscount, reopened.lines.map(({ groupDiscount }) => groupDiscount)]).toEqual([10, [10, 30]])
   expect(billTotals(reopened.lines, { taxed: true, overallDiscount: 10 })).toMatchObject({ discount: 50, subtotal: 360 })
 })
