@@ -1,4 +1,4 @@
-// Papers that the server keeps, saved where the user looks for downloads.
+// Saves files from the server in the user's Downloads folder.
 import { mkdir, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -21,9 +21,10 @@ async function fetched(url: string) {
   }
 }
 
-/** Whatever it is called, only what is a PDF is opened. */
+/** True for a PDF by its name and by its content. No other file is opened. */
 const isPdf = (name: string, bytes: Uint8Array) => /\.pdf$/i.test(name) && Buffer.from(bytes.subarray(0, 5)).toString() === '%PDF-'
 
+/** Returns the work that saves the file at `url` in Downloads, and with `open` shows it. */
 export const downloadTo =
   ({ open }: Pick<Desktop, 'open'>, downloads = () => join(homedir(), 'Downloads')) =>
   async ({ url, filename, open: isOpened }: { url: string; filename: string; open?: boolean }) => {

@@ -1,5 +1,5 @@
-// What the tax office wants of a sales bill, on its page: transport and e-way bill, the e-invoice, and below the bill what it has got. Forms and
-// portals load with the first press.
+// Adds to a sales bill what the tax office wants: buttons and keys for transport, e-way bill and e-invoice, and below the bill the numbers that it got. Forms
+// and portals load with the first press.
 import { savesBesidePortals } from '../../billing/page/at-portals.ts'
 import { notifyCustomer } from '../../billing/page/notify-customer.ts'
 import type { SaleBill } from '../../billing/page/sale.ts'
@@ -18,7 +18,7 @@ import { action, DcEway, hasPortals } from './documents.ts'
 const button = (id: string, label: string, key?: string) =>
   html`<button type="button" class="btn btn-quiet" id="${id}">${label}${key && html` <span class="key">${key}</span>`}</button>`
 
-/** A long value is cut; whoever needs it whole selects it, or points at it. */
+/** A name and its value. A long value is cut off; the user selects it or points at it to see the rest. */
 const fact = (label: string, id: string) => html`<span class="black">${label}</span><span class="blue" id="${id}"></span>`
 
 const cards = html`<div id="gstStatusContainer" hidden>
@@ -27,7 +27,7 @@ const cards = html`<div id="gstStatusContainer" hidden>
   <div class="gst-chip" id="ewayStatusCard" hidden><i class="bi bi-truck"></i><span class="title">E-Way Bill</span>
     ${fact('No', 'showEwbNo')}${fact('Date', 'showEwbDate')}<span class="ewb-acts"></span></div></div>`
 
-/** The e-way bill of a challan that was made here, or is open: beside its button. */
+/** Shows the e-way bill of the bill's delivery challan beside the challan's button. Returns the function that reads it again. */
 function showChallan(bill: SaleBill) {
   const place = () => {
     const challan = document.querySelector('#addGenDc')
@@ -71,7 +71,7 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
   let own: Promise<Flow> | undefined
   const run = once(async (act: (flow: Flow) => unknown) => act(await (own ??= flow())))
 
-  /** A challan that is open here has an e-way bill of its own, and no e-invoice. */
+  /** The id of the delivery challan that is open here, else null. It has an e-way bill of its own, and no e-invoice. */
   const challan = () => (bill.now.opened === 'challan' ? bill.now.challanId : null)
   const vehicle = () => (challan() ? DcEway.openVehicle(challan()!).finally(refreshChallan) : run(flow => flow.openVehicle()))
   const generate = () => (challan() ? DcEway.generate(challan()!).finally(refreshChallan) : run(flow => flow.generate()))
@@ -117,7 +117,7 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
       },
     })
 
-  // ---- what it has got
+  // ---- the numbers that the bill got
 
   function show(card: string, isThere: boolean, facts: Record<string, string>) {
     the(`#${card}`).hidden = !isThere

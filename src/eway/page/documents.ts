@@ -1,4 +1,4 @@
-// E-way bills of purchases, stock transfers and delivery challans, for the pages that show them. What is behind the buttons loads with the first press.
+// Buttons and status of e-way bills, for the pages of purchases, stock transfers and delivery challans. The steps behind the buttons load with the first press.
 import { settingsOf } from '../../core/rules/settings.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
@@ -11,10 +11,10 @@ import type { EwayFlow } from './flow.ts'
 import { type EwayKind, kinds } from './kinds.ts'
 import './eway.css'
 
-/** Without the tax portals a document keeps how its goods travel, and no more. */
+/** False where the tax portals can't be reached: then a document keeps how its goods travel, and gets no e-way bill. */
 export const hasPortals = !lacks('taxPortals')
 
-/** What stands beside the document: what it is called there, and how one is saved first. */
+/** The texts beside a document: title, buttons, and what the user must do first while the document isn't saved. */
 interface Words {
   title: string
   vehicle: Markup
@@ -24,10 +24,11 @@ interface Words {
 
 const truck = html`<i class="bi bi-truck"></i>`
 
+/** Returns a small button that shows only an icon. `look` has further classes. */
 export const action = (look: string, icon: string, title: string, id?: string) =>
   html`<button type="button" class="ewb-act ${look}" title="${title}"${id && html` id="${id}"`}><i class="bi ${icon}"></i></button>`
 
-/** Of several drawings of one place, only the latest counts. */
+/** The latest drawing of each place: an earlier one that is still waiting for its answer draws nothing. */
 const drawn = new WeakMap<Element, object>()
 
 function documentEway(given: EwayKind, words: Words) {
@@ -42,19 +43,19 @@ function documentEway(given: EwayKind, words: Words) {
     },
   }
   let enabled: Promise<boolean> | undefined
-  /** Asked once for a page. */
+  /** True when the company makes e-way bills. Asks once for a page; `force` asks again. */
   function isEnabled(force = false) {
     if (force || !enabled) enabled = ask('getSettings').then(settings => settingsOf(settings).e_way_bill_enabled)
     return enabled.catch(() => false)
   }
   let loaded: Promise<EwayFlow> | undefined
   const flow = () => (loaded ??= import('./flow.ts').then(({ ewayFlow }) => ewayFlow(kind, isEnabled)))
-  /** One thing at a time: a second press is answered with nothing. */
+  /** Runs one thing at a time. A second press meanwhile does nothing, and gets no answer. */
   const run = once(<T>(act: (flow: EwayFlow) => Promise<T>) => flow().then(act)) as <T>(act: (flow: EwayFlow) => Promise<T>) => Promise<T | undefined>
 
   const own = {
     isEnabled,
-    /** For a page that keeps something of the transport itself. */
+    /** Calls `tell` whenever a document's transport is saved, for a page that shows some of it. */
     whenSaved(tell: (details: VehicleDetails, id: number) => void) {
       told.add(tell)
       atEnd(() => told.delete(tell))
@@ -64,7 +65,7 @@ function documentEway(given: EwayKind, words: Words) {
     cancel: (id: number) => run(flow => flow.cancel(id)),
     download: (url: string | undefined, ewbNo: string | undefined) => run(flow => flow.download(url, ewbNo)),
 
-    /** What the document has got, or what it can get. */
+    /** Draws the document's e-way bill into `container`, or the buttons that make one. Without an `id` the buttons ask the user to save first. */
     async renderStatus(container: HTMLElement | null | undefined, id?: number | null) {
       if (!container) return
       const turn = {}

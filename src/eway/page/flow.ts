@@ -1,4 +1,4 @@
-// From a saved document to its e-way bill: transport, login, the portal's answer, its paper, and the way back.
+// The steps from a saved document to its e-way bill: transport, login, the portal's reply, the PDF; and how the e-way bill is cancelled.
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -8,24 +8,25 @@ import { type EwayData, shownTime, whyNotAddressed, whyNotNumbered } from '../ru
 import { missingDetails } from '../rules/transport.ts'
 import { hasPortals } from './documents.ts'
 import { type EwayKind, idIn } from './kinds.ts'
-import { hasGstin, type Login, mayRegister, type PortalLogin, portalLogin } from './portal-login.ts'
+import { hasGstin, type Login, mayRegister, type PortalLoginPopup, portalLoginPopup } from './portal-login.ts'
 import { showEwayError } from './refused.ts'
 import { type VehiclePopup, vehiclePopup } from './vehicle-popup.ts'
 
 const reasons = { 1: 'Duplicate', 2: 'Order Cancelled', 3: 'Data Entry mistake', 4: 'Others' }
 
 export interface FlowEnd extends EwayMade {
-  /** There was one before. */
+  /** The document has had an e-way bill before. */
   already?: boolean
-  /** Its transport was saved, and nothing more. */
+  /** Only the transport was saved. */
   saved?: boolean
 }
 
 const notDone: FlowEnd = { success: false }
 
-/** Only web addresses; the browser of this PC shows them. */
+/** Opens a web address in this PC's browser, and nothing else. */
 const browse = (url: string) => void (/^https?:/i.test(url) && window.open(url))
 
+/** Saves a PDF in Downloads and shows it. If that fails, this PC's browser opens `url`. */
 export async function downloadPaper(url: string | undefined, filename: string) {
   if (!url) return ui.alert('Error', 'No PDF available', 'error')
   const answer = await ui.busy('Downloading PDF...', () => ask('download-s3-file', { url, filename, open: true }).catch(() => undefined))
@@ -36,27 +37,27 @@ export async function downloadPaper(url: string | undefined, filename: string) {
 const lines = (pairs: Record<string, unknown>) =>
   html`${Object.entries(pairs).map(([name, value]) => html`<div class="told-line"><b>${name}</b> : ${value || '-'}</div>`)}`
 
-/** Says that it is made, and answers whether its paper is wanted. */
+/** Tells the user what was made, a line for each of `pairs`. True when he wants the PDF; `paper` is the label of that button. */
 export async function sayMade(title: string, pairs: Record<string, unknown>, paper: string | undefined) {
   const way = await ui.choose({ title, text: lines(pairs), icon: 'success', yes: 'OK', other: paper, no: '' })
   return way === 'other'
 }
 
-/** By the kind's ids: the pop-ups are made once for a page. */
-const made = new Map<string, { vehicle: VehiclePopup; login: PortalLogin; cancelling: PortalLogin }>()
+/** The pop-ups of each kind of document, made once for a page. */
+const made = new Map<string, { vehicle: VehiclePopup; login: PortalLoginPopup; cancelling: PortalLoginPopup }>()
 function popups({ prefix }: EwayKind) {
   const id = (name: string) => idIn(prefix, name)
   const missing = 'Please enter E-Way Bill Username and Password'
   const known = made.get(prefix) ?? {
     vehicle: vehiclePopup(prefix),
-    login: portalLogin({
+    login: portalLoginPopup({
       ids: { modal: id('ewayLoginModal'), user: id('ewbUsername'), password: id('ewbPassword'), button: id('generateEwayFinalBtn') },
       kind: 'ewb',
       title: 'E-Way Bill login',
       button: 'Generate',
       missing,
     }),
-    cancelling: portalLogin({
+    cancelling: portalLoginPopup({
       ids: { modal: id('cancelEwayModal'), user: id('cancelEwbUsername'), password: id('cancelEwbPassword'), button: id('cancelEwayFinalBtn') },
       kind: 'ewb',
       title: 'Cancel the E-Way Bill',
@@ -75,7 +76,10 @@ const ewbLogin = ({ username, password }: Login) => ({ ewbUsername: username, ew
 
 export type EwayFlow = ReturnType<typeof ewayFlow>
 
-/** `isEnabled`: the company makes e-way bills here. `succeeded` says so, and ends when the user has read it. */
+/**
+ * Returns the steps for one kind of document. `isEnabled` tells whether the company makes e-way bills. `succeeded` tells the user of a new one in the page's
+ * own way.
+ */
 export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succeeded?: (reply: EwayMade) => Promise<unknown>) {
   const { rules, file } = kind
   const download = (url: string | undefined, ewbNo: string | undefined) => downloadPaper(url, `${file}${ewbNo || 'download'}.pdf`)
@@ -128,7 +132,10 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
   }
 
   return {
-    /** `isNew`: it follows a save, and is there for the e-way bill. */
+    /**
+     * Asks how the goods travel, and goes on to the e-way bill where one can be made. `isNew`: the document was just saved; if it has an e-way bill, the user
+     * only reads so.
+     */
     async openVehicle(asked: number, { isNew = false } = {}): Promise<FlowEnd> {
       const data = await load(asked)
       if (!data || (isNew && (await isThere(data)))) return notDone

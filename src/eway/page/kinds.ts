@@ -1,4 +1,5 @@
-// The documents that goods travel with: how the page asks for each, and what it calls them. A sales bill has its row on its own page.
+// The kinds of documents that get an e-way bill: how the page reads, saves and sends each, and what messages call them. The row of sales bills is in
+// `sale-flow.ts`.
 import { ask } from '../../toolkit/page/ask.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { Cancelling, EwayMade, PortalLogin } from '../operations.ts'
@@ -6,8 +7,9 @@ import { allCombinations, ownCombinations } from '../rules/combinations.ts'
 import type { EwayData, VehicleDetails } from '../rules/documents.ts'
 import type { TransportRules } from '../rules/transport.ts'
 
-/** The ids of the pop-ups' elements begin with this, as other programs know them. */
+/** The ids of a pop-up's elements begin with this. Other programs know them. */
 export type Prefix = 'pe' | 'st' | 'de' | ''
+/** "pe" and "vehicleNo" → "peVehicleNo" */
 export const idIn = (prefix: Prefix, name: string) => (prefix ? prefix + name.charAt(0).toUpperCase() + name.slice(1) : name)
 
 export interface EwayKind {
@@ -15,21 +17,21 @@ export interface EwayKind {
   rules: TransportRules
   read(id: number): Promise<Accepted & { data?: EwayData }>
   unread: string
-  /** Said where a box can't stay as it is. */
+  /** The message when boxes must still be filled in. */
   missing: string
   saveWay(id: number, details: VehicleDetails, stateName: (code: string) => string): Promise<Accepted>
-  /** Nivra's own document, as the user is told to make it anew: its number is too long, or its buyer has no address. */
+  /** What errors call a document that Nivra numbers. The user makes it anew when its number is too long or its buyer has no address. */
   remade?: string
-  /** Where a document can be on the page that isn't saved yet: the user is told. */
+  /** False when the document on the page isn't saved yet; then the user is told. Only for pages that can show such a document. */
   isSaved?(): Promise<boolean>
   generate(id: number, login: PortalLogin): Promise<EwayMade>
   cancel(id: number, how: Cancelling): Promise<Accepted>
-  /** What its paper is called in Downloads, before its number. */
+  /** How the PDF's name in Downloads begins; the number of the e-way bill follows. */
   file: string
 }
 
-type Told = Accepted & { data?: Omit<EwayData, 'document'> }
-const read = (record: string) => (answer: Told) => {
+type Reply = Accepted & { data?: Omit<EwayData, 'document'> }
+const read = (record: string) => (answer: Reply) => {
   const { data } = answer
   return { ...answer, data: data && ({ ...data, document: data[record as never] } as EwayData) }
 }

@@ -1,4 +1,4 @@
-// The login that a portal wants. One that is stored goes out by itself; the pop-up opens when there is none, or when it wasn't taken.
+// Logs in to a tax portal: at once with the stored login; a pop-up asks for another one when none is stored or the portal refuses it.
 import { nameOf, storedLogin } from '../../organisation/rules/portal-login.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
@@ -24,27 +24,27 @@ interface LoginIds {
   button: string
 }
 
-interface LoginPopup {
+interface PopupOptions {
   ids: LoginIds
   kind: 'ewb' | 'einv'
   title: string
   button: string
-  /** Said when one of its boxes is empty. */
+  /** The message when a box is empty. */
   missing: string
-  /** What else it asks for, before the login. */
+  /** Further boxes above the login. */
   more?: Markup
 }
 
-/** The user name of the stored one. */
-export const storedName = async (kind: LoginPopup['kind']) => nameOf((await ask('getGstPortalCreds')).data, kind)
+/** The user name of the stored login; undefined when none is stored. */
+export const storedName = async (kind: PopupOptions['kind']) => nameOf((await ask('getGstPortalCreds')).data, kind)
 
-/** The tax office gives logins only to a GSTIN. Of a company that can't be read the portal decides. */
+/** True when the company has a GSTIN: without one there is no login to the portals. Also true when the company can't be read, for then the portal decides. */
 export async function hasGstin() {
   const org = await must('getOrganisation').catch(() => undefined)
   return !org || hasGst(org.org_gst) || hasGst(org.org_gst_display)
 }
 
-/** Said before anything is typed in vain. */
+/** True when the company may make e-way bills, or e-invoices with `isInvoice`. Otherwise the user is told why not, before he types anything. */
 export async function mayRegister(isInvoice = false) {
   const { is_composition } = isInvoice ? await ask('getOrganisation') : {}
   if (is_composition === 1) {
@@ -60,14 +60,14 @@ export async function mayRegister(isInvoice = false) {
   return may
 }
 
-/** A stored login that got no answer for so long is shown, for another one may be quicker. */
+/** After so long without an answer the pop-up shows the stored login, for another one may be quicker. */
 const PATIENCE_MS = 90_000
 const late = () => new Promise<'late'>(done => setTimeout(() => done('late'), PATIENCE_MS))
 
-export type PortalLogin = ReturnType<typeof portalLogin>
+export type PortalLoginPopup = ReturnType<typeof portalLoginPopup>
 
-/** Made once for a page. Its boxes are empty whenever it isn't open. */
-export function portalLogin({ ids, kind, title, button, missing, more }: LoginPopup) {
+/** Makes the pop-up for a portal's login, once for a page. While it is closed its boxes are empty. */
+export function portalLoginPopup({ ids, kind, title, button, missing, more }: PopupOptions) {
   const modal = addElement(html`<div class="modal" id="${ids.modal}" tabindex="-1" aria-labelledby="${ids.modal}Title" data-no-unsaved>
   <div class="modal-dialog"><div class="modal-content"><div class="modal-header"><h2 class="modal-title" id="${ids.modal}Title">${title}</h2>
     <button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
@@ -80,7 +80,7 @@ export function portalLogin({ ids, kind, title, button, missing, more }: LoginPo
   const press = the<HTMLButtonElement>(`#${ids.button}`)
 
   user.addEventListener('input', () => {
-    if (password.value === storedLogin) password.value = '' // it belongs to the other name
+    if (password.value === storedLogin) password.value = '' // the stored password belongs to the stored name
   })
   password.addEventListener('focus', () => password.value === storedLogin && password.select())
   focusFlow(`#${ids.modal}`, [{ at: 'input, select', Enter: along(`input, #${ids.button}`) }])
@@ -91,7 +91,7 @@ export function portalLogin({ ids, kind, title, button, missing, more }: LoginPo
     the('.stored-login', modal).hidden = !username
   }
 
-  /** What the pop-up is open for; answers whether it may close. */
+  /** Gets the login that is typed. True when the pop-up may close. */
   let send: ((login: Login) => Promise<boolean>) | undefined
   const submit = once(async () => {
     const login = { username: user.value.trim(), password: password.value.trim() }
@@ -109,12 +109,18 @@ export function portalLogin({ ids, kind, title, button, missing, more }: LoginPo
   }
 
   return {
-    /** Opens with the stored login, when there is one: the rest of it is the user's. */
+    /**
+     * Opens the pop-up, filled with the stored login if there is one, and ends when it is closed. `act` gets the login; the pop-up closes when `act` answers
+     * true.
+     */
     async open(act: NonNullable<typeof send>) {
       await show(await storedName(kind), act)
     },
 
-    /** Sends with the stored login at once. Answers what was done; nothing when the user gave it up. `refused` tells the user why not. */
+    /**
+     * Sends `request` with the stored login, or else with the one that the user types. Returns its answer, or undefined when he gives up. `refused` tells him
+     * why a try failed.
+     */
     async send<Done extends Accepted>(busy: string, request: (login: Login) => Promise<Done>, refused: (message?: string) => Promise<unknown>) {
       let done: Done | undefined
       async function attempt(login: Login) {

@@ -1,8 +1,8 @@
-// What a portal refuses, in order: why, its coded notes, and what the user can correct.
+// Shows why a portal refuses: its reason, its notes with their codes, and what the user can correct.
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { explained as inFull } from '../../toolkit/rules/operations.ts'
-import { explained, type Hint } from '../rules/refusal.ts'
+import { explained } from '../../toolkit/rules/operations.ts'
+import { type Hint, refusalParts } from '../rules/refusal.ts'
 import './eway.css'
 
 const hintLine = ({ heading, body, products, icon }: Hint) =>
@@ -13,10 +13,10 @@ const hintLine = ({ heading, body, products, icon }: Hint) =>
   }</div></li>`
 
 export function showEwayError(message?: string, { title }: { title?: string } = {}) {
-  const { leads, issues, hints } = explained(message)
+  const { leads, issues, hints } = refusalParts(message)
   return ui.alert(
     title || 'E-Way Bill Not Generated',
-    html`<div class="refused"><p><i class="bi bi-exclamation-octagon"></i><span>${leads.map((lead, place) => html`${place > 0 && html`<br>`}${inFull(lead)}`)}</span></p>
+    html`<div class="refused"><p><i class="bi bi-exclamation-octagon"></i><span>${leads.map((lead, place) => html`${place > 0 && html`<br>`}${explained(lead)}`)}</span></p>
 ${issues.length > 0 && html`<h3>Issues reported by NIC</h3><ul>${issues.map(({ code, text }) => html`<li><code>${code}</code><div>${text}</div></li>`)}</ul>`}
 ${hints.length > 0 && html`<h3>How to fix</h3><ul>${hints.map(hintLine)}</ul>`}</div>`,
     'error',

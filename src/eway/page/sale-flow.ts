@@ -1,4 +1,4 @@
-// A sales bill and the tax office: its transport, its e-way bill with or without an IRN, and its e-invoice, made here or elsewhere.
+// What the buttons of a sales bill do at the tax office: transport, e-way bill with or without an IRN, and the e-invoice, made here or elsewhere.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { type Registered, shipTo } from '../../billing/rules/sales-invoice.ts'
 import { registeredAs } from '../../billing/rules/saved-sale.ts'
@@ -18,10 +18,10 @@ import { type EwayData, shownTime, whyNotNumbered } from '../rules/documents.ts'
 import { transportOf, vehicleNumber, wayOfBill } from '../rules/transport.ts'
 import { downloadPaper, ewayFlow, sayMade } from './flow.ts'
 import type { EwayKind } from './kinds.ts'
-import { mayRegister, type PortalLogin, portalLogin } from './portal-login.ts'
+import { mayRegister, type PortalLoginPopup, portalLoginPopup } from './portal-login.ts'
 import { showEwayError } from './refused.ts'
 
-/** What is typed into a small form of the page; the form is made once. */
+/** The small forms by id. Each is made once for a page. */
 const forms = new Map<string, HTMLElement>()
 function formOf(id: string, title: string, button: [id: string, label: string], boxes: Markup) {
   const known = forms.get(id)
@@ -39,12 +39,12 @@ const box = (id: string, label: string, marks = html``) =>
   html`<label for="${id}">${label}</label><input class="form-control" id="${id}" autocomplete="off" ${marks}>`
 const typed = (id: string) => the<HTMLInputElement>(`#${id}`).value.trim()
 
-/** Both ends of a bill's way: its transport has the addresses. */
+/** An end of a bill's way without an address: the addresses are in its transport. */
 const unsaid = { name: '', addr: '', city: '', pin: '' }
 
-let gstLogin: PortalLogin | undefined
+let gstLogin: PortalLoginPopup | undefined
 const einvoiceLogin = () =>
-  (gstLogin ??= portalLogin({
+  (gstLogin ??= portalLoginPopup({
     ids: { modal: 'gstLoginModal', user: 'gstUsername', password: 'gstPassword', button: 'generateIrnBtn' },
     kind: 'einv',
     title: 'E-Invoice login',
@@ -52,12 +52,13 @@ const einvoiceLogin = () =>
     missing: 'Please enter GST Username and Password',
   }))
 
+/** Returns what a sales bill's buttons for the tax office do. `hasEway`: the company makes e-way bills. */
 export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refresh; hasEway: boolean }) {
   async function isSaved() {
     if (bill.now.savedId === null) await ui.alert('Generate Invoice First')
     return bill.now.savedId !== null
   }
-  /** Another bill may be on the page by now. */
+  /** Adds what the portals gave to the bill with this id. If another bill is on the page by now, nothing changes. */
   const take = (id: number | null, got: Partial<Registered>) => {
     if (bill.now.savedId === id) bill.change({ registered: { ...bill.now.registered, ...got } })
   }
@@ -113,7 +114,7 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
   }
   const download = ({ url, name }: (typeof papers)['eway']) => downloadPaper(url(), name())
 
-  /** The bill on paper, and beside it what the portal made of it. */
+  /** Opens the bill's paper, and downloads the portal's PDF. */
   async function downloadBoth(paper: (typeof papers)['eway']) {
     try {
       await ui.busy('Preparing downloads...', readAgain)
@@ -137,7 +138,7 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
 
   const eway = ewayFlow(kind, async () => hasEway, ewayMade)
   const id = () => bill.now.savedId ?? 0
-  /** However it ends, the bill itself is saved. */
+  /** Returns `work` as a step after a save: when the step ends, also by a failure, the page goes on to the next bill, for this one is saved. */
   const step = (work: () => Promise<unknown>) => async () => {
     try {
       await work()
@@ -165,7 +166,7 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
     if (await sayMade('E-Invoice Generated Successfully', told, '📥 Download Invoice + E-Invoice')) await downloadBoth(papers.invoice)
   })
 
-  /** The portal has the invoice already: only the way is asked for. */
+  /** Makes the e-way bill of an e-invoice. The portal has the invoice already, so the form only asks for the transport. */
   const byIrn = step(async () => {
     if (!(await isSaved())) return
     const modal = formOf(

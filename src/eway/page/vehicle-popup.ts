@@ -1,4 +1,4 @@
-// How the goods travel: the pop-up that every document with an e-way bill has.
+// The pop-up that asks how goods travel, the same for every document with an e-way bill.
 import type { State } from '../../core/operations.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { firstUsable, usable } from '../../toolkit/page/controls.ts'
@@ -25,13 +25,13 @@ const options = (of: Record<string, string>) => html`${Object.entries(of).map(([
 const listed = <Code extends string | number>(codes: readonly Code[], names: Record<Code, string>) =>
   html`${codes.map(code => html`<option value="${code}">${names[code]}</option>`)}`.text
 
-/** Enter goes along these, and to whatever else is missing; from the last it saves. */
+/** Enter moves the cursor along these boxes, and to any other that must still be filled in. After the last it saves. */
 const stops: Box[] = ['driverName', 'vehicleNo', 'transportType', 'vehicleDistance', 'shippingAddress', 'shippingPin']
 
 interface Opened {
   rules: TransportRules
   data: EwayData
-  /** What can't stay as it is, is marked from the start. */
+  /** Marks the boxes that must be filled in as soon as the pop-up opens. */
   isMissing?: boolean
   missing: string
   save(details: VehicleDetails, stateName: (code: string) => string): Promise<Accepted>
@@ -39,7 +39,7 @@ interface Opened {
 
 export type VehiclePopup = ReturnType<typeof vehiclePopup>
 
-/** Made once for a page. */
+/** Makes the pop-up, once for a page. Returns the function that opens it, which answers true when the user has saved the transport. */
 export function vehiclePopup(prefix: Prefix) {
   const id = (name: string) => idIn(prefix, name)
   const label = (name: Box, words: string, needed = false) => html`<label for="${id(name)}">${words}${needed && html` <span class="needed">*</span>`}</label>`
@@ -83,7 +83,7 @@ export function vehiclePopup(prefix: Prefix) {
     <button type="button" class="btn btn-primary" id="${id('saveVehicleBtn')}">Save <span class="key">ALT+S</span></button></div></div></div></div>`)
 
   const control = (name: Box) => the<HTMLInputElement | HTMLSelectElement>(`#${id(name)}`)
-  /** A select that is searched by typing is marked there, too. */
+  /** The elements to mark for a box: a select that is searched by typing has a second one. */
   const seen = (name: Box) => [control(name), modal.querySelector<HTMLElement>(`[data-for="${id(name)}"]`)].filter(element => element !== null)
   let opened: Opened | undefined
   let shown: Shown = { shipping: false, dispatch: false, from: false, to: false }
@@ -95,7 +95,7 @@ export function vehiclePopup(prefix: Prefix) {
     for (const name of Object.keys(names!) as Box[]) for (const element of seen(name)) element.classList.toggle('is-invalid', bad.includes(name))
   }
 
-  /** Offers what goes together with the supply type and the sub supply type. */
+  /** Fills the lists of sub supply types and documents with what goes with the chosen supply type. */
   function offer(sub = control('ewaySubSupplyType').value, doc = control('ewayDocType').value) {
     const { rules } = opened!
     const now = offered(rules.combinations, { supply: control('ewaySupplyType').value, sub: Number(sub), doc })
@@ -170,7 +170,7 @@ export function vehiclePopup(prefix: Prefix) {
     distance.select()
   })
 
-  /** What is put right is no longer marked. */
+  /** Takes the mark from boxes that have been put right. */
   const unmark = () => opened && mark(badBoxes(opened.rules, typed(), shown).filter(name => control(name).classList.contains('is-invalid')))
   for (const type of ['input', 'change']) modal.addEventListener(type, unmark)
 
@@ -194,7 +194,7 @@ export function vehiclePopup(prefix: Prefix) {
   ])
   addKeys([{ key: 'Alt+S', when: () => isOpen(modal.id), act: () => void save() }])
 
-  /** Answers whether the details were saved, once it has closed. They are then those of the document. */
+  /** Opens the pop-up. When it has closed: true if the transport was saved; `now.data.document` then has it. */
   return async (now: Opened) => {
     opened = now
     isSaved = false

@@ -1,4 +1,4 @@
-// What the e-way bill system takes together: by supply type the sub supply types, and for each of them the documents.
+// What the e-way bill system allows together: for each supply type the sub supply types, and for each of these the types of documents.
 
 export const supplies = { O: 'Outward', I: 'Inward' }
 export type Supply = keyof typeof supplies
@@ -14,7 +14,7 @@ export const subSupplies: Record<number, string> = {
   11: 'Recipient Not Known',
   8: 'Others',
 }
-/** As they are offered. */
+/** Sub supply types in the order in which users see them. */
 const order = [1, 2, 3, 4, 5, 12, 10, 11, 8]
 
 export const documentTypes = {
@@ -27,6 +27,7 @@ export const documentTypes = {
 }
 export type DocumentType = keyof typeof documentTypes
 
+/** By supply type and sub supply type the documents that are allowed. */
 export type Combinations = Record<Supply, Record<number, DocumentType[]>>
 
 const invoices: DocumentType[] = ['INV', 'BIL']
@@ -38,7 +39,7 @@ export const allCombinations: Combinations = {
   O: { 1: invoices, 3: invoices, 4: challan, 5: challan, 12: challan, 10: challan, 11: loose, 8: any },
   I: { 1: invoices, 2: ['BOE'], 5: challan, 12: challan, 8: any },
 }
-/** Goods that stay within the business are not sold. */
+/** The combinations for goods that stay within the business: without a sale there is no invoice. */
 export const ownCombinations: Combinations = {
   O: { 5: challan, 12: challan, 10: challan, 11: loose, 8: loose },
   I: { 5: challan, 12: challan, 8: loose },
@@ -50,7 +51,7 @@ export interface Chosen {
   doc: string
 }
 
-/** What is offered beside a supply type, and what of it is chosen: the wanted, where it goes together, else the first. */
+/** Returns the choices that go with a supply type, and which of them are chosen: `sub` and `doc` where they are allowed, else the first. */
 export function offered(combinations: Combinations, { supply, sub, doc }: Chosen) {
   const rows = combinations[supply as Supply] ?? combinations.O
   const subs = order.filter(code => rows[code])

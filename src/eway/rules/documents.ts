@@ -1,4 +1,4 @@
-// The documents that goods travel with, as the server tells them for an e-way bill.
+// The documents that goods travel with, as the server's replies for e-way bills have them.
 import { walkIn } from '../../masters/rules/party.ts'
 import { isTooLong } from '../../organisation/rules/numbering.ts'
 import { createdText, type Day, shownClock, shownDay } from '../../toolkit/rules/calendar.ts'
@@ -15,7 +15,7 @@ export interface VehicleDetails {
   vehicle_type: string
   /** In kilometres; 0 lets the portal find it. */
   distance: number
-  /** 0: none was chosen. */
+  /** 1 road, 2 rail, 3 air, 4 ship; 0: none was chosen. */
   trans_type: number
   ewb_sub_supply: number
   ewb_sub_desc: string
@@ -39,12 +39,12 @@ export interface VehicleDetails {
   disp_state_code: string
 }
 
-/** A document on its way. */
+/** A document whose goods travel, with its transport and its e-way bill. */
 export interface Travelling extends Omit<VehicleDetails, 'distance'> {
   id: number
   /** Null where none was entered. */
   distance: number | null
-  /** No screen of Nivra's enters them. */
+  /** Only other programs enter a transporter; Nivra has no box for him. */
   transporter_name?: string
   transporter_id?: string
   eway_bill_no: string
@@ -79,16 +79,16 @@ interface PricedLine extends Line {
   qty: number
   free_qty: number
   tot_price: number
-  /** It may end in "%". */
+  /** "18" or "18%" */
   tax_percent: string
 }
 interface MovedLine extends Line {
   prod_qty: number
-  /** What one is worth. */
+  /** The value of one piece. */
   unit_value: number
 }
 
-/** What each kind of document tells, and below each of its lines. */
+/** The fields of each kind of document. `LineOf` has those of its lines. */
 export interface DocumentOf {
   purchase: Billed & { resp_num: string }
   transfer: Travelling & { stk_trans_date: Day }
@@ -120,31 +120,31 @@ export type End = Place & Partial<PartyPlace>
 
 export interface Company {
   org_gst: string
-  /** Of a composition dealer, whose bills show none. */
+  /** The GSTIN of a composition dealer. His `org_gst` is empty, so that his bills show none. */
   org_gst_display?: string
   org_name: string
   state_code: string
 }
 
-/** What the transport of a document and its e-way bill are made of. */
+/** A document with all that its transport and its e-way bill are made of. */
 export interface EwayData<Document = Travelling, Item = Line> {
   document: Document
   items: Item[]
   org: Company
   from: End
   to: End
-  /** 1: between states. The company's own goods have none. */
+  /** 1: between states, with IGST. Missing where the company moves its own goods. */
   taxType?: number
 }
 export type DataOf<K extends Kind> = EwayData<DocumentOf[K], LineOf[K]>
 
-/** A server's reply: the document has a field that is named after its kind. */
-type Told<Name extends string, K extends Kind, From, To> = Record<Name, DocumentOf[K]> & { items: LineOf[K][]; org: Company; from: From; to: To }
-export type ToldPurchase = Told<'purchase', 'purchase', PartyPlace, Place> & { taxType: number }
-export type ToldTransfer = Told<'transfer', 'transfer', Place, Place>
-export type ToldChallan = Told<'dc', 'challan', Place, PartyPlace> & { taxType: number }
+/** A server's reply. Its field for the document is named after the kind. */
+type Reply<Name extends string, K extends Kind, From, To> = Record<Name, DocumentOf[K]> & { items: LineOf[K][]; org: Company; from: From; to: To }
+export type PurchaseReply = Reply<'purchase', 'purchase', PartyPlace, Place> & { taxType: number }
+export type TransferReply = Reply<'transfer', 'transfer', Place, Place>
+export type ChallanReply = Reply<'dc', 'challan', Place, PartyPlace> & { taxType: number }
 
-/** The portals write India's time, and no zone. Whatever is no time is shown as it came. */
+/** "2026-12-24 15:35" → "24 Dec 2026, 03:35 PM". Portals write India's time without a zone. A text that is no time comes back as it is. */
 export const shownTime = (given: string) =>
   /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d)?$/.test(given) ? `${shownDay(given)}, ${shownClock(given.slice(11, 16))}` : createdText(given) || given
 
@@ -152,19 +152,22 @@ export const shownTime = (given: string) =>
 export const pinOf = (stored: string) => stored.trim().replace(/^0$/, '')
 export const isPin = (pin: string) => /^[1-9]\d{5}$/.test(pin.trim())
 
+/** The company's GSTIN in capitals, also that of a composition dealer; empty without one. */
 export const gstinOf = ({ org_gst, org_gst_display = '' }: Pick<Company, 'org_gst' | 'org_gst_display'>) =>
   (org_gst.trim() || org_gst_display.trim()).toUpperCase()
-/** By its GSTIN, whose first digits are the state's. */
+/** The number of the company's state: the first two digits of its GSTIN, else its `state_code`. */
 export const stateOf = (org: Company) => Number(gstinOf(org).slice(0, 2)) || Number(org.state_code)
 
+/** True when the goods go to another address than the buyer's. `type` is the transaction type of the e-way bill. */
 export const shipsElsewhere = (type: number) => [2, 4].includes(type)
+/** True when the goods leave from another address than the seller's. */
 export const leavesElsewhere = (type: number) => [3, 4].includes(type)
 
-/** All walk-in customers share one card, whose address is nobody's. */
+/** The error for a document of a walk-in customer, else false: all of them share one card, which has no address. `called` names the document ("bill"). */
 export const whyNotAddressed = ({ cus_id }: Travelling, called: string) =>
   cus_id === walkIn && `An e-way bill needs the buyer's address: enter him as a customer and choose him on this ${called}.`
 
-/** The portals must have the number that is on the paper, and take 16 characters of it. */
+/** The error for a number of more than 16 characters, else false. The portals want the number that is on the paper, and take no longer one. */
 export const whyNotNumbered = (number: string, called: string) =>
   isTooLong(number) &&
   `${number} has more than 16 characters, and the portal takes no longer number. Shorten the prefix under Organisation, cancel this ${called} and make it anew.`

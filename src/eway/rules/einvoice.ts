@@ -18,8 +18,8 @@ export interface EinvoiceData {
 }
 
 /**
- * What a line's pieces come to, and what comes off that for its taxable value. A price without GST has 3 places: of many cheap pieces that is too coarse
- * for the portal. Then it is rounded up, and what that is too much is discount.
+ * Returns a line's price, amount, discount and taxable value, which agree to the paisa. A price without GST has 3 decimals: for many cheap pieces these are too
+ * few. Then the price is rounded up, and the excess is discount.
  */
 function priced({ qty: pieces, unit_price: price, productDiscount: Discount, tot_price: taxable }: EinvoiceData['items'][number]) {
   const TotAmt = toPaise(pieces * price)
@@ -31,6 +31,7 @@ function priced({ qty: pieces, unit_price: price, productDiscount: Discount, tot
   return { UnitPrice, TotAmt: all, Discount: toPaise(all - taxable), AssAmt: taxable }
 }
 
+/** Returns a bill's e-invoice in the portal's fields. */
 export function invoiceJson({ invoice, items, org }: EinvoiceData) {
   const isBetween = invoice.tax_type === 1
   const taxes = ({ tot_cgst: cgst, tot_sgst: sgst }: Figures<'tot_cgst' | 'tot_sgst'>) =>
@@ -62,7 +63,7 @@ export function invoiceJson({ invoice, items, org }: EinvoiceData) {
       Gstin: isRegistered ? invoice.gst_num : 'URP',
       LglNm: invoice.cus_name,
       TrdNm: invoice.cus_name,
-      Pos: !isBetween && own && theirs && own !== theirs ? org.state_code : invoice.cus_state_code, // CGST and SGST belong to the own state
+      Pos: !isBetween && own && theirs && own !== theirs ? org.state_code : invoice.cus_state_code, // CGST and SGST are due in the seller's state
       Addr1: invoice.cus_addr,
       Addr2: 'N/A',
       Loc: invoice.cus_city || 'N/A',
@@ -119,8 +120,8 @@ export function invoiceJson({ invoice, items, org }: EinvoiceData) {
   }
 }
 
-/** Returns what the e-way bill of the same bill is made of. `document` has its transport, `lines` the quantities that are free. */
-export const onItsWay = (
+/** Returns what the e-way bill of the same bill is made of. `document` has its transport, `lines` have the quantities that are given free. */
+export const saleEwayData = (
   { invoice, items, org }: EinvoiceData,
   document: Omit<Travelling, 'inv_num'>,
   lines: readonly { prod_id: number; free_qty: number }[],

@@ -1,4 +1,4 @@
-// The e-way bill as the government's system takes it, made from a document. All kinds say the same; a table tells how each says it.
+// Makes a document's e-way bill in the form of the government's system. What each kind of document puts into it is said by its row in `kinds`.
 import { uqcCodes } from '../../books/portal-units.ts'
 import { type Day, slashedDay } from '../../toolkit/rules/calendar.ts'
 import { sumOf, toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
@@ -40,12 +40,12 @@ const docLabels: Record<string, string> = {
   OTH: 'Others',
 }
 
-/** Whom the tax office knows on one side. */
+/** The sender or the receiver in the books of the tax office. */
 interface Registered {
   gstin: string
   name: string
   state: number
-  /** Which of its places. */
+  /** The name of the company's own place, where goods move between two of them; else empty. */
   place: string
 }
 const company = (org: Company, end: End, isOwnPlace = false): Registered => ({
@@ -54,14 +54,14 @@ const company = (org: Company, end: End, isOwnPlace = false): Registered => ({
   state: stateOf(org),
   place: isOwnPlace ? end.name.trim() : '',
 })
-/** "URP": an unregistered person. */
+/** A customer or a supplier. Without a GSTIN he has "URP": unregistered person. */
 function party({ gstin = '', name, state_code }: End): Registered {
   const number = gstin.trim().toUpperCase()
   return { gstin: number.length === 15 ? number : 'URP', name: name.trim(), state: Number(state_code) || 0, place: '' }
 }
 
 const slabs = [0, 0.1, 0.25, 1, 1.5, 3, 5, 6, 7.5, 12, 18, 28, 40]
-/** The rate that was saved, else the slab that the taxes come nearest to. */
+/** The GST rate of a purchase's line: the saved one, else the slab that is nearest to its taxes. */
 function boughtRate({ tax_percent, tot_price, tot_cgst, tot_sgst }: LineOf['purchase']) {
   const saved = Number.parseFloat(tax_percent)
   if (!Number.isNaN(saved)) return saved
@@ -70,7 +70,7 @@ function boughtRate({ tax_percent, tot_price, tot_cgst, tot_sgst }: LineOf['purc
   return slabs.reduce((nearest, slab) => (Math.abs(slab - rate) < Math.abs(nearest - rate) - 1e-9 ? slab : nearest))
 }
 
-/** A discount on the whole document lowers each line by its share; the last line that is worth something takes up the rounding. */
+/** Returns the lines' prices less their shares of the document's discount. The last line that has a price takes up the rounding. */
 export function lessDiscount(prices: readonly number[], discount: number) {
   const all = sumOf(prices)
   const values = prices.map(price => toPaise(price - toPaise(all ? (discount * price) / all : 0)))
@@ -81,11 +81,11 @@ export function lessDiscount(prices: readonly number[], discount: number) {
 
 type Ends = Pick<EwayData, 'org' | 'from' | 'to'>
 /** What one kind of documents puts into its e-way bill. */
-export interface Says<Document, Line> {
+export interface EwayProfile<Document, Line> {
   called: string
   from(ends: Ends): Registered
   to(ends: Ends): Registered
-  /** Its party has no state: where it is to be set. */
+  /** The error for a party without a state. It says where to enter the state. */
   stateMissing?: (ends: Ends, name: string) => string
   number(document: Document): string
   day(document: Document): Day
@@ -94,16 +94,18 @@ export interface Says<Document, Line> {
   rate(line: Line): number
   /** CGST and SGST. */
   taxes(items: readonly Line[], document: Document): [number, number]
-  /** With discount and round-off; 0: it is what the lines come to. */
+  /** The document's total with discount and round-off; 0: the sum of its lines and taxes. */
   total(document: Document): number
   discount?: (document: Document) => number
+  /** The error when the total is 0. */
   worthless?: string
+  /** The types for a document whose transport has none. */
   starts: { supply: string; sub: number; doc: string }
-  /** Nivra's own document, as the user is told to make it anew: its number is too long, or its buyer has no address. */
+  /** What errors call a document that Nivra numbers. The user makes it anew when its number is too long or its buyer has no address. */
   remade?: string
-  /** Who carries it, where no transporter is named. */
+  /** Without a transporter the driver's name is sent. */
   driverCarries?: true
-  /** A line without a name. */
+  /** What errors call a line whose product has no name. */
   nameless(line: Line): string
 }
 
@@ -115,7 +117,7 @@ const soldOrBought = {
 }
 const discountOf = ({ discount_amt }: DocumentOf['sale']) => toPaise(discount_amt)
 
-const challan: Says<DocumentOf['challan'], LineOf['challan']> = {
+const challan: EwayProfile<DocumentOf['challan'], LineOf['challan']> = {
   ...soldOrBought,
   called: 'DC',
   remade: 'delivery challan',
@@ -145,7 +147,7 @@ const sale: typeof challan = {
   starts: { supply: 'O', sub: 1, doc: 'INV' },
 }
 
-const kinds: { [K in Kind]: Says<DocumentOf[K], LineOf[K]> } = {
+const kinds: { [K in Kind]: EwayProfile<DocumentOf[K], LineOf[K]> } = {
   purchase: {
     ...soldOrBought,
     called: 'purchase',
@@ -176,39 +178,39 @@ const kinds: { [K in Kind]: Says<DocumentOf[K], LineOf[K]> } = {
   challan,
   sale,
 }
-/** A bill as earlier versions said it: what is given free doesn't count. */
+/** A sales bill as earlier versions sent it: what is given free doesn't count. */
 export const olderSale: typeof sale = { ...sale, quantity: ({ qty }) => qty || 1 }
 
-/** The unit's code stands first in its text. */
+/** The portal's code of a unit: "KGS-KILOGRAMS" → "KGS". "NOS" for a unit that the portal doesn't know. */
 export function unitCode(uom: string) {
   const code = uom.trim().toUpperCase().split(/[-\s]/)[0]!
   return uqcCodes.has(code) ? code : 'NOS'
 }
 
-/** Where the goods really are: at the side's own place, or at another one that was named. */
+/** Returns where the goods really leave or arrive: `other` if it was named, else the side's own place. `own` has the PIN and place saved with the document. */
 function placeOf(end: End, { state, name }: Registered, own: { pin: string; place: string }, other?: Record<'pin' | 'city' | 'addr' | 'state', string>) {
   const at = other ?? { pin: pinOf(own.pin) || end.pin, city: own.place.trim() || end.city, addr: end.addr, state: '' }
   return { pin: pinOf(at.pin), place: at.city.trim(), addr: at.addr.trim() || end.name.trim() || name, state: Number(at.state) || state }
 }
 
-/** What is sent for a document; a refusal names the first thing that is missing. */
-export function ewayPayload<K extends Kind>(kind: K, data: DataOf<K>, says: Says<DocumentOf[K], LineOf[K]> = kinds[kind]) {
+/** Returns what is sent for a document's e-way bill. Refuses with the first detail that is missing. */
+export function ewayPayload<K extends Kind>(kind: K, data: DataOf<K>, profile: EwayProfile<DocumentOf[K], LineOf[K]> = kinds[kind]) {
   const { document, items, org, from, to } = data
   const refuse = (isWrong: boolean, message: string) => {
     if (isWrong) throw new Refusal(message)
   }
-  refuse(items.length === 0, `No items in this ${says.called}`)
-  const nobodys = says.remade && whyNotAddressed(document, says.remade)
+  refuse(items.length === 0, `No items in this ${profile.called}`)
+  const nobodys = profile.remade && whyNotAddressed(document, profile.remade)
   refuse(Boolean(nobodys), nobodys || '')
   const { distance } = document
   const isReady = document.vehicle_no.trim() !== '' && document.trans_type > 0 && distance !== null && distance >= 0
   refuse(!isReady, 'Vehicle details missing — please fill Vehicle Details first')
   refuse(gstinOf(org).length !== 15, 'Organisation GSTIN is missing/invalid')
-  const tooLong = says.remade && whyNotNumbered(says.number(document), says.remade)
+  const tooLong = profile.remade && whyNotNumbered(profile.number(document), profile.remade)
   refuse(Boolean(tooLong), tooLong || '')
 
-  const [sender, receiver] = [says.from(data), says.to(data)]
-  const noState = says.stateMissing?.(data, kind === 'purchase' ? sender.name : receiver.name)
+  const [sender, receiver] = [profile.from(data), profile.to(data)]
+  const noState = profile.stateMissing?.(data, kind === 'purchase' ? sender.name : receiver.name)
   refuse(Boolean(noState), noState ?? '')
 
   const type = document.ewb_transaction_type || 1
@@ -230,27 +232,27 @@ export function ewayPayload<K extends Kind>(kind: K, data: DataOf<K>, says: Says
   refuse(!isPin(arrives.pin), `Pincode missing for "${isShipped ? 'Shipping' : to.name.trim()}"`)
 
   const uncoded = items.filter(line => !Number(line.hsn_code))
-  refuse(uncoded.length > 0, `HSN code missing for: ${uncoded.map(line => line.prod_name.trim() || says.nameless(line)).join(', ')}`)
+  refuse(uncoded.length > 0, `HSN code missing for: ${uncoded.map(line => line.prod_name.trim() || profile.nameless(line)).join(', ')}`)
 
-  const values = says.values(items, document)
+  const values = profile.values(items, document)
   const isBetween = data.taxType === 1
   const totalValue = sumOf(values)
-  const [cgst, sgst] = says.taxes(items, document)
+  const [cgst, sgst] = profile.taxes(items, document)
   const taxes = isBetween ? { cgst: 0, sgst: 0, igst: sumOf([cgst, sgst]) } : { cgst, sgst, igst: 0 }
   const computed = sumOf([totalValue, cgst, sgst])
-  const grand = says.total(document)
+  const grand = profile.total(document)
   const otherValue = grand ? toPaise(grand - computed) : 0
   const totInvValue = grand || computed
-  refuse(says.worthless !== undefined && totInvValue <= 0, says.worthless ?? '')
+  refuse(profile.worthless !== undefined && totInvValue <= 0, profile.worthless ?? '')
 
-  const { starts } = says
+  const { starts } = profile
   const supplyType = document.ewb_supply_type || starts.supply
   const subSupplyType = String(document.ewb_sub_supply || starts.sub)
   const subSupplyDesc = subSupplyType === '8' ? document.ewb_sub_desc.trim() : (subLabels[subSupplyType] ?? '')
   const isOfSupply = starts === sale.starts && !org.org_gst.trim() // a composition dealer gives no tax invoice
   const docType = document.ewb_doc_type || (isOfSupply ? 'BIL' : starts.doc)
-  const docNo = says.number(document)
-  const docDate = slashedDay(says.day(document))
+  const docNo = profile.number(document)
+  const docDate = slashedDay(profile.day(document))
   const transporterId = document.transporter_id?.trim().toUpperCase()
 
   const ewbPayload = {
@@ -287,19 +289,19 @@ export function ewayPayload<K extends Kind>(kind: K, data: DataOf<K>, says: Says
     totInvValue,
     transMode: String(document.trans_type),
     transDistance: String(distance),
-    transporterName: document.transporter_name?.trim() || (says.driverCarries ? document.driver_name.trim() : ''),
+    transporterName: document.transporter_name?.trim() || (profile.driverCarries ? document.driver_name.trim() : ''),
     transDocNo: docNo,
     transDocDate: docDate,
     vehicleNo: document.vehicle_no.toUpperCase().replace(/\s/g, ''),
     vehicleType: document.vehicle_type.trim() || 'R',
     itemList: items.map((line, place) => {
       const productName = line.prod_name.trim() || 'Product'
-      const rate = says.rate(line)
+      const rate = profile.rate(line)
       return {
         productName,
         productDesc: productName,
         hsnCode: Number(line.hsn_code),
-        quantity: says.quantity(line),
+        quantity: profile.quantity(line),
         qtyUnit: unitCode(line.uom),
         taxableAmount: values[place]!,
         sgstRate: isBetween ? 0 : rate / 2,
@@ -314,7 +316,7 @@ export function ewayPayload<K extends Kind>(kind: K, data: DataOf<K>, says: Says
 
   const ifShipped = <T>(value: T) => (isShipped ? value : null)
   const ifDispatched = <T>(value: T) => (isDispatched ? value : null)
-  /** For the portal's own paper. */
+  /** Only the PDF of the e-way bill shows these. */
   const pdfExtras = {
     pdfSupplyTypeLabel: `${supplyType === 'I' ? 'Inward' : 'Outward'} - ${subSupplyDesc}`,
     pdfDocTypeLabel: docLabels[docType] ?? docType,
@@ -330,7 +332,7 @@ export function ewayPayload<K extends Kind>(kind: K, data: DataOf<K>, says: Says
     dispatchFromAddr2: ifDispatched('N/A'),
     dispatchFromPlace: ifDispatched(leaves.place),
     dispatchFromPincode: ifDispatched(Number(leaves.pin)),
-    discountValue: says.discount?.(document) ?? 0,
+    discountValue: profile.discount?.(document) ?? 0,
     roundOffValue: otherValue,
   }
   return { ewbPayload, pdfExtras, gstNum: gstinOf(org) }

@@ -1,4 +1,4 @@
-// What a portal refuses comes as one line: its reason, its coded notes and the server's hints, parted by " • ".
+// Takes apart the message by which a portal refuses. It is one line: the reason, notes with codes and the server's hints, separated by " • ".
 
 export interface Refused {
   /** Why, in the portal's words. */
@@ -32,7 +32,8 @@ function hintOf(piece: string): Hint | undefined {
   return { heading: piece.slice(0, dash), body: body.charAt(0).toUpperCase() + body.slice(1), icon: /distance/i.test(piece) ? 'bi-signpost' : 'bi-pencil' }
 }
 
-export function explained(message = ''): Refused {
+/** Returns the parts of a portal's refusal. Without a reason the first note is the reason; an empty message gets a general one. */
+export function refusalParts(message = ''): Refused {
   const refused: Refused = { leads: [], issues: [], hints: [] }
   const pieces = message.split(/\s+•\s+/).map(piece => piece.trim())
   for (const piece of pieces.filter(Boolean)) {

@@ -1,9 +1,9 @@
-// The transport pop-up without a page: what its boxes begin with, which of them show, what is missing, and what is kept of them.
+// The rules of the transport pop-up: how its boxes are filled, which of them show, what is missing, and what is saved.
 import type { Transport } from '../../billing/rules/sales-invoice.ts'
 import type { Chosen, Combinations } from './combinations.ts'
 import { type EwayData, isPin, leavesElsewhere, pinOf, shipsElsewhere, stateOf, type Travelling, type VehicleDetails } from './documents.ts'
 
-/** The boxes by the names that their ids end in; all hold texts. */
+/** The texts in the boxes. Each name is also the end of the box's id. */
 export interface Boxes {
   transactionType: string
   ewayDocType: string
@@ -36,14 +36,16 @@ export interface Boxes {
 }
 export type Box = keyof Boxes
 
-/** What a kind of document does in its own way. */
+/** What each kind of document answers differently. */
 export interface TransportRules {
   combinations: Combinations
+  /** The types that are chosen until the transport is saved. */
   starts(data: EwayData): Chosen & { desc?: string }
   /** A sales bill keeps neither places nor a description of its own, and the portal doesn't find the distance for it. */
   isBill?: true
 }
 
+/** Returns the texts that the boxes begin with: the saved transport, else what is known of the document and its ends. */
 export function filledWith({ starts }: TransportRules, data: EwayData): Boxes {
   const { document: way, from, to, org } = data
   const { supply, sub, doc, desc = '' } = starts(data)
@@ -82,7 +84,7 @@ export function filledWith({ starts }: TransportRules, data: EwayData): Boxes {
   }
 }
 
-/** Which boxes beyond the usual ones show: for another place on either side, and for a PIN that the master lacks. */
+/** Returns which further boxes show: `shipping` and `dispatch` for another address, `from` and `to` where the master has no PIN or the document another one. */
 export function shownFor({ isBill }: Pick<TransportRules, 'isBill'>, { document, from, to }: EwayData, type: number) {
   const [shipping, dispatch] = [shipsElsewhere(type), leavesElsewhere(type)]
   const isAsked = (stored: string, master: string) => !isPin(master) || (pinOf(stored) !== '' && pinOf(stored) !== pinOf(master))
@@ -99,7 +101,7 @@ export type Shown = ReturnType<typeof shownFor>
 const kilometres = (typed: string) => (typed.trim() === '' || Number.isNaN(Number(typed)) ? null : Number(typed))
 const isDistance = (distance: number | null, isBill: boolean | undefined) => distance !== null && (isBill ? distance > 0 : distance >= 0)
 
-/** What is still to be said before an e-way bill can be made, as people call it. */
+/** The names of the details that a saved transport still lacks for an e-way bill: "Vehicle No". */
 export function missingDetails({ isBill }: Pick<TransportRules, 'isBill'>, { document: way, from, to }: EwayData) {
   const type = way.ewb_transaction_type
   const side = (isElsewhere: boolean, [there, called]: [string, string], own: string, end: typeof from): string | false =>
@@ -113,7 +115,7 @@ export function missingDetails({ isBill }: Pick<TransportRules, 'isBill'>, { doc
   ].filter(name => name !== false)
 }
 
-/** The boxes that can't stay as they are. */
+/** The boxes that must be filled in or corrected before the transport is saved. */
 export function badBoxes({ isBill }: Pick<TransportRules, 'isBill'>, boxes: Boxes, shown: Shown): Box[] {
   const tests: [Box, boolean][] = [
     ['vehicleNo', !boxes.vehicleNo.trim()],
@@ -130,9 +132,13 @@ export function badBoxes({ isBill }: Pick<TransportRules, 'isBill'>, boxes: Boxe
   return tests.flatMap(([box, isBad]) => (isBad ? box : []))
 }
 
+/** "ka 01 ab 1234" → "KA01AB1234" */
 export const vehicleNumber = (typed: string) => typed.toUpperCase().replace(/\s/g, '')
 
-/** What is kept with the document, in the order in which it is sent. */
+/**
+ * Returns the transport to save with the document, in the order in which it is sent. Hidden boxes keep the PINs and places of `before`, and clear other
+ * addresses.
+ */
 export function detailsOf(boxes: Boxes, shown: Shown, before: Travelling): VehicleDetails {
   const shipped = (value: string) => (shown.shipping ? value.trim() : '')
   const dispatched = (value: string) => (shown.dispatch ? value.trim() : '')
@@ -169,7 +175,7 @@ export function detailsOf(boxes: Boxes, shown: Shown, before: Travelling): Vehic
   }
 }
 
-/** A sales bill keeps the same under names of its own. */
+/** What a sales bill calls these fields. */
 const onBill = {
   driver_name: 'driver_name',
   vehicle_no: 'vehicle_no',
@@ -211,6 +217,7 @@ export const wayOfBill = (transport: Transport): Omit<Travelling, 'id' | `eway_$
   to_place: '',
 })
 
+/** Returns the transport in the fields of a sales bill, with the names of the states. */
 export const transportOf = (details: VehicleDetails, stateName: (code: string) => string): Transport => ({
   ...(Object.fromEntries(pairs.map(([name, own]) => [own, own === 'trans_type' ? details[name] : String(details[name])])) as unknown as Transport),
   shippingState: stateName(details.ship_state_code),

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { downloadTo } from '../host/download.ts'
 
-test('a paper is saved under its own name; only a whole PDF takes the place of the old one, and is opened', async () => {
+test('a file from the server is saved under its name in Downloads; only a complete download replaces an older file, and only a PDF is opened', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   const server = createServer((request, response) => {
     if (request.url === '/moved') return response.writeHead(302, { location: '/bill' }).end()

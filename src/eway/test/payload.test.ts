@@ -28,7 +28,7 @@ const raisins = {
 }
 
 const document = { id: 12, inv_num: 'BDF/9', resp_num: '', inv_date: '2026-05-09', grand_tot_amt: 1050, tot_cgst: 0, tot_sgst: 0, discount_amt: 0, ...way }
-/** It can be sold, too. */
+/** Goods that tests buy and sell. */
 type Goods = EwayData<DocumentOf['purchase'] & DocumentOf['sale'], LineOf['purchase']>
 const bought = (changes: Partial<Goods> = {}, own: Partial<Goods['document']> = {}): Goods => ({
   document: { ...document, ...own },
@@ -48,7 +48,7 @@ const refusalOf = (make: () => unknown) => {
   }
 }
 
-test('a purchase comes in from its supplier, as the portal takes it', () => {
+test('the e-way bill of a purchase leads from the supplier to the company, in the form that the portal takes', () => {
   const { ewbPayload, pdfExtras } = ewayPayload('purchase', bought({}, { transporter_id: ' ab12 ' }))
   expect(ewbPayload).toMatchObject({
     supplyType: 'I',
@@ -76,14 +76,14 @@ test('a purchase comes in from its supplier, as the portal takes it', () => {
   expect(ewayErrors(ewbPayload)).toEqual([])
 })
 
-test('what a composition dealer sells travels with a bill of supply', () => {
+test('goods sold by a composition dealer travel with a bill of supply', () => {
   const org = { ...shop, org_gst: '', org_gst_display: shop.org_gst }
   const sold = (org: Goods['org'], own = {}) => made('sale', bought({ org, from: outlet, to: supplier }, own))
   expect([sold(org), sold(shop), sold(org, { ewb_doc_type: 'INV' })].map(({ docType }) => docType)).toEqual(['BIL', 'INV', 'INV'])
   expect(ewayErrors(sold(org))).toEqual([])
 })
 
-test('another place on either side is where the goods are; who buys and sells stays', () => {
+test('where goods leave or arrive at another address the e-way bill has its PIN; seller and buyer stay the same', () => {
   const there = {
     disp_pin: '411001',
     disp_city: 'Pune',
@@ -99,7 +99,7 @@ test('another place on either side is where the goods are; who buys and sells st
   expect(made('purchase', bought({}, there)).toPincode).toBe(570001)
 })
 
-test('goods between two places of the company have no tax, and a document of its own number', () => {
+test("goods moved between two places of the company have no tax, and the e-way bill has the transfer's number", () => {
   const moved: DataOf<'transfer'> = {
     document: { id: 4, stk_trans_date: '2026-05-08', ...way },
     items: [{ prod_id: 7, prod_name: 'Raisins', hsn_code: '0806', uom: 'Kg', prod_qty: 3, unit_value: 33.333 }],
@@ -150,7 +150,7 @@ test.each<[string, 'purchase' | 'challan', Goods]>([
   ['DC value is 0 — add item prices first', 'challan', bought({ items: [{ ...raisins, tot_price: 0 }], to: supplier }, { grand_tot_amt: 0 })],
   ['taken', 'purchase', bought({ from: { ...supplier, pin: '0' } }, { from_pin: '400003' })],
   ['taken', 'purchase', bought({ org: { ...shop, org_gst: '', org_gst_display: shop.org_gst } })], // a composition dealer
-])('%s', (message, kind, data) => {
+])('an e-way bill is refused with the first missing detail, or taken: %s', (message, kind, data) => {
   expect(refusalOf(() => made(kind, data))).toBe(message)
 })
 
@@ -168,17 +168,17 @@ test.each<[string, Partial<Goods>, Partial<Goods['document']>]>([
   ],
   ['219', { items: [{ ...raisins, tax_percent: '4' }] }, {}],
   ['225', {}, { vehicle_no: 'KA' }],
-])('the portal would refuse it: %s', (code, changes, own) => {
+])('the practice portal refuses a wrong e-way bill with code %s', (code, changes, own) => {
   expect(ewayErrors(made('purchase', bought(changes, own)))[0]).toMatch(new RegExp(`\\(${code}\\)$`))
 })
 
-test('a discount on the whole document is shared among the lines that are worth something', () => {
+test('a discount on the whole document is shared among the lines that have a price', () => {
   expect(lessDiscount([100, 100, 100], 10)).toEqual([96.67, 96.67, 96.66])
   expect(lessDiscount([100, 100, 100, 0], 10)).toEqual([96.67, 96.67, 96.66, 0])
   expect(lessDiscount([0], 10)).toEqual([0])
 })
 
-test('earlier versions sent a bill without what was given free, and never none of a thing', () => {
+test('the older form of a sale leaves free goods out, and sends a quantity of 1 instead of 0', () => {
   const items = [
     { ...raisins, qty: 4, free_qty: 2, tot_price: 250 },
     { ...raisins, qty: 0, free_qty: 0, tot_price: 150 },
@@ -194,10 +194,10 @@ test.each([
   [{ tot_price: 1000, tot_cgst: 89.5, tot_sgst: 89.5 }, 18],
   [{ tot_price: 100, tot_cgst: 2, tot_sgst: 2 }, 3],
   [{ tot_price: 100, tot_cgst: 2, tot_sgst: 2, tax_percent: '0' }, 0],
-])('a purchase that kept no rate has the one nearest to its taxes: %o', (line, rate) => {
+])('a purchase that was saved without a rate gets the rate nearest to its taxes: %o', (line, rate) => {
   expect(made('purchase', bought({ items: [{ ...raisins, tax_percent: '', ...line }] })).itemList[0]!.igstRate).toBe(rate)
 })
 
-test('units go by the code that their text begins with', () => {
+test('the code at the beginning of a unit is sent, or NOS where the portal knows no such code', () => {
   expect(['KGS-KILOGRAMS', 'kgs kilo', 'Box', 'Kg', ''].map(unitCode)).toEqual(['KGS', 'KGS', 'BOX', 'NOS', 'NOS'])
 })

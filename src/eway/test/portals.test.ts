@@ -20,7 +20,7 @@ async function openOffice({ onBoth = false } = {}) {
   const till = await openTill({ onBoth })
   const { db, cloud, must, host } = till
   const idOf = async (table: string, number: string) => (await db.query<{ id: number }>(`SELECT id FROM ${table} WHERE inv_num LIKE ?`, number))[0]!.id
-  /** 2 at 118 with 18% in the price, 11.80 off the line and 10 off the bill, to Kerala. */
+  /** Sells 2 lamps to Kerala at 118 each, 18% GST included, less 11.80 on the line and 10 on the bill. Returns the id of the bill. */
   const sell = async () => {
     const [lamp] = await db.query<{ id: number }>("SELECT id FROM prod_mas WHERE prod_name LIKE 'Syska%'")
     const line = { prod_id: lamp!.id, batch_id: null, qty: 2, free_qty: 0, mrp: 0, price: 118, productDiscount: 11.8, taxPercent: 18, totalPrice: 190 }
@@ -47,7 +47,7 @@ async function openOffice({ onBoth = false } = {}) {
   }
 }
 
-test('what the portals get of a purchase, a challan, a bill and a transfer adds up to the paisa', async () => {
+test('the figures sent to the portals for a purchase, a challan, a bill and a transfer add up to the paisa', async () => {
   const { db, must, idOf, sell, portals, sent } = await openOffice({ onBoth: true })
   const purId = await idOf('pur_order_mas', '4170')
   const dcId = await idOf('dup_mas', '%DC/%/3')
@@ -106,7 +106,7 @@ test('what the portals get of a purchase, a challan, a bill and a transfer adds 
   })
 })
 
-test('what lines of a purchase were given together came off before their tax', async () => {
+test('a discount on a group of purchase lines lowers their prices before tax', async () => {
   const { db, must, idOf } = await openOffice()
   const id = await idOf('pur_order_mas', '4170')
   await db.update('pur_order_mas', { id }, { tot_amt: 5016, tot_cgst: 256.44, tot_sgst: 256.44, discount_amt: 124 })
@@ -118,7 +118,7 @@ test('what lines of a purchase were given together came off before their tax', a
   ])
 })
 
-test('an answer that got lost is no refusal, and two who press make one of each', async () => {
+test('an e-way bill whose answer got lost counts as made, and two users who press at once make only one', async () => {
   const { cloud, db, sell, host, portals } = await openOffice()
   const invoiceId = await sell()
   const other = openPortals({ cloud: host } as unknown as Host)
@@ -145,7 +145,7 @@ test('an answer that got lost is no refusal, and two who press make one of each'
   expect(registered.map(({ irn }) => irn)).toEqual(Array(2).fill(expect.stringMatching(/^\w{64}$/)))
 })
 
-test('a refusal says what is wrong; the login shows nowhere', async () => {
+test('a refusal says what is wrong, and the portal login is in no log, trail or message', async () => {
   const { db, ask, must, sell, portals, sent } = await openOffice()
   const invoiceId = await sell()
   const secret = 'S3cret-of-the-portal'

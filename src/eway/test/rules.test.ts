@@ -5,15 +5,15 @@ import { changesOf, type LoginRow } from '../../organisation/rules/portal-login.
 import { allCombinations, offered, ownCombinations } from '../rules/combinations.ts'
 import type { EwayData, Travelling } from '../rules/documents.ts'
 import { type EinvoiceData, invoiceJson } from '../rules/einvoice.ts'
-import { explained } from '../rules/refusal.ts'
+import { refusalParts } from '../rules/refusal.ts'
 import { badBoxes, detailsOf, filledWith, missingDetails, shownFor, type TransportRules, transportOf, wayOfBill } from '../rules/transport.ts'
 
 test.each([
   ['an inward supply', allCombinations, { supply: 'I', sub: 2, doc: 'INV' }, [1, 2, 5, 12, 8], 2, 'BOE'],
-  ['what was stored and goes no longer', allCombinations, { supply: 'O', sub: 2, doc: 'BOE' }, [1, 3, 4, 5, 12, 10, 11, 8], 1, 'INV'],
+  ['stored types that are no longer allowed together', allCombinations, { supply: 'O', sub: 2, doc: 'BOE' }, [1, 3, 4, 5, 12, 10, 11, 8], 1, 'INV'],
   ['another sub type, which keeps the document', allCombinations, { supply: 'O', sub: 8, doc: 'BIL' }, [1, 3, 4, 5, 12, 10, 11, 8], 8, 'BIL'],
   ['goods that stay in the business', ownCombinations, { supply: 'O', sub: 1, doc: 'INV' }, [5, 12, 10, 11, 8], 5, 'CHL'],
-])('only what goes together is offered: %s', (_what, combinations, chosen, subs, sub, doc) => {
+])('only types that the portal allows together are offered: %s', (_what, combinations, chosen, subs, sub, doc) => {
   expect(offered(combinations, chosen)).toMatchObject({ subs, sub, doc })
 })
 
@@ -34,11 +34,11 @@ test.each([
   [['Dry Fruits Pin'], data(way, '0')],
   [[], data({ ...way, from_pin: '400003' }, '0')],
   [['Dispatch Pin', 'Shipping Pin'], data({ ...way, ewb_transaction_type: 4 }, '0')],
-])('missing before an e-way bill: %j', (missing, of) => {
+])('these details are missing before an e-way bill can be made: %j', (missing, of) => {
   expect(missingDetails(usual, of)).toEqual(missing)
 })
 
-test('a place is asked for where the master has no PIN and no other place is named; what doesn’t show is kept', () => {
+test('the pop-up asks for a PIN where the master has none and no other address is named; a hidden PIN is kept', () => {
   const lacks = data({}, '0')
   expect([1, 2, 3, 4].map(type => shownFor(usual, lacks, type)).map(({ from, to }) => [from, to])).toEqual([
     [true, false],
@@ -65,7 +65,7 @@ test('goods are shipped to the customer’s state, or to the company’s own', (
   expect([to, { ...to, state_code: '32' }].map(to => filledWith(usual, { ...rest, to }).shippingState)).toEqual(['29', '32'])
 })
 
-test('a bill keeps its transport under names of its own, and comes to the same', () => {
+test('a bill’s transport stays the same when it is read into the pop-up and saved again', () => {
   const transport = {
     ...noTransport,
     vehicle_no: 'KA09B1207',
@@ -112,14 +112,14 @@ test.each([
     },
   ],
   ['Check product HSN codes — all of them', { hints: [{ body: 'all of them', icon: 'bi-upc-scan' }] }],
-])('a refusal in parts: %s', (line, parts) => {
-  expect(explained(line)).toMatchObject(parts)
+])('a portal’s refusal is taken apart into reason, notes and hints: %s', (line, parts) => {
+  expect(refusalParts(line)).toMatchObject(parts)
 })
 
-/** As a server tells it that leaves out what is empty. */
+/** The e-invoice made of a reply whose server leaves out empty fields. */
 const einvoice = (data: object) => invoiceJson(readReply('getEinvoiceData', JSON.stringify({ success: true, data }))!.data as EinvoiceData)
 
-test('an e-invoice of someone who isn’t registered, with a service', () => {
+test('the e-invoice of a buyer without a GSTIN says URP, and marks a service as one', () => {
   const json = einvoice({
     invoice: { inv_date: '2026-05-08T18:30:00.000Z', gst_num: '0', tot_amt: '95.00', tot_cgst: 8.55, tot_sgst: 8.55 },
     items: [
@@ -145,7 +145,7 @@ test('an e-invoice of someone who isn’t registered, with a service', () => {
   })
 })
 
-test('an e-invoice of many cheap pieces adds up, and CGST and SGST belong to the own state', () => {
+test('the e-invoice of many cheap pieces adds up, and one with CGST and SGST has the seller’s state as place of supply', () => {
   const org = { state_code: '29' }
   const sent = (line: object, invoice: object = {}) => {
     const { ItemList, BuyerDtls } = einvoice({ invoice: { cus_state_code: 33, ...invoice }, items: [line], org })
@@ -154,7 +154,7 @@ test('an e-invoice of many cheap pieces adds up, and CGST and SGST belong to the
   }
   expect(sent({ qty: 8000, unit_price: 0.381, tot_price: 3050.85 })).toEqual(['29', 0.382, 3056, 5.15, 3050.85])
   expect(sent({ qty: 8000, unit_price: 0.382, tot_price: 3054.4 }, { tax_type: 1 })).toEqual(['33', 0.382, 3056, 1.6, 3054.4])
-  // Another difference than that of rounding is the portal's to refuse.
+  // A difference that no rounding explains is sent as it is: the portal refuses it.
   expect(sent({ qty: 8000, unit_price: 0.381, tot_price: 3060 }, { cus_state_code: '' })).toEqual(['', 0.381, 3048, 0, 3060])
 })
 
@@ -169,6 +169,6 @@ test.each([
   [{ ewb: none, einv: { username: '', password: 'pw' }, same: false }, {}, 'E-Invoice username is required'],
   [{ ewb: { username: 'api', password: '' }, einv: none, same: true }, stored, { ewb: { username: 'api', password: '' }, einv: { same_as_ewb: true } }],
   [{ ewb: api, einv: api, same: false }, {}, { ewb: api, einv: api }],
-])('a login to be stored: %j', (typed, before, sent) => {
+])('a portal login is saved as typed, or the user is told what is missing: %j', (typed, before, sent) => {
   expect(changesOf(typed, before)).toEqual(sent)
 })
