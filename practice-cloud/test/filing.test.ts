@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { build } from '../../src/gst/rules/return-json.ts'
+import { buildReturn } from '../../src/gst/rules/return-json.ts'
 import type { Request } from '../../src/server/answers.ts'
 import { openTill } from './till.ts'
 
@@ -15,7 +15,7 @@ test('the portal files a return once, as it was reviewed, and only for users who
   }
   const upload = async (pos: string): Promise<Request> => {
     const b2cs = { rows: [{ pos, rate: 18, taxableValue: 100 }], org: { org_gst: gstin } }
-    const payload = build({ b2b: {}, b2cs, cdnr: {}, hsn: {}, hsnB2c: {}, docs: {}, fromDate: '2026-04-01', toDate: '2026-06-30' })
+    const payload = buildReturn({ b2b: {}, b2cs, cdnr: {}, hsn: {}, hsnB2c: {}, docs: {}, fromDate: '2026-04-01', toDate: '2026-06-30' })
     const sent = await ask('gstr1Save_desk', { ...period, payload })
     for (const _time of ['in progress', 'processed']) await ask('gstStatus_desk', { ...period, ref_id: sent.reference_id, for_step: 'SAVE' })
     return (await ask('gstr1Summary_desk', period)).summary

@@ -8,7 +8,7 @@ import { deleteBill } from '../../src/books/delete-bill.ts'
 import { consumerRows, gstWorkbook, hsnRows, invoiceRows, noteRows } from '../../src/books/gst.ts'
 import { writeSplit } from '../../src/books/money.ts'
 import { ofBills, refund, returnable, saveReturn } from '../../src/books/returns.ts'
-import { build } from '../../src/gst/rules/return-json.ts'
+import { buildReturn } from '../../src/gst/rules/return-json.ts'
 import type { BillLine } from '../../src/returns/operations.ts'
 import { back, returnRecord } from '../../src/returns/rules/return-lines.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
@@ -135,7 +135,7 @@ export async function returnOf(db: Database, span = { from: day, to: day }) {
   const [org] = await db.query<{ org_gst: string }>('SELECT org_gst FROM org_mas')
   const issued = (natureOfDocument: string, own: typeof series.invoices) =>
     own.map(({ from, to, total, cancelled }) => ({ natureOfDocument, srNoFrom: from, srNoTo: to, totalNumber: total, cancelled }))
-  return build({
+  return buildReturn({
     b2b: { org, rows: invoiceRows(sales) },
     b2cs: { rows: consumerRows(sales, returns) },
     cdnr: { rows: noteRows(returns) },

@@ -1,4 +1,4 @@
-// The sections of the GST return, and the reports that an accountant takes of a period.
+// Operations for the sections of the GST return, and for the reports that an accountant wants of a period.
 
 import type { TaxEntry } from '../books/beside-return.ts'
 import type { consumerRows, GstWorkbook, hsnRows, invoiceRows, noteRows } from '../books/gst.ts'
@@ -14,7 +14,7 @@ export interface Period {
   toDate: Day
 }
 
-/** The rows that such a function makes, as servers send them: a figure that is left out is null, and blank in copies. */
+/** The type of the rows that `Make` returns, as servers send them: a figure that is left out is null, and blank in copies. */
 type RowsOf<Make extends (...given: never) => readonly unknown[]> = {
   [Field in keyof ReturnType<Make>[number]]: ReturnType<Make>[number][Field] | (ReturnType<Make>[number][Field] extends number ? null : never)
 }
@@ -26,7 +26,7 @@ export type SeriesRow = Record<'natureOfDocument' | 'srNoFrom' | 'srNoTo', strin
 
 export interface SectionReply<Row> {
   org: { org_name?: string; org_addr?: string; org_gst?: string }
-  /** As the server took them. */
+  /** The period that the server has read. */
   fromDate?: Day
   toDate?: Day
   rows: Row[]
@@ -44,7 +44,7 @@ const section = <Row>(endpoint: string) =>
     otherwise: nothing,
   })
 
-/** Which bills and returns: of buyers with a GSTIN, of the others, or all. */
+/** Which documents the file has: those of buyers with a GSTIN, of the others, or all; '' none. */
 export type TallySort = 'b2b' | 'b2c' | 'all' | ''
 export interface TallyAsked extends Period {
   sales: TallySort
@@ -59,9 +59,9 @@ export interface TallyData {
 }
 
 export interface ReportRequest extends Period {
-  /** Of invoices alone. */
+  /** Only the invoices of this customer. Sheets without invoices stay whole. */
   customerId?: number | null
-  /** Without one the invoices are written alone. */
+  /** The sheet to answer. 'export' saves all sheets as a workbook; without a mode the workbook has only the invoices. */
   mode?: Mode | 'export'
 }
 export interface TextFile {
@@ -71,16 +71,16 @@ export interface TextFile {
 export type FolderReply = { success: true; dir: string; saved: string[] } | { canceled: true } | { success: false; error: string }
 
 export const gst = {
-  /** One answer for all that the accountant's reports of a period hold. */
+  /** All documents of a period that the accountant's reports are made of. */
   getGstWorkbook: cached<GstWorkbook, Period>('getGstWorkbook_desk', {
     patience: 60_000,
     otherwise: { sales: [], returns: [], inputs: [], series: { invoices: [], creditNotes: [] } },
   }),
-  /** The rows of one mode (`Modes`), or all of them as a workbook. */
+  /** Answers the rows of one sheet (`Modes`), or saves a workbook. */
   excelReport: local<object, ReportRequest>('read', message => ({ success: false, message, error: message })),
-  /** What stands on the tax heads and in no document of the return. Not every server tells it. */
+  /** The documents and entries on which the tax accounts and the return disagree. Not every server answers this. */
   getTaxEntries: read<TaxEntry[], Period>('getTaxEntries_desk', { patience: 60_000, otherwise: [] }),
-  /** What a return of the period doesn't have, or not as it should; `null` where nobody can tell. */
+  /** What the books hold and the return of the period lacks or has otherwise; `null` when a server can't be read. */
   besideReturn: local<Beside[] | null, Period & { gstin: string }>('read', null),
   /** The documents of a period, for the file that Tally imports. */
   getTallyXmlData: read<TallyData, TallyAsked, Tells<TallyDocuments>>('getTallyXmlData_desk', {
@@ -89,7 +89,7 @@ export const gst = {
     answer: ({ data }) => ({ success: true, data }),
     otherwise: message => ({ success: false, message: message || 'Could not load data' }),
   }),
-  /** Several texts in one folder, which the user chooses. */
+  /** Saves several text files in a folder that the user chooses. */
   saveTextFilesToFolder: local<FolderReply, { files: TextFile[]; title?: string }>('read', error => ({ success: false, error })),
 
   getGSTR1B2B: section<InvoiceRow>('getGSTR1B2B_desk'),

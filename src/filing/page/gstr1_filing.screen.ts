@@ -1,5 +1,5 @@
 // GSTR-1: the period's bills are uploaded, the portal makes its summary of them, and that is signed and filed.
-import { prepare } from '../../gst/page/return-file.ts'
+import { readReturn } from '../../gst/page/return-file.ts'
 import { countsOf, type Gstr1Return, returnTotals, suppliesIn, suppliesTotal } from '../../gst/rules/return-json.ts'
 import { download } from '../../print/page/report-files.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -59,7 +59,7 @@ function keep(file: Gstr1Return, { own, period }: Now) {
 
 /** What the books say of the period now; nothing when they aren't those of the page's GSTIN, and the user knows. */
 async function fromBooks({ from, to }: Now, gstin: string) {
-  const file = await prepare(from, to)
+  const file = await readReturn(from, to)
   if (file.gstin === gstin) return file
   await showError({ message: 'The GSTIN in your books does not match Organisation Master.', hint: 'Check the GSTIN in Organisation Master.' })
 }
@@ -133,7 +133,7 @@ const profile: Profile<Own> = {
   flows: { regular: ['connect', 'prepare', 'upload', 'proceed', 'summary', 'evc', 'file'], nil: ['connect', 'nilcheck', 'proceed', 'evc', 'file'] },
   words: { FILE: 'GSTR-1 filed' },
   composition: 'Composition dealers file CMP-08 and GSTR-4 instead of GSTR-1.',
-  changed: async (sent, { from, to }) => changedSince((sent ?? {}) as Gstr1Return, await prepare(from, to)),
+  changed: async (sent, { from, to }) => changedSince((sent ?? {}) as Gstr1Return, await readReturn(from, to)),
   amends: 'What is missing goes into your next return with its own date, what was changed is amended there: both at the GST portal.',
   guide: () => html`<div class="filing-guide"><ol>
     <li><b>Connect</b> with your GST portal username and an OTP. It goes to the mobile and e-mail registered on the portal, and the connection lasts about 6 hours.</li>
@@ -214,7 +214,7 @@ const profile: Profile<Own> = {
       title: 'Confirm Nil return',
       activity: 'Nivra has sales in this period',
       async look({ from, to, label }) {
-        const { invoices, consumers, notes } = countsOf(await prepare(from, to))
+        const { invoices, consumers, notes } = countsOf(await readReturn(from, to))
         if (invoices + consumers + notes === 0)
           return { is: 'right', says: html`No sales or notes found in Nivra for <b>${label}</b>. A Nil return looks right.` }
         const found = html`Nivra has <b>${invoices}</b> B2B invoice(s), <b>${consumers}</b> B2C row(s) and <b>${notes}</b> note(s) in this period.`

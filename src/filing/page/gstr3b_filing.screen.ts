@@ -1,5 +1,5 @@
 // GSTR-3B: the month's tables are saved at the portal, which reckons the tax; credit and cash are set against it, and the return is signed and filed.
-import { prepare } from '../../gst/page/return-file.ts'
+import { readReturn } from '../../gst/page/return-file.ts'
 import type { Gstr1Return } from '../../gst/rules/return-json.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -76,7 +76,7 @@ async function compare(page: FilingPage<Own>, { period, from, to, own }: Now) {
     if (!own.saved) return
     // This PC may stand at "Monthly", and the return be that of a quarter: the GSTR-1 that was uploaded for the period has it all.
     const declared = await sentBefore<Gstr1Return>(portalOf(page.gstin), period)
-    own.unlike = { by: declared ? 'GSTR-1 differs' : 'books differ', what: salesUnlike(own.saved, soldIn(declared ?? (await prepare(from, to)))) }
+    own.unlike = { by: declared ? 'GSTR-1 differs' : 'books differ', what: salesUnlike(own.saved, soldIn(declared ?? (await readReturn(from, to)))) }
   } catch (error) {
     console.error('The saved return could not be compared with the books', error)
   }
@@ -284,7 +284,7 @@ const profile: Profile<Own> = {
   flows: { regular: ['connect', 'prepare', 'save', 'summary', 'offset', 'final', 'evc', 'file'], nil: ['connect', 'nilcheck', 'evc', 'file'] },
   words: { FILE: 'GSTR-3B filed', OFFSET: 'Tax set off', STATUS_OFFSET: 'Set-off status', AUTOLIAB: 'Portal’s values read' },
   composition: 'Composition dealers file CMP-08 and GSTR-4 instead of GSTR-3B.',
-  changed: async (sent, { from, to }) => salesUnlike((sent ?? nothingSent) as Gstr3bPayload, soldIn(await prepare(from, to))),
+  changed: async (sent, { from, to }) => salesUnlike((sent ?? nothingSent) as Gstr3bPayload, soldIn(await readReturn(from, to))),
   amends: 'Take the difference up in your next GSTR-3B.',
   guide: () => html`<div class="filing-guide"><p class="what-to-do"><b>First</b> file GSTR-1 and download GSTR-2B for the month.</p><ol>
     <li><b>Connect</b> — GST portal username + OTP (same login as GSTR-1 / 2B).</li>

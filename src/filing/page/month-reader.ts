@@ -1,5 +1,5 @@
 // What the books and a GSTR-2B hold of a month. One that can't be read says why: that isn't the same as nothing.
-import { prepare } from '../../gst/page/return-file.ts'
+import { readReturn } from '../../gst/page/return-file.ts'
 import type { GstInputRow } from '../../gst/rules/excel-report.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import type { Gstr2bJson } from '../rules/gstr2b.ts'
@@ -14,7 +14,7 @@ const tried = <T extends object>(what: string, reading: Promise<T>) =>
   reading.catch((error: unknown) => ({ what, why: error instanceof Error ? error.message : String(error) }))
 
 export function monthReader({ call, month }: { call: Portal; month: MonthOf }) {
-  const sales = () => tried('Sales', prepare(month().from, month().to).then(soldIn))
+  const sales = () => tried('Sales', readReturn(month().from, month().to).then(soldIn))
   const statement = () =>
     tried(
       'GSTR-2B',

@@ -27,14 +27,14 @@ function* rowsOf({ heads, rows }: ReportSheet) {
   for (const row of rows) yield { cells: row.flatMap(cellOf) }
 }
 
-/** `ask` is the dispatcher's: all modes of a period are cut from one answer, which it keeps. */
+/** `ask` is the dispatcher's: it keeps the answer of a period, from which all sheets are made. */
 export const gstWork = ({ desktop }: Host, documents: Documents, ask: ReturnType<typeof dispatcher>['ask']): WorkOf<typeof gst> => {
   async function must<T>(name: string, args: unknown, from: Page) {
     const { answer, failed } = await ask(name, args, from)
     if (failed !== undefined) throw new Refusal(failed || 'The server did not answer')
     return answer as T
   }
-  /** Modes are asked for together: each is on its way while the next is made, and between them the host has time for others. */
+  /** The sheet that is made before the next. A page asks for several at once: they are made one by one, so that the host can do other work between them. */
   let turn: Promise<unknown> = Promise.resolve()
   return {
     async excelReport({ fromDate, toDate, customerId, mode }, from) {

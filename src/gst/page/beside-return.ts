@@ -1,4 +1,4 @@
-// What the books hold and the return that is being prepared doesn't: shown below its figures.
+// Draws what the books hold and the return that is being prepared lacks, below the return's figures.
 import { shownDay } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
@@ -15,7 +15,7 @@ function named({ what, record }: Beside) {
 const amounts = ({ tax, returned, taxable, value = taxable }: Beside) =>
   tax ? html`${taxesSaid(tax)}${returned && html`<span class="second">in the return ${taxesSaid(returned)}</span>`}` : value !== undefined && rupees(value)
 
-/** Nothing where there is nothing to name. Folded above what the user works on. */
+/** Returns the table, or false when nothing is missing. `found` is null when the books couldn't be compared. `isFolded`: only its title shows at first. */
 export function besideMarkup(found: readonly Beside[] | null | undefined, isFolded = false): Markup | false {
   if (found === null) return html`<p class="beside-return warn">Nivra couldn’t look for what this return doesn’t have. Prepare it again to see that.</p>`
   if (!found?.length) return false

@@ -1,4 +1,4 @@
-// What an accountant takes of a period: the sheets of the GST report to look through, as a workbook, and as XML files.
+// The accountant's report of a period: sheets to look through, to save as a workbook or as XML files.
 import { customerFilter } from '../../masters/page/customer-filter.ts'
 import { download } from '../../print/page/report-files.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
@@ -61,7 +61,7 @@ the('.report-tabs').addEventListener('click', ({ target }) => {
 
 const asked = () => ({ fromDate: boxes.fromDate.value(), toDate: boxes.toDate.value(), customerId: boxes.customerId.value() })
 const narrowed: (Mode | 'export')[] = ['get', 'sheet2', 'export']
-/** For the boxes as they stand now. */
+/** Returns the function that reads a sheet for the period and customer now in the boxes. */
 function reader() {
   const { customerId, ...period } = asked()
   return async <M extends Mode>(mode: M) => (await must('excelReport', { ...period, mode, ...(narrowed.includes(mode) && { customerId }) })) as Modes[M]
@@ -75,7 +75,7 @@ boxes.customerId.placed!(() => fillLive(true))
 const load = once(async () => {
   const read = reader()
   const { fromDate, toDate } = asked()
-  const filled = Promise.allSettled(sheets.map(({ list }) => list.fill(read))) // asked before the box opens, which takes a moment
+  const filled = Promise.allSettled(sheets.map(({ list }) => list.fill(read))) // asked before the busy cover opens, which takes a moment
   await ui.busy('Please wait...', () => filled)
   the('#loadedFor').textContent = [fromDate, toDate].join(' to ')
   the('.loaded').hidden = false

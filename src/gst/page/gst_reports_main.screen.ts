@@ -1,4 +1,4 @@
-// Where the GST reports start: a card for each, and the whole of GSTR-1 as one workbook or as the file for the GST portal.
+// The start page of the GST reports: a card for each, and the whole GSTR-1 as a workbook or as the file for the GST portal.
 import { download } from '../../print/page/report-files.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { isBuilt } from '../../toolkit/page/go.ts'
@@ -15,7 +15,7 @@ import './gst.css'
 
 interface Card {
   screen: ScreenName
-  /** Other words by which it is looked for. */
+  /** Further words by which the search finds the card. */
   name: string
   says: string
 }

@@ -1,4 +1,4 @@
-// What consumers and unregistered buyers got, by place and rate.
+// Sales to consumers and unregistered buyers, by place and rate.
 import { the } from '../../toolkit/page/dom.ts'
 import { openSection } from './section-page.ts'
 import { addTallyButton } from './tally-export.ts'

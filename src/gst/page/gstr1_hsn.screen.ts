@@ -1,4 +1,4 @@
-// What registered buyers got, by HSN code and rate.
+// Goods and services sold to registered buyers, by HSN code and rate.
 import { openSection } from './section-page.ts'
 
 await openSection('gstr1_hsn')

@@ -1,4 +1,4 @@
-// The lists of the accountant's report: a tab for each sheet, and what a day or a period holds so far.
+// The lists of the accountant's report: live ones that follow the boxes, and one for each sheet that was loaded.
 import { the } from '../../toolkit/page/dom.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
@@ -13,7 +13,7 @@ import {
   type DocIssuedSeries,
   type GstInputRow,
   type GstLineRow,
-  type HsnRow,
+  type HsnReportRow,
   type HsnTotals,
   hsnBlocks,
   type Mode,
@@ -26,13 +26,13 @@ import {
 
 export type Ask = <M extends Mode>(mode: M) => Promise<Modes[M]>
 
-/** A list with what it reads. */
+/** A list on the page that reads its own rows. */
 export interface ReportList {
   into: HTMLElement
-  /** Ends when it stands there, or says that it could not be read. */
+  /** Reads and draws the rows. Ends when they are drawn, or the list says that they couldn't be read. */
   fill(ask: Ask): Promise<unknown>
   draw(): void
-  /** The keys go on from its first row. */
+  /** Moves the cursor to the first row. */
   start(): void
 }
 
@@ -72,7 +72,7 @@ function made<Row extends object>({ columns, read, number, empty = 'No data', fo
   }
 }
 
-// ---- lists whose columns the report's tables say
+// ---- lists with the columns of `reportTables`
 
 const columnOf = <Row>({ tag, head, value, kind }: ReportColumn<Row>, dated: (day: string) => string = formatDisplayDate): Column<Row> => ({
   name: tag,
@@ -83,7 +83,7 @@ const columnOf = <Row>({ tag, head, value, kind }: ReportColumn<Row>, dated: (da
   rest: tag === 'PartyName' || tag === 'Name' || undefined,
 })
 
-/** The sums under their columns. `says` reaches up to the first one. */
+/** The line of sums, each under its column. `says` fills the cells before the first sum. */
 function totals<Row>({ columns, numbered }: ReportTable<Row>, rows: readonly Row[], says: string) {
   const first = columns.findIndex(({ sum }) => sum)
   return html`<tr><td colspan="${first + Number(numbered ?? 0)}" class="amount">${says}</td>${columns
@@ -111,7 +111,7 @@ const table = <M extends keyof typeof reportTables>(
   })
 }
 
-/** Other income stands in the sheet and its total, though its tax is no credit but owed. */
+/** A line with the other income among the rows. The sheet's total includes this income, though its tax is owed and no credit. */
 function incomeIn(rows: readonly object[]) {
   const income = (rows as readonly GstInputRow[]).filter(({ type }) => type === 'Other Income')
   const says = 'Of this other income, which is no input tax'
@@ -147,7 +147,7 @@ const figure = <Row>(name: keyof Row & string, head: string, show: (value: numbe
   kind: 'amount',
   show: row => show(Number(row[name])),
 })
-const hsnColumns: Column<HsnRow>[] = [
+const hsnColumns: Column<HsnReportRow>[] = [
   { name: 'hsn_code', head: 'HSN', rest: true },
   { name: 'type', head: 'Type' },
   { name: 'uom', head: 'UQC' },
@@ -173,9 +173,9 @@ function seriesEntries(series: readonly DocIssuedSeries[]): Entry<DocIssuedSerie
 }
 const head = <Row>(text: string, depth = 0) => new Line<Row>('head', text, undefined, depth)
 
-// ---- what the page has
+// ---- all lists of the page
 
-/** What a day, or a period, holds so far: they follow the boxes. */
+/** The lists that are read again whenever a box changes. */
 export const liveLists = {
   lines: {
     tab: 'Invoices',
@@ -201,19 +201,19 @@ export const liveLists = {
     tab: 'HSN',
     followsParty: false,
     make: () =>
-      made<HsnRow>({
+      made<HsnReportRow>({
         columns: hsnColumns,
         number: false,
         async read(ask) {
           const { rows, totals } = await ask('hsnSummary')
           const shown = rows.map((row, place) => (row.hsn_code === rows[place - 1]?.hsn_code ? { ...row, hsn_code: '' } : row))
-          return [...shown, new Line<HsnRow>('sum', 'Grand Total', () => hsnSums(totals))]
+          return [...shown, new Line<HsnReportRow>('sum', 'Grand Total', () => hsnSums(totals))]
         },
       }),
   },
 } satisfies Record<string, { tab: string; followsParty: boolean; make: () => ReportList }>
 
-/** The sheets of the workbook, as they were loaded. */
+/** The sheets of the workbook. They are read when the user presses Load. */
 export const sheetLists = {
   gstr1: { tab: 'GSTR-1 lines', make: () => table('get', 'Grand Total') },
   summary: { tab: 'Sales summary', make: () => table('sheet2', 'Grand Total') },
@@ -232,17 +232,17 @@ export const sheetLists = {
   codes: {
     tab: 'HSN summary',
     make: () =>
-      made<HsnRow>({
+      made<HsnReportRow>({
         columns: hsnColumns,
         number: false,
         async read(ask) {
           const [sales, returns] = await Promise.all([ask('hsnSummary'), ask('salesReturnHsn')])
           return hsnBlocks(sales.rows, returns.rows).flatMap(({ title, sections }) => [
-            head<HsnRow>(title),
+            head<HsnReportRow>(title),
             ...sections.flatMap(({ title, rows, totals }) => [
-              head<HsnRow>(title, 1),
+              head<HsnReportRow>(title, 1),
               ...rows,
-              new Line<HsnRow>('sum', `${title} Total`, () => hsnSums(totals), 1),
+              new Line<HsnReportRow>('sum', `${title} Total`, () => hsnSums(totals), 1),
             ]),
           ])
         },

@@ -1,5 +1,5 @@
-// The GSTR-1 return as a file for the GST portal. All of its sections are read anew, and one that can't be read stops it: a return without its credit
-// notes would be a wrong one.
+// Makes the GSTR-1 return as a file for the GST portal. All sections are read anew, and if one can't be read there is no file: a return without its credit
+// notes would be wrong.
 import { download } from '../../print/page/report-files.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -7,10 +7,10 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { besideOf } from '../rules/beside-return.ts'
-import { build, countsOf, withShortNumbers } from '../rules/return-json.ts'
+import { buildReturn, countsOf, withShortNumbers } from '../rules/return-json.ts'
 import { besideMarkup } from './beside-return.ts'
 
-/** The six sections of a period. One that can't be read is named. */
+/** Reads the six sections of a period. The error names a section that can't be read. */
 export async function readSections(fromDate: string, toDate: string) {
   const period = { fromDate, toDate }
   const named = (what: string) => (error: Error) => {
@@ -27,10 +27,11 @@ export async function readSections(fromDate: string, toDate: string) {
   return { b2b, b2cs, hsn, hsnB2c, docs, cdnr }
 }
 
-/** The return of a period, for whoever files it or adds it up. */
-export const prepare = async (fromDate: string, toDate: string) => withShortNumbers(build({ ...(await readSections(fromDate, toDate)), fromDate, toDate }))
+/** Reads the sections of a period and returns its GSTR-1 return. */
+export const readReturn = async (fromDate: string, toDate: string) =>
+  withShortNumbers(buildReturn({ ...(await readSections(fromDate, toDate)), fromDate, toDate }))
 
-/** A button says that it is at work, and is itself again, with the cursor that it had. */
+/** Shows on `button` that `work` is going on. At the end the button has its text and the cursor again. */
 export async function working<T>(button: HTMLButtonElement | null | undefined, work: () => Promise<T>, says = 'Preparing...') {
   const own = button?.innerHTML
   const hadCursor = button && document.activeElement === button
@@ -43,14 +44,15 @@ export async function working<T>(button: HTMLButtonElement | null | undefined, w
   }
 }
 
-/** The year's months that a range lies in differ. */
+/** True when the period is longer than a month. */
 const isLonger = (fromDate: string, toDate: string) => fromDate.slice(0, 7) !== toDate.slice(0, 7)
 
+/** Downloads the GSTR-1 return of a period, and tells the user what it holds and lacks. */
 export const exportRange = once(async (fromDate: string, toDate: string, button?: HTMLButtonElement | null) => {
   if (!fromDate || !toDate) return ui.alert('Select dates', 'Please select both From Date and To Date.')
   if (fromDate > toDate) return ui.alert('Check dates', 'From Date cannot be after To Date.')
   try {
-    const file = await working(button, () => prepare(fromDate, toDate))
+    const file = await working(button, () => readReturn(fromDate, toDate))
     const { gstin, fp } = file
     if (!gstin) return await ui.alert('GSTIN missing', 'Add your GSTIN in Org Master first — the GST portal JSON needs it.')
     const { invoices, consumers, notes, hsn, series } = countsOf(file)
@@ -79,4 +81,4 @@ document.addEventListener('click', event => {
   const day = (box = '') => document.querySelector<HTMLInputElement>(box)?.value.trim() ?? ''
   void exportRange(day(button.dataset.jsonFrom ?? '#fromDate'), day(button.dataset.jsonTo ?? '#toDate'), button)
 })
-publish({ GSTR1Json: { build, exportRange, prepare } })
+publish({ GSTR1Json: { build: buildReturn, exportRange, prepare: readReturn } })

@@ -1,4 +1,4 @@
-// A section of the GST return as a page: what the server declares for the days, its sums, and its copies on paper and for spreadsheet programs.
+// The page of a section of the GST return: the rows that the server declares for a period, their sums, and copies on paper and for spreadsheet programs.
 import { printPage } from '../../print/page/print-page.ts'
 import { download } from '../../print/page/report-files.ts'
 import { must } from '../../toolkit/page/ask.ts'
@@ -40,7 +40,7 @@ const columnOf = (column: SectionColumn): Column<SectionRow> => ({
   ...(column.sum === 'rows' && { sum: true as const, total: (sum: number) => sumText(sum, column.kind === 'count') }),
 })
 
-/** Under a company's name what the section is, and for which days. */
+/** The head of the list: company, section and period. */
 const headOf = ({ title }: Section, { org, fromDate, toDate }: Answered): Markup =>
   html`<h2>${org.org_name}</h2><span>${[org.org_addr, org.org_gst && `GSTIN - ${org.org_gst}`].filter(Boolean).join(' · ')}</span>
     <div>${title}<span class="period">From: <b>${dashedDay(fromDate)}</b> To: <b>${dashedDay(toDate)}</b></span></div>`
@@ -61,12 +61,13 @@ function footOf(section: Section, rows: readonly SectionRow[]) {
   return html`<tr><td colspan="${first}" class="total">${countedText('Total', count, section.counted?.word)}</td>${others.map(cell)}</tr>`
 }
 
+/** Draws the page of a section and reads its rows. */
 export async function openSection(screen: Section['screen']) {
   const section = sectionOf(screen)
   const now = today(new Date())
-  /** Days count once Search is pressed. */
+  /** Takes from a box that a change reads the list at once: the page waits for Search. */
   const waits = ({ markup, value }: ReportFilter<string>): ReportFilter<string> => ({ markup, value })
-  /** What the page shows; copies are made of it. */
+  /** The answer on show, of which copies are made. */
   let answer: Answered | undefined
   let reading = 0
   let places = new Map<SectionRow, number>()
@@ -129,7 +130,7 @@ export async function openSection(screen: Section['screen']) {
   )
   the('.filters').insertAdjacentHTML('afterend', '<header id="reportHeader"></header><div id="summaryStrip"></div>')
 
-  /** Pressed ahead of the list it waits for it. */
+  /** Returns the work of a button that copies the answer on show. While the list is still being read, the button waits for it. */
   const copied = (make: (answer: Answered) => unknown) => async () => {
     await page.list.ready()
     if (answer?.rows.length) return make(answer)
@@ -151,7 +152,7 @@ export async function openSection(screen: Section['screen']) {
       when: () => document.activeElement?.id === 'toDate',
       act() {
         void search()
-        return false // from here it leads to the rows
+        return false // Enter also moves on to the rows
       },
     },
   ])

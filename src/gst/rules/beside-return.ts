@@ -1,4 +1,4 @@
-// What stands in the books and not in the GST return, or not as it should: named where a return is prepared, with the way out. It stops nobody.
+// Finds what the books hold and the GST return lacks or has otherwise, with a way out for each. It is shown where a return is prepared, and stops nobody.
 import type { TaxEntry, Taxes } from '../../books/beside-return.ts'
 import type { GstWorkbook, TaxedDocument } from '../../books/gst.ts'
 import { isServedHere } from '../../masters/rules/product.ts'
@@ -10,9 +10,9 @@ import { rupees, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 
 interface Reason {
   title: string
-  /** What the user can do. */
+  /** What the user can do about it. */
   way: string
-  /** GSTR-3B has only sums. */
+  /** Set where the other return is not concerned: GSTR-3B has only sums. */
   only?: 'GSTR1'
 }
 /** In the order in which they are shown. */
@@ -67,23 +67,24 @@ export const reasons = {
 } satisfies Record<string, Reason>
 const reasonOf: Record<keyof typeof reasons, Reason> = reasons
 
+/** Something in the books that the return lacks or has otherwise. */
 export interface Beside {
   reason: keyof typeof reasons
-  /** The document's number, or the goods. */
+  /** The document's number, or the name of the goods. */
   what: string
   day?: Day
   name?: string
-  /** As the document has it. */
+  /** The tax on the document. */
   tax?: Taxes
-  /** What the return has instead. */
+  /** The tax in the return, where it differs. */
   returned?: Taxes
-  /** Of goods: without tax. */
+  /** For goods: what they were sold for, without tax. */
   taxable?: number
-  /** Of a bill that may have no tax: what it comes to. */
+  /** For a bill that may have no tax: its total. */
   value?: number
-  /** It is about credit. */
+  /** True for tax on purchases, which is about credit. */
   isInput?: boolean
-  /** What opens it. */
+  /** The document to open. */
   record?: Pick<TaxEntry, 'kind' | 'id'>
 }
 
@@ -96,7 +97,7 @@ const taxOf = ({ lines }: TaxedDocument, sign = 1): Taxes => ({
 const OTHER_TERRITORY = '97'
 const asNamed = ({ number: what, day, name }: TaxedDocument) => ({ what, day, name })
 
-/** The place of supply alone decides which taxes a return has. */
+/** Documents with IGST whose place of supply is the own state. The return goes by that place, and has CGST and SGST. */
 const placed = (documents: readonly TaxedDocument[], ownState: string, sign: 1 | -1) =>
   documents.flatMap((document): Beside[] => {
     const tax = taxOf(document, sign)
@@ -105,20 +106,21 @@ const placed = (documents: readonly TaxedDocument[], ownState: string, sign: 1 |
     return [{ reason: 'place', ...asNamed(document), tax, returned: { igst: 0, cgst: half, sgst: half } }]
   })
 
+/** Documents with IGST on rooms or meals, which always have CGST and SGST. */
 const served = (documents: readonly TaxedDocument[], ownState: string, sign: 1 | -1) =>
   documents.flatMap((document): Beside[] => {
     const tax = taxOf({ ...document, lines: document.lines.filter(({ hsn }) => isServedHere(hsn)) }, sign)
     return tax.igst === 0 || document.pos.slice(0, 2) === ownState ? [] : [{ reason: 'served', ...asNamed(document), tax }]
   })
 
-/** Buyers abroad have no GSTIN, and neither has who works on a rig at sea: only the user knows which it is. */
+/** Documents for places outside every state. They may be exports or, say, sales to a rig at sea: only the user knows. */
 const abroad = (documents: readonly TaxedDocument[], sign: 1 | -1) =>
   documents.flatMap((document): Beside[] =>
     document.gstin || document.pos.slice(0, 2) !== OTHER_TERRITORY ? [] : [{ reason: 'abroad', ...asNamed(document), value: sign * document.value }],
   )
 
 const textOf = (number: string) => parseInvStartText(number)?.prefix ?? number
-/** What the return calls documents whose numbers are too long: the first and the last of each series. */
+/** The numbers that the return has to shorten: the first and the last of each series. */
 const shortened = (documents: readonly TaxedDocument[]) =>
   [
     ...groupsOf(
@@ -164,7 +166,7 @@ const asBeside = ({ reason, kind, id, number, day, name, isInput, ...tax }: TaxE
   record: { kind, id },
 })
 
-/** All that is to be named of a period: what the workbook tells, which every server has, and the entries that only some servers tell. */
+/** Returns all that the return of a period lacks or has otherwise. `entries`: where the tax accounts disagree with the return; only some servers tell. */
 export const besideReturn = (workbook: GstWorkbook, entries: readonly TaxEntry[], gstin: string): Beside[] => [
   ...entries.map(asBeside),
   ...inputs(workbook),
@@ -181,11 +183,12 @@ export const besideReturn = (workbook: GstWorkbook, entries: readonly TaxEntry[]
   ...withoutCode(workbook),
 ]
 
-/** What concerns a return. Input tax does where its credit comes from the books. */
+/** Returns the part of `found` that concerns one return. Tax on purchases does so only where the return takes its credit from the books. */
 export const besideOf = (found: readonly Beside[], name: 'GSTR1' | 'GSTR3B', takesCredit = false) =>
   found.filter(({ reason, isInput }) => (isInput ? takesCredit : !reasonOf[reason].only || name === 'GSTR1'))
 
 const taxNames = { igst: 'IGST', cgst: 'CGST', sgst: 'SGST' } as const
+/** "CGST ₹540.00 · SGST ₹540.00" */
 export const taxesSaid = (taxes: Taxes) =>
   Object.entries(taxNames)
     .flatMap(([tax, name]) => (taxes[tax as keyof Taxes] ? `${name} ${rupees(taxes[tax as keyof Taxes])}` : []))

@@ -1,11 +1,11 @@
-// The accountant's report as the six sheets of a workbook: the same rows as its tabs, with what a spreadsheet can add up.
+// Makes the six sheets of the accountant's workbook. They have the same rows as the tabs, with numbers that a spreadsheet can add up.
 import type { GstWorkbook, TaxedDocument } from '../../books/gst.ts'
 import type { Organisation } from '../../organisation/operations.ts'
 import { formatDisplayDate, months } from '../../toolkit/rules/calendar.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { Period } from '../operations.ts'
-import { columnSum, type HsnRow, hsnBlocks, invoiceLines, ofParty, type ReportTable, reportOf, reportTables, seriesTotal } from './excel-report.ts'
+import { columnSum, type HsnReportRow, hsnBlocks, invoiceLines, ofParty, type ReportTable, reportOf, reportTables, seriesTotal } from './excel-report.ts'
 
 export interface SheetLook {
   align?: 'left' | 'center' | 'right'
@@ -21,14 +21,14 @@ export interface SheetCell {
 export interface ReportSheet {
   name: string
   widths: number[]
-  /** The rows above the list. */
+  /** The rows above the list: titles and headings. */
   heads: SheetCell[][]
-  /** Made one after another: a month may have many thousands. */
+  /** Each row is made when it is written: a month may have many thousands. */
   rows: Iterable<SheetCell[]>
 }
 
 const money = '#,##0.00'
-/** Cells of one look share one object. */
+/** Cells that look alike share one object. */
 const looks = new Map<string, SheetLook>()
 function look(align: SheetLook['align'], { format, fill, bold }: Omit<SheetLook, 'align'> = {}) {
   const key = `${align} ${format} ${fill} ${bold}`
@@ -53,7 +53,7 @@ const date = (day: string, more: Omit<SheetLook, 'align' | 'format'> = {}): Shee
   look: look('center', { format: 'dd-mmm-yyyy', ...more }),
 })
 
-/** Rows are counted as the sheet counts them, from 1. */
+/** The grey of every second row. `row` is its number in the sheet, from 1. */
 const striped = (row: number) => (row % 2 === 0 ? { fill: 'F2F2F2' } : {})
 
 const lineHeads = ['Sl No', 'GSTIN', 'Party', 'Invoice No', 'Date', 'HSN', 'Product', 'Rate', 'Qty', 'AV', 'IGST', 'CGST', 'SGST', 'Invoice Value']
@@ -94,7 +94,7 @@ function* gstr1Rows(sales: readonly TaxedDocument[], above: number): Iterable<Sh
 
 const plainHeads = lineHeads.filter(name => name !== 'Product')
 
-/** Each invoice is named on its first line, and comes to its sum on its last. */
+/** The rows of a list of invoices: party and number are on an invoice's first line, its total is on the last. */
 function* plainRows(sales: readonly TaxedDocument[]): Iterable<SheetCell[]> {
   const sums = { quantity: 0, AV: 0, igst: 0, cgst: 0, sgst: 0, invoice_value: 0 }
   let at = 1
@@ -128,7 +128,7 @@ function* plainRows(sales: readonly TaxedDocument[]): Iterable<SheetCell[]> {
   yield [{ ...words('Grand Total', bold), span: 7 }, ...Object.values(sums).map(sum => amount(sum, bold))]
 }
 
-/** The invoices of a period alone, as lists of long ago had them. */
+/** Returns the sheet that has only the invoices, in the layout of earlier versions. */
 export const invoiceSheet = ({ sales }: GstWorkbook): ReportSheet => ({
   name: 'Invoices',
   widths: [7, 18, 30, 18, 13, 11, 9, 10, 14, 12, 12, 12, 15],
@@ -155,7 +155,7 @@ function* hsnSheetRows(workbook: GstWorkbook): Iterable<SheetCell[]> {
   for (const { sections } of hsnBlocks(reportOf.hsnSummary(workbook).rows, reportOf.salesReturnHsn(workbook).rows))
     for (const { title, rows, totals } of sections) {
       yield [{ ...words(title, bold), span: 9 }]
-      let before: HsnRow | undefined
+      let before: HsnReportRow | undefined
       for (const row of rows) {
         yield [
           centred(row.hsn_code === before?.hsn_code ? '' : row.hsn_code),
@@ -170,7 +170,7 @@ function* hsnSheetRows(workbook: GstWorkbook): Iterable<SheetCell[]> {
     }
 }
 
-/** The lines of a note by code and rate; the last one takes what its total has beyond them. */
+/** The rows of credit notes, one for each code and rate. The last one takes what the note's total has beyond them. */
 function* returnRows(returns: readonly TaxedDocument[], above: number): Iterable<SheetCell[]> {
   const sums = [0, 0, 0, 0, 0, 0]
   let at = above
@@ -218,7 +218,7 @@ function* paperRows(workbook: GstWorkbook): Iterable<SheetCell[]> {
   yield row(salesReturn)
 }
 
-/** In this order: GSTR1 and the sales report may be those of one party. */
+/** Returns the sheets of the workbook in their order. With a `customerId` GSTR1 and the sales report have only this customer's invoices. */
 export function excelSheets(workbook: GstWorkbook, { fromDate, toDate }: Period, org: Organisation, customerId?: number | null): ReportSheet[] {
   const period = `${formatDisplayDate(fromDate)} to ${formatDisplayDate(toDate)}`
   const sales = ofParty(workbook.sales, customerId)

@@ -1,11 +1,11 @@
-// Each sheet of the accountant's report as an XML file.
+// Writes each sheet of the accountant's report as an XML file.
 import { dashedDay, dateTimeText } from '../../toolkit/rules/calendar.ts'
 import { block, element, type Xml, xmlFile } from '../../toolkit/rules/xml.ts'
 import type { Period } from '../operations.ts'
 import {
   columnSum,
   type DocIssuedSeries,
-  type HsnRow,
+  type HsnReportRow,
   type HsnTotals,
   hsnBlocks,
   type Mode,
@@ -48,7 +48,7 @@ const figures = ({ qty, av, cgst, sgst, igst }: HsnTotals) =>
     { Qty: amount(qty), AV: amount(av) },
     { CGST: amount(cgst), SGST: amount(sgst), IGST: amount(igst) },
   ] as const
-function hsnRow(row: HsnRow) {
+function hsnRow(row: HsnReportRow) {
   const [before, after] = figures(row)
   return fields('Row', { HSNCode: row.hsn_code, Type: row.type, UQC: row.uom, ...before, Rate: row.rate, ...after })
 }
@@ -65,7 +65,7 @@ const tableSheet = <M extends keyof typeof reportTables>(mode: M): Sheet => ({
   body: async ask => tableBody(reportTables[mode] as ReportTable<unknown>, await ask(mode)),
 })
 
-/** By the names that buttons have for them. */
+/** The sheets, by the names that the menu uses for them. */
 export const xmlSheets = {
   gstr1: tableSheet('get'),
   sales: tableSheet('sheet2'),
@@ -93,6 +93,7 @@ export const xmlSheets = {
 } satisfies Record<string, Sheet>
 export type XmlSheet = keyof typeof xmlSheets
 
+/** Returns name and text of a sheet's file. `ask` reads the rows. */
 export async function sheetXml(key: XmlSheet, { fromDate, toDate }: Period, ask: Ask, now: Date) {
   const { title, body }: Sheet = xmlSheets[key]
   return {

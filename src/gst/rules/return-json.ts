@@ -1,10 +1,11 @@
-// The GSTR-1 return as the file that the GST portal takes (Returns → GSTR-1 → Prepare Offline → Upload), made from the same rows as its sections' pages.
+// Builds the GSTR-1 return as the file that the GST portal takes (Returns → GSTR-1 → Prepare Offline → Upload), from the rows that the pages of its sections
+// show.
 import { isService, portalUnit } from '../../books/portal-units.ts'
 import { shortNumber } from '../../organisation/rules/numbering.ts'
 import { type Day, indiaDay, isDay } from '../../toolkit/rules/calendar.ts'
 import type { ConsumerRow, HsnRow, InvoiceRow, NoteRow, SectionReply, SeriesRow } from '../operations.ts'
 
-/** Scripts call `build`, too. They may leave fields out and write figures as texts. */
+/** Fields may be missing, and figures may be texts: scripts build returns, too. */
 type Reply<Row> = Partial<SectionReply<Partial<Row>>>
 export interface ReturnData {
   b2b: Reply<InvoiceRow>
@@ -62,7 +63,7 @@ export interface Gstr1Return {
 
 const text = (value: unknown) => String(value ?? '')
 const number = (value: unknown) => Number(value) || 0
-/** To the paisa by the portal's own rule, by which halves go up. */
+/** Rounds to the paisa as the portal does: halves go up. */
 const r2 = (value: unknown) => {
   const read = number(value)
   return Number.isFinite(read) ? Math.round((read + Number.EPSILON) * 100) / 100 : 0
@@ -70,7 +71,7 @@ const r2 = (value: unknown) => {
 const gstDate = (value: unknown) => (isDay(value) ? value : (indiaDay(value) ?? '')).split('-').reverse().join('-') || text(value)
 const stateCode = (pos: unknown, otherwise: string) => /^\d\d?/.exec(text(pos).trim())?.[0].padStart(2, '0') ?? otherwise
 
-/** For a quarter the portal takes its last month. */
+/** "2026-06-30" → "062026". A quarter counts as its last month. */
 export const returnPeriod = (toDate: string) => {
   const parts = toDate.split('-')
   return parts.length === 3 ? parts[1]! + parts[0]! : ''
@@ -83,7 +84,7 @@ function taxSplit(taxable: unknown, rate: unknown, isInter: boolean): Tax {
 
 type Taxed = Partial<Pick<InvoiceRow, 'gstin' | 'pos' | 'reverseCharge' | 'rate' | 'taxableValue'>>
 
-/** Invoices or notes, by recipient; a row for each rate adds an item. */
+/** Groups rows by buyer and by document. A document has a row for each rate, which becomes one of its items. `id` tells documents apart. */
 function byRecipient<Row extends Taxed, Own extends object>(
   rows: readonly Row[],
   ownState: string,
@@ -141,8 +142,8 @@ function documentKinds(rows: readonly Partial<SeriesRow>[] = []) {
   ].filter(({ docs }) => docs.length > 0)
 }
 
-/** A section without rows is left out. */
-export function build({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate }: ReturnData): Gstr1Return {
+/** Builds the GSTR-1 return from the rows of its sections. Sections without rows are left out. */
+export function buildReturn({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate }: ReturnData): Gstr1Return {
   const gstin = text((b2b.org ?? b2cs.org ?? docs.org)?.org_gst)
     .trim()
     .toUpperCase()
@@ -183,7 +184,7 @@ export function build({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate }: ReturnData
   }
 }
 
-/** As the portal takes it: of numbers that are too long it gets what is left of them by the rule for new ones. */
+/** Returns the file with numbers of at most 16 characters, as the portal takes them. Longer ones are shortened like those of new bills. */
 export const withShortNumbers = (file: Gstr1Return): Gstr1Return => ({
   ...file,
   ...(file.b2b && { b2b: file.b2b.map(({ ctin, inv }) => ({ ctin, inv: inv.map(own => ({ ...own, inum: shortNumber(own.inum) })) })) }),
@@ -200,7 +201,7 @@ export const withShortNumbers = (file: Gstr1Return): Gstr1Return => ({
 
 const countIn = <Part>(parts: readonly Part[] = [], own: (part: Part) => readonly unknown[]) => parts.reduce((sum, part) => sum + own(part).length, 0)
 
-/** How much each section holds. */
+/** Counts the documents or rows of each section. */
 export const countsOf = ({ b2b, b2cs = [], cdnr, hsn, doc_issue }: Gstr1Return) => ({
   invoices: countIn(b2b, ({ inv }) => inv),
   consumers: b2cs.length,
@@ -209,7 +210,7 @@ export const countsOf = ({ b2b, b2cs = [], cdnr, hsn, doc_issue }: Gstr1Return) 
   series: countIn(doc_issue?.doc_det, ({ docs }) => docs),
 })
 
-/** All that is declared, line by line; what notes take back has the sign -1. */
+/** Returns all taxed amounts of a return, one by one. Those of credit notes have the sign -1. */
 export function suppliesIn({ b2b = [], b2cs = [], cdnr = [] }: Gstr1Return) {
   const items = (papers: readonly Paper[], sign: 1 | -1) => papers.flatMap(({ itms }) => itms.map(({ itm_det }) => ({ ...itm_det, sign })))
   return [
@@ -219,10 +220,11 @@ export function suppliesIn({ b2b = [], b2cs = [], cdnr = [] }: Gstr1Return) {
   ]
 }
 
+/** Adds up taxable value and taxes, credit notes deducted. */
 export function suppliesTotal(supplies: ReturnType<typeof suppliesIn>) {
   const sum = (name: 'txval' | keyof Tax) => r2(supplies.reduce((total, row) => total + row.sign * (row[name] ?? 0), 0))
   return { txval: sum('txval'), iamt: sum('iamt'), camt: sum('camt'), samt: sum('samt'), csamt: sum('csamt') }
 }
 
-/** What is declared, less what notes take back. */
+/** Adds up a return's taxable value and taxes, credit notes deducted. */
 export const returnTotals = (file: Gstr1Return) => suppliesTotal(suppliesIn(file))

@@ -1,4 +1,4 @@
-// The copies of a section: for spreadsheet programs, laid out like the sheets of the GST portal's own tool, and on paper.
+// Makes the copies of a section: a sheet for spreadsheet programs, laid out like the GST portal's own tool, and a page for paper.
 
 import { formats, sheetFormat } from '../../print/rules/report-document.ts'
 import { dashedDay, dateTimeText } from '../../toolkit/rules/calendar.ts'
@@ -6,6 +6,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { SectionReply } from '../operations.ts'
 import { cellText, countedText, figureOf, isFigure, runs, type Section, type SectionColumn, type SectionRow, sumText, totalsOf } from './sections.ts'
 
+/** A section's rows with the company and the period. */
 export type Answered = SectionReply<SectionRow>
 
 const alignOf = (column: SectionColumn) => (isFigure(column) ? 'right' : column.kind === 'mark' ? 'center' : 'left')
@@ -14,7 +15,7 @@ const period = ({ fromDate, toDate }: Answered) => html`From: <b>${dashedDay(fro
 const about = ({ org: { org_addr, org_gst } }: Answered) =>
   (org_addr || org_gst) && html`${org_addr && html`${org_addr}<br>`}${org_gst && `GSTIN - ${org_gst}`}`
 
-/** The last line: its words up to the first sum, and each sum under its column. */
+/** The last line of a table: `says` up to the first column with a sum, then each sum under its column. */
 function lastLine({ columns }: Section, sums: Record<string, number>, says: string, cell: (text: string, span: number, sum?: number) => Markup) {
   const [, ...others] = runs(columns, name => name in sums)
   const first = columns.findIndex(({ name }) => name in sums)
@@ -24,7 +25,7 @@ function lastLine({ columns }: Section, sums: Record<string, number>, says: stri
 
 // ---- for spreadsheet programs
 
-/** What an amount comes to, for programs that don't read Indian grouping. */
+/** The attributes that tell a spreadsheet program an amount, for it doesn't read Indian commas. */
 const asAmount = (value: number) => sheetFormat(formats.amount, value).marks
 const asText = sheetFormat(formats.text)
 
@@ -43,10 +44,11 @@ td { vertical-align: middle }
 .made td { color: #6b7280; font-size: 11px; text-align: right }
 `
 
-/** Conditional comments are for the program alone: it takes the sheet's name from there. */
+/** Gives the sheet its name. Only spreadsheet programs read these comments. */
 const named = (name: string) => html`<!--[if gte mso 9]><xml><x:ExcelWorkbook><x:ExcelWorksheets><x:ExcelWorksheet><x:Name>${name}</x:Name>
 <x:WorksheetOptions><x:DisplayGridlines/></x:WorksheetOptions></x:ExcelWorksheet></x:ExcelWorksheets></x:ExcelWorkbook></xml><![endif]-->`
 
+/** Returns the section as an HTML table that spreadsheet programs open as a sheet. */
 export function sectionSheet(section: Section, answer: Answered, now: Date): Markup {
   const { columns, sums: sumsAbove, sumsHidden, headsAligned, counted, sheet, width } = section
   const { sums, count, above } = totalsOf(section, answer.rows)
@@ -97,6 +99,7 @@ tfoot td { background: #e2e8f0; font-weight: 700; text-align: right }
 .made { margin-top: 6px; color: #6b7280; text-align: right }
 `
 
+/** Returns the section as a page to print. */
 export function sectionPage(section: Section, answer: Answered, now: Date): Markup {
   const { columns, counted, textSize, screen } = section
   const { sums, count, above } = totalsOf(section, answer.rows)

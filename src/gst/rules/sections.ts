@@ -1,5 +1,5 @@
-// The sections of GSTR-1, each said once: its columns, what is summed, what counts once for each document, and its words. The page, its copies on paper
-// and for spreadsheet programs, and the combined workbook are drawn from here; what they don't have in common is a field.
+// Describes the sections of GSTR-1: columns, sums and texts. The page, its copies and the combined workbook are all drawn from these descriptions; where one of
+// them differs, there is a field for it.
 import { isDay, months } from '../../toolkit/rules/calendar.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 
@@ -8,36 +8,36 @@ export type SectionRow = Record<string, string | number | null>
 export interface SectionColumn {
   name: string
   head: string
-  /** On the page, where room is short. */
+  /** A shorter heading for the page. */
   short?: string
-  /** Where paper says it otherwise. */
+  /** The heading on paper, where it differs. */
   onPaper?: string
-  /** A mark is a letter or two, in the middle of its column. */
+  /** `mark`: a letter or two, centred. */
   kind: 'text' | 'mark' | 'date' | 'rate' | 'count' | 'quantity' | 'amount'
-  /** In its own workbook in pixels, and in the combined one. */
+  /** The width in the section's own sheet, in pixels, and in the combined workbook. */
   widths: [own: number, combined: number]
-  /** What an empty text stands for. */
+  /** What is shown for an empty text. */
   empty?: string
-  /** Added up over all rows, or once for each document: then each of its rows repeats the whole. */
+  /** `rows`: the sum of all rows. `documents`: each document counts once, for all of its rows repeat its whole value. */
   sum?: 'rows' | 'documents'
   /** Long texts take several lines. */
   wraps?: true
 }
 
-/** A sum that stands above the list, over the column that it belongs to. */
+/** A sum above the list. `over` is the column that it is shown over. */
 export interface SectionSum {
   label: string
   over: string
-  /** What is counted, instead of the column's sum: rows, or different values of a field. */
+  /** Shows a count instead of the column's sum: of rows, or of the different values of this field. */
   counts?: 'rows' | (string & {})
 }
 
 export interface Section {
   screen: 'gstr1_b2b_sez_de' | 'gstr1_b2cs' | 'gstr1_cdnr' | 'gstr1_hsn' | 'gstr1_hsn_b2c' | 'gstr1_docs'
   operation: 'getGSTR1B2B' | 'getGSTR1B2CS' | 'getGSTR1CDNR' | 'getGSTR1HSN' | 'getGSTR1HSNB2C' | 'getGSTR1Docs'
-  /** Among its siblings. */
+  /** The label of the section's tab. */
   tab: string
-  /** On the page, in its copies, and in the combined workbook. */
+  /** The titles: on the page, in copies (`bar`), and in the combined workbook. */
   title: string
   bar: string
   combinedBar?: string
@@ -45,20 +45,20 @@ export interface Section {
   file: string
   onPaper: string
   columns: SectionColumn[]
-  /** The field that tells documents apart. */
+  /** The field with the document's id, where a document can have several rows. */
   document?: string
-  /** One row, and several. */
+  /** The words for one row and for several. */
   rows: [one: string, more: string]
-  /** What its last line counts; on paper it may be shorter, or left out. */
+  /** The word for what the last line counts. On paper a shorter one, or none if empty. */
   counted?: { word: string; onPaper?: string }
   sums: SectionSum[]
-  /** The workbook has them, but doesn't show them. */
+  /** The section's own sheet has the sums above the list, but hidden. */
   sumsHidden?: true
-  /** In the combined workbook they stand at the left, or not at all. */
+  /** Where the combined workbook has these sums: from the left instead of over their columns, or nowhere. */
   combinedSums?: 'left' | 'none'
-  /** Heads of figures stand over them. */
+  /** Headings of figures are aligned to the right, like the figures. */
   headsAligned?: true
-  /** Pixels: its own workbook, and the text on paper. */
+  /** In pixels: the width of the section's own sheet, and the size of text on paper. */
   width: number
   textSize: number
 }
@@ -121,7 +121,7 @@ const hsn = {
   textSize: 9,
 } satisfies Partial<Section>
 
-/** In the order of the combined workbook. */
+/** The sections, in the order of the combined workbook. */
 export const sections: Section[] = [
   {
     screen: 'gstr1_b2b_sez_de',
@@ -268,13 +268,13 @@ export const sectionOf = (screen: string) => sections.find(section => section.sc
 // ---- cells
 
 export const isFigure = ({ kind }: SectionColumn) => ['rate', 'count', 'quantity', 'amount'].includes(kind)
-/** 0 for a blank cell. */
+/** The number in a cell; 0 for a blank one. */
 export const figureOf = (row: SectionRow, name: string) => Number(row[name] ?? 0)
 
 /** "24-May-2017"; what is no date stays as it is. */
 const toolDate = (day: string) => (isDay(day) ? `${day.slice(8)}-${months[Number(day.slice(5, 7)) - 1]}-${day.slice(0, 4)}` : day)
 
-/** What a cell shows. A missing amount is a blank in copies; the page shows 0.00, but for a document's whole value. */
+/** The text of a cell. A missing amount is blank in copies; on the page it is 0.00, except a document's whole value. */
 export function cellText({ name, kind, empty = '', sum }: SectionColumn, row: SectionRow, isCopy = true) {
   const text = String(row[name] ?? '')
   if (kind === 'date') return toolDate(text)
@@ -286,15 +286,16 @@ export function cellText({ name, kind, empty = '', sum }: SectionColumn, row: Se
 // ---- sums
 
 export interface Totals {
-  /** By column. */
+  /** The sums by column. */
   sums: Record<string, number>
-  /** Documents, or rows where they are none. */
+  /** How many documents there are, or rows in a section without documents. */
   count: number
   above: { label: string; over: string; value: number; isCount: boolean; isTally: boolean }[]
 }
 
 const distinct = (rows: readonly SectionRow[], field: string) => new Set(rows.map(row => row[field])).size
 
+/** Returns the sums and counts of a section. */
 export function totalsOf({ columns, document, sums }: Section, rows: readonly SectionRow[]): Totals {
   const first = new Map(rows.toReversed().map(row => [row[document ?? ''], row]))
   const firsts = rows.filter(row => first.get(row[document ?? '']) === row)
@@ -319,14 +320,15 @@ export const sumText = (value: number, isCount: boolean) => (isCount ? String(va
 /** "GRAND TOTAL (3 invoices)" */
 export const countedText = (says: string, count: number, word?: string) => (word ? `${says} (${count} ${word})` : says)
 
+/** "3 records"; empty for 0. */
 export const rowCount = ({ rows: [one, more] }: Section, count: number) => (count === 0 ? '' : `${count} ${count === 1 ? one : more}`)
 
 export interface Run {
-  /** The column, where something belongs to it. */
+  /** The column, if the cell has a content. */
   name?: string
   span: number
 }
-/** A line in which only some columns have something: those between are one blank. */
+/** Returns the cells of a line in which only some columns have a content: the empty columns between them are one cell. */
 export function runs(columns: readonly SectionColumn[], has: (name: string) => boolean): Run[] {
   const line: Run[] = []
   for (const { name } of columns) {

@@ -8,13 +8,13 @@ import { sheetXml, type XmlSheet } from '../rules/report-xml.ts'
 const now = new Date('2026-11-12T10:05:00Z')
 const period = { fromDate: '2026-04-01', toDate: '2026-04-30' }
 
-test('no figure has more than two decimals, texts stay, and so does the kept answer', () => {
+test('figures are rounded to two decimals; texts and the original answer stay as they are', () => {
   const kept = { av: 2.456, qty: 7, text: '12.3456', rows: [{ igst: 0.005 }, '1.2345', 1.005] }
   expect(rounded(kept)).toEqual({ ...kept, av: 2.46, rows: [{ igst: 0.01 }, '1.2345', 1] })
   expect(kept.av).toBe(2.456)
 })
 
-test('the report of the month adds up to its bills, in tabs, workbook and XML alike', async () => {
+test('tabs, workbook and XML of a month’s report all add up to the month’s bills', async () => {
   const { db: _, ...workbook } = await handMonth()
   const lines = reportOf.get(workbook)
   const sum = (name: 'AV' | 'invoice_value' | 'final_total') => lines.reduce((all: number, line: GstLineRow) => all + line[name], 0)

@@ -23,7 +23,7 @@ async function open(address: string) {
       },
       from,
     )
-  /** The names of what is downloaded from now on. */
+  /** Notes the names of files that are downloaded from now on; nothing is saved. */
   const files = () =>
     page.evaluate(() => {
       const names: string[] = []
@@ -36,7 +36,7 @@ async function open(address: string) {
   return { ...screen, text, told, begin, files, names }
 }
 
-test('a section is searched for its days, and its copies are those of what it shows', async () => {
+test('a section shows the chosen period, and its copies hold what it shows', async () => {
   const { page, cloud, text, told, begin, files, names } = await open('gstr1_hsn')
   await page.waitForFunction(() => /GSTR1/.test(document.querySelector('#reportHeader')?.textContent ?? ''))
   await begin('#fromDate')
@@ -55,7 +55,7 @@ test('a section is searched for its days, and its copies are those of what it sh
   await told('No data to export. Please search first.')
 })
 
-test('the whole return leaves as a workbook and as a file for the portal, or not at all', async () => {
+test('the whole return is downloaded as a workbook and as a file for the portal, and not at all when a section can’t be read', async () => {
   const { page, cloud, text, told, begin, files, names } = await open('gst_reports_main')
   await page.waitForSelector('#reportSearch:focus')
   await page.keyboard.type('sac')
@@ -78,7 +78,7 @@ test('the whole return leaves as a workbook and as a file for the portal, or not
   expect(await names()).toEqual([`All_GSTR1_Reports_${from}_to_${now}.xls`, expect.stringMatching(/^GSTR1_29ABCPL1234F1Z0_\d{6}\.json$/)])
 })
 
-test('ten lists share an answer; the same rows leave as a workbook of six sheets and as files in a folder', async () => {
+test('the ten lists of the report share one answer, and the same rows are saved as a workbook of six sheets and as files in a folder', async () => {
   const { page, cloud, told, begin, folder, desktop } = await open('excel_report')
   await page.waitForFunction(() => document.querySelector('.report-list:not([hidden]) tbody')?.childElementCount)
   await begin('#fromDate')
