@@ -1,5 +1,5 @@
 // Returns: the boxes of GSTR-3B, and a GSTR-2B of a company that buys all day.
-import { type Gstr2bJson, rowsOf } from '../src/filing/rules/gstr2b.ts'
+import { type Gstr2bJson, reportedDocuments } from '../src/filing/rules/gstr2b.ts'
 import { matchBooks } from '../src/filing/rules/match-books.ts'
 import type { GstInputRow } from '../src/gst/rules/excel-report.ts'
 import { addMonths, today } from '../src/toolkit/rules/calendar.ts'
@@ -34,7 +34,7 @@ const statementOf = (many: number): Gstr2bJson => ({
 })
 
 function matched(many: number) {
-  const { b2b } = rowsOf(statementOf(many))
+  const { b2b } = reportedDocuments(statementOf(many))
   const books = Array.from({ length: many }, (_, place): GstInputRow => {
     const { txval: taxable, igst } = amountOf(place)
     return {

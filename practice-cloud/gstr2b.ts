@@ -3,7 +3,7 @@
 import type { Database } from '../src/books/database.ts'
 import { type InputDocument, inputDocuments } from '../src/books/gst.ts'
 import type { SavedStatement } from '../src/filing/operations.ts'
-import { creditOf, type Gstr2bJson, rowsOf } from '../src/filing/rules/gstr2b.ts'
+import { creditOf, type Gstr2bJson, reportedDocuments } from '../src/filing/rules/gstr2b.ts'
 import { soldIn } from '../src/filing/rules/gstr3b-fill.ts'
 import type { Gstr1Return } from '../src/gst/rules/return-json.ts'
 import { done, type Request, refuse } from '../src/server/answers.ts'
@@ -116,7 +116,7 @@ export const gstr2b: CloudSubsystem = {
       if (today(new Date()) < made)
         return portalRefuses('GSTR-2B of this month is not generated yet.', 'RET2B1023', `The GST portal generates it on ${dashed(made)}.`)
       const data = await statementOf(db, ret_period, await isByQuarter(db, asked))
-      const doc_count = creditOf(rowsOf(data)).count
+      const doc_count = creditOf(reportedDocuments(data)).count
       await db.remove('gst_statement', { gstin, ret_period })
       const kept = { gstin, ret_period, downloaded_at: storedTime(new Date()), user_id: user.id, doc_count, gendt: data.gendt!, data: JSON.stringify(data) }
       await db.insert('gst_statement', kept)
@@ -132,7 +132,7 @@ export const gstr2b: CloudSubsystem = {
       if (!sales && !data) return refuse('Nothing is known of this month yet: file GSTR-1 first.', 400, { code: 'RT-3BAG1009' })
       const subtotal = (values: object) => ({ subtotal: values })
       const sold = sales && soldIn(sales)
-      const credit = data && creditOf(rowsOf(data))
+      const credit = data && creditOf(reportedDocuments(data))
       return done({
         r3bautopop: {
           liabitc: {

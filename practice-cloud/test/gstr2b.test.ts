@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { inputDocuments } from '../../src/books/gst.ts'
-import { type Gstr2bJson, rowsOf, totalsOf } from '../../src/filing/rules/gstr2b.ts'
+import { type Gstr2bJson, reportedDocuments, totalsOf } from '../../src/filing/rules/gstr2b.ts'
 import { emptyForm } from '../../src/filing/rules/gstr3b.ts'
 import { fillFromPortal } from '../../src/filing/rules/gstr3b-fill.ts'
 import { matchBooks, matchStates } from '../../src/filing/rules/match-books.ts'
@@ -28,7 +28,7 @@ test('a GSTR-2B has the company’s purchases with all usual faults of suppliers
 
   const { data, saved } = await portal('gstr2bDownload_desk')
   expect((await portal('gstr2bSaved_desk', { with_data: true })).data).toEqual(data)
-  const statement = rowsOf(data as Gstr2bJson)
+  const statement = reportedDocuments(data as Gstr2bJson)
   expect(saved.doc_count).toBe(statement.b2b.length + statement.notes.length)
   const inputs = await inputDocuments(db, { from, to: monthEnd(from) })
   expect(new Set(matchBooks(statement.b2b, inputs, from.slice(0, 7)).map(({ status }) => status))).toEqual(new Set(Object.keys(matchStates)))
@@ -42,6 +42,6 @@ test('a GSTR-2B has the company’s purchases with all usual faults of suppliers
   // A company that has uploaded the sales of three months as one gets one statement for them.
   const payload = { b2b: [{ inv: [{ idt: slashedDay(addMonths(from, -2)).replaceAll('/', '-') }] }] }
   await db.insert('gst_log', { gstin, return_type: 'GSTR1', ret_period, step: 'SAVE', ok: 1, detail: JSON.stringify({ payload }) })
-  const ofQuarter = rowsOf((await portal('gstr2bDownload_desk')).data as Gstr2bJson)
+  const ofQuarter = reportedDocuments((await portal('gstr2bDownload_desk')).data as Gstr2bJson)
   expect(ofQuarter.b2b.length).toBeGreaterThan(statement.b2b.length)
 }, 10_000)

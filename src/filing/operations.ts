@@ -1,5 +1,5 @@
-// Returns that are filed from Nivra. The server reaches the GST portal: it keeps the portal's login, and a log of every step, from which a page knows how
-// far a return has got.
+// Operations for returns that are filed from Nivra. The server speaks to the GST portal: it keeps the portal's login, and a log of every step, by which pages
+// know how far a return has got.
 import type { Gstr1Return } from '../gst/rules/return-json.ts'
 import { aside, type Forwarded, local, read } from '../toolkit/rules/operations.ts'
 import type { Gstr3bPayload } from './rules/gstr3b.ts'
@@ -7,7 +7,7 @@ import type { SetOff } from './rules/gstr3b-payment.ts'
 
 export type ReturnName = 'GSTR1' | 'GSTR2B' | 'GSTR3B'
 
-/** The portal's login of a GSTIN, which all of its pages share. */
+/** The login of a GSTIN at the portal. All pages share it. */
 export interface PortalSession {
   active: boolean
   minutes_left?: number
@@ -31,13 +31,13 @@ export interface LogRow {
   status: string
   message: string
   created_at: string
-  /** Who did it: by name, or by the login where that has none. */
+  /** The user's name, which may be empty, and his login. */
   user_name: string
   username: string
   gstin: string
   return_type: string
   ret_period: string
-  /** Only of a row that is asked for by its id. */
+  /** Empty unless the row was asked for by its id. */
   detail: string
 }
 export interface Filed {
@@ -93,9 +93,12 @@ export interface Filing extends OfPeriod {
 type Connected = { session: Required<PortalSession> | null }
 type Taken = { reference_id: string }
 
-/** The server waits for the portal in turn: what takes longer than usual has not failed. */
+/** How long a reply may take. The server waits for the portal in turn, so a slow reply is no failure. */
 const PORTAL_MS = 180_000
-/** A login of the portal travels with it: it never goes to a server of the shop's own. What the portal itself has written stays as it is: `object`. */
+/**
+ * A step at the portal. It carries a login, so it never goes to a server of the shop's own. Data that the portal has written are an `object`, and stay as they
+ * came.
+ */
 const step = <Answer, Fields>(endpoint: string) =>
   aside<PortalReply & Partial<Answer>, Fields, PortalReply & Answer>(endpoint, {
     patience: PORTAL_MS,
@@ -104,7 +107,7 @@ const step = <Answer, Fields>(endpoint: string) =>
     otherwise: { success: false } as PortalReply & Partial<Answer>,
   })
 
-/** What can be asked of the portal, by its word. */
+/** The steps that pages can ask for, by name. */
 export const portalSteps = {
   session: step<Connected & { history: LogRow[]; filed: Filed | null }, OfPeriod>('gstSession_desk'),
   otp: step<object, { gst_username: string }>('gstOtp_desk'),
@@ -151,9 +154,9 @@ type Steps = { [Word in PortalWord as `gst-${Word}`]: (typeof portalSteps)[Word]
 
 export const filing = {
   ...(Object.fromEntries(Object.entries(portalSteps).map(([word, row]) => [`gst-${word}`, row])) as Steps),
-  /** A step at the GST portal; the answer is the server's own. */
+  /** Does a step at the GST portal, and answers the server's reply as it came. */
   gstFiling: local<PortalReply, PortalRequest>('aside', message => ({ success: false, message })),
-  /** What the portal's own site is called where users are sent there: "www.gst.gov.in". */
+  /** The address of the portal's own pages, to show to users: "www.gst.gov.in". */
   gstPortalSite: local<string>('cached', ''),
   /** The copy of a filed return, in Base64. */
   'gst-filed-pdf': read<FiledPdf, PdfRequest, FiledPdf>('gstFiledPdf_desk', {
@@ -162,6 +165,6 @@ export const filing = {
     answer: ({ pdf_base64, file_name }) => ({ pdf_base64, file_name }),
     otherwise: { pdf_base64: '', file_name: '' },
   }),
-  /** Saves it where the user says. */
+  /** Saves the copy of a filed return where the user wants it. */
   gstFiledPdfSave: local<PdfReply, PdfRequest>('read', (message, { hint }) => ({ success: false, message, ...(hint ? { hint: String(hint) } : {}) })),
 }

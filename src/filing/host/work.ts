@@ -7,14 +7,14 @@ import { fileName, write } from '../../print/host/files.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import { filing, type PdfReply, portalSteps } from '../operations.ts'
 
-/** A server's name for a file may hold folders. */
+/** The name for the PDF, without the folders that the server's name may have. */
 const nameOf = (given: string) => {
   const name = fileName(posix.basename(given.replaceAll('\\', '/')))
   return /\.pdf$/i.test(name) ? name : name ? `${name}.pdf` : 'GST_Return.pdf'
 }
 
 export const filingWork = ({ cloud }: Host, documents: Documents): WorkOf<typeof filing> => ({
-  /** Nothing of it is kept or noted here: it carries usernames, one-time passwords and PANs. */
+  /** Passes a step on to the server. Nothing of it is stored or logged here, for it carries usernames, one-time passwords and PANs. */
   async gstFiling({ action, fields }) {
     if (!Object.hasOwn(portalSteps, action)) return { success: false, message: 'Unknown GST filing action' }
     const reply = await cloud.send<object>(portalSteps[action] as never, fields)

@@ -1,5 +1,5 @@
-// What a return doesn't have: documents that no return takes, and what has changed in the books since a month was filed. It is looked for once the return's
-// own figures stand, and stops nobody.
+// Tells what a return lacks: documents that no return takes, and changes in the books since a month was filed. It looks once the return's own figures are
+// there, and stops nobody.
 import { besideMarkup } from '../../gst/page/beside-return.ts'
 import { type Beside, besideOf, besideSaid } from '../../gst/rules/beside-return.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -13,7 +13,7 @@ import type { Profile, Visit } from './profile.ts'
 
 type Days = Pick<Visit<unknown>, 'period' | 'from' | 'to'>
 
-/** Of the server's log. One that can't be read throws: it doesn't say that nothing was sent. */
+/** Reads the server's log. Throws when it can't be read, for that doesn't mean that nothing was sent. */
 async function logged(call: Portal, asked: FieldsOf<'history'>) {
   const reply = await call('history', asked)
   if (!reply.success) throw new Error(reply.message)
@@ -26,16 +26,19 @@ async function sentIn<Return>(call: Portal, history: readonly LogRow[] = []): Pr
   return JSON.parse(row?.detail || '{}').payload
 }
 
-/** The return as the portal was sent it on an earlier visit, or from another PC: the server's log has it. */
+/** Returns what the portal was last sent for a period, from this PC or another, out of the server's log; undefined when nothing was sent. */
 export const sentBefore = async <Return>(call: Portal, ret_period: string) => sentIn<Return>(call, (await logged(call, { ret_period })).history)
 
-/** The month before, or the quarter. */
+/** The period before: a month, or a quarter if this one is a quarter. */
 function before({ from, to }: Days): Days {
   const month = addDays(from, -1).slice(0, 7)
   return { period: periodOf(month), ...daysOf(month, from.slice(0, 7) !== to.slice(0, 7)) }
 }
 
-/** What the books have otherwise than what was sent. This PC may stand at "Monthly", and the return be a quarter's: of both that counts which differs less. */
+/**
+ * Returns how the books differ from the return that was sent. At the end of a quarter it may be the quarter's return though this PC shows a month: both are
+ * compared, and the one that differs less counts.
+ */
 export async function unlikeSent(changed: Profile<unknown>['changed'], sent: Parameters<typeof changed>[0], days: Days) {
   const found = await changed(sent, days)
   const month = monthOf(days.period)
@@ -51,10 +54,11 @@ interface Options<Own> {
   redraw: () => void
 }
 
+/** Returns what a page needs to look for what a return lacks, and to show it. */
 export function besideReturns<Own>({ profile: { name, changed, amends }, gstin, call, redraw }: Options<Own>) {
   const of = ({ beside, takesCredit }: Visit<Own>): Beside[] | null | undefined => beside && besideOf(beside, name, takesCredit)
 
-  /** What the books have otherwise than a return that is filed. Where nobody can tell, nothing is said. */
+  /** A sentence on how the books differ from a filed return; undefined when they don't, or when nobody can tell. */
   async function sinceFiled(days: Days) {
     try {
       const { history = [] } = await logged(call, { ret_period: days.period })
@@ -78,12 +82,13 @@ export function besideReturns<Own>({ profile: { name, changed, amends }, gstin, 
 
   return {
     look,
-    /** The return's figures stand. */
+    /** Looks when the return was prepared, also for changes in the period before. */
     async prepared(visit: Visit<Own>) {
       await look(visit)
       visit.before = await sinceFiled(before(visit))
       redraw()
     },
+    /** Looks for changes since this period was filed. */
     async filed(visit: Visit<Own>) {
       visit.since = await sinceFiled(visit)
       redraw()
@@ -92,11 +97,12 @@ export function besideReturns<Own>({ profile: { name, changed, amends }, gstin, 
       const list = besideMarkup(of(visit), isFolded)
       return (visit.before || list) && html`${visit.before && html`<p class="beside-return warn">${visit.before}</p>`}${list}`
     },
-    /** In few words, for who is about to file. */
+    /** For the check list before filing: "3 entries"; false when nothing is missing. */
     counted: (visit: Visit<Own>) => {
       const found = of(visit) ?? []
       return found.length > 0 && counted(found.length, 'entry', 'entries')
     },
+    /** For the last question before filing: the first three entries. */
     said: (visit: Visit<Own>) => {
       const found = of(visit) ?? []
       const more = found.length > 3 && html`<br>and ${found.length - 3} more`

@@ -1,4 +1,4 @@
-// Whose returns a page is about. A company that can't use the page is told why, and sees nothing else.
+// Reads the company whose returns a page is about. If the company can't use the page, the page says why, and nothing else.
 import { must } from '../../toolkit/page/ask.ts'
 import { show } from '../../toolkit/page/dom.ts'
 import { lastKnown } from '../../toolkit/page/needed.ts'
@@ -11,8 +11,9 @@ export interface Blocked {
   text: string | Markup
 }
 
+/** Returns GSTIN and name; undefined when the company can't use the page. `composition`: what composition dealers read. `needs`: the name of the page. */
 export async function filingCompany({ composition, needs }: { composition: Blocked; needs: string }) {
-  // Its PAN stays on no PC.
+  // These facts are kept on the PC, so the PAN is not among them.
   const asked = Promise.all([must('getOrganisation'), must('gstPortalSite')]).then(([{ org_name = '', org_gst = '', is_composition }, site]) => ({
     org_name,
     org_gst,

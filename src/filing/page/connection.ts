@@ -1,4 +1,4 @@
-// The login of the GST portal: a username, a one-time password, and six hours. The server keeps it for the GSTIN, and all of its pages share it.
+// The login to the GST portal: by username and one-time password, for six hours. The server keeps it for the GSTIN, and all pages share it.
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
@@ -9,7 +9,7 @@ import type { PortalReply, PortalSession, ReturnName } from '../operations.ts'
 import { aged, connectionPill, isOtp, refusalMarkup, timeLeft } from '../rules/portal.ts'
 import { busy, portalOf, portalSite, showError } from './portal.ts'
 
-/** It stands on every page of the GSTIN; that of GSTR-1 is a step of its own and names no return. */
+/** The texts of the login: `panel` on the page of GSTR-1, `box` on all others. */
 const faces = {
   box: {
     leaving: 'You will need a new OTP to continue. This also disconnects GSTR-1 Filing for this GSTIN.',
@@ -22,11 +22,11 @@ const faces = {
 interface Options {
   gstin: string
   returnType?: ReturnName
-  /** Hears of every change, and of every minute. */
+  /** Called when the connection changes, and every minute while it lasts. */
   onChange?: (session: PortalSession) => void
-  /** A login step was done: the log has it. */
+  /** Called after each step of a login, which the log then has. */
   onStep?: () => void
-  /** The user has logged in, or out. */
+  /** Called when the user has logged in or out. */
   onLogin?: (isIn: boolean) => void
   face?: keyof typeof faces
   /** Shows the connection in a few words. */
@@ -36,6 +36,7 @@ export type Connection = ReturnType<typeof openConnection>
 
 const MINUTE_MS = 60_000
 
+/** Draws the login into `place`. It shows as not connected until `refresh` or `become` is called. */
 export function openConnection(
   place: HTMLElement,
   { gstin, returnType, onChange = () => {}, onStep = () => {}, onLogin = () => {}, face = 'box', pill }: Options,
@@ -63,7 +64,7 @@ export function openConnection(
     button('connActive').hidden = !active
     button('connForm').hidden = active
     button('otpRow').hidden = active || !otp_pending
-    // One accent: on what leads on.
+    // Only the button that leads on is highlighted.
     button('btnSendOtp').className = `btn ${otp_pending ? 'btn-quiet' : 'btn-primary'}`
     button('connUser').textContent = gst_username
     button('connLeft').textContent = timeLeft(session)
@@ -108,9 +109,9 @@ export function openConnection(
       onStep()
       if (!reply.success) {
         await showError(reply, 'OTP not accepted')
-        return otp.select() // the next one takes its place
+        return otp.select() // the next one that is typed replaces it
       }
-      // Where the server doesn't say at once how long it lasts, it is asked: the minutes are counted down here.
+      // Some servers don't say at once how long the login lasts. Then they are asked, for the minutes are counted down here.
       become(reply.session ?? (await call('session', { ret_period: '' })).session ?? { ...session, active: true })
       ui.toast('Connected to the GST portal', 'success', connected.text, connected.lasts)
       onLogin(true)
@@ -148,9 +149,9 @@ export function openConnection(
     get session() {
       return session
     },
-    /** What the server said of it beside another answer; without one it is not connected. */
+    /** Shows the session that came with another answer. Without one the page isn't connected. */
     become,
-    /** Reads how it stands, and what else the server says of a period: its log, and whether it was filed. */
+    /** Reads the connection. Returns the whole reply, which also has the log of a period, and whether it was filed. */
     async refresh(ret_period = '') {
       const reply = await call('session', { ret_period })
       become(reply.success ? reply.session : undefined)

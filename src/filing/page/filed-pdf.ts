@@ -1,4 +1,4 @@
-// The copy of a filed return, and who signed it: of the signatory this PC remembers name and designation, for each GSTIN.
+// Downloads the copy of a filed return, and remembers who signs: this PC keeps name and designation for each GSTIN.
 import { ask } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -6,6 +6,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { PdfReply, ReturnName } from '../operations.ts'
 import { busy, showError } from './portal.ts'
 
+/** Returns a button that downloads the copy of a filed return, wherever on a page it is put. */
 export const pdfButton = (name: ReturnName, gstin: string, period: string, style = '') =>
   html`<button type="button" class="btn btn-row" data-filed-pdf="${name}" data-gstin="${gstin}" data-period="${period}"${style && html` style="${style}"`}><i class="bi bi-download"></i> Download PDF</button>`
 
@@ -37,6 +38,7 @@ document.addEventListener('click', ({ target }) => {
 const boxes = { name: 'signName', desig: 'signDesig' } as const
 const boxOf = (id: string) => document.getElementById(id) as HTMLInputElement | null
 
+/** Fills the signatory's boxes with what this PC remembers, and keeps what is typed there. */
 export function initSignatory(gstin: string) {
   const key = `gstSignatory_${gstin}`
   let kept: Record<string, unknown> = {}
@@ -47,7 +49,7 @@ export function initSignatory(gstin: string) {
     const record = Object.fromEntries(Object.entries(boxes).map(([field, id]) => [field, boxOf(id)?.value ?? '']))
     try {
       localStorage.setItem(key, JSON.stringify(record))
-    } catch {} // a convenience
+    } catch {} // typing works without it
   }
   for (const [field, id] of Object.entries(boxes)) {
     const box = boxOf(id)

@@ -1,4 +1,4 @@
-// Where a business files its month: a card for each return.
+// The start page for filing: a card for each return.
 import { show } from '../../toolkit/page/dom.ts'
 import { isBuilt } from '../../toolkit/page/go.ts'
 import { html } from '../../toolkit/rules/html.ts'

@@ -21,9 +21,9 @@ import { connectStep, fileStep, type NilFound, nilStep, signStep } from './share
 interface Own {
   /** The period's data, as they are uploaded. */
   file?: Gstr1Return
-  /** Of these, what the portal was sent. */
+  /** The data that the portal was last sent. */
   uploaded?: Gstr1Return
-  /** What the books say otherwise since. */
+  /** What has changed in the books since the upload. */
   changed?: string[]
   /** There is nothing to upload. */
   isEmpty?: boolean
@@ -57,14 +57,14 @@ function keep(file: Gstr1Return, { own, period }: Now) {
   Object.assign(own, { isEmpty, file: isEmpty ? undefined : { ...file, fp: period } })
 }
 
-/** What the books say of the period now; nothing when they aren't those of the page's GSTIN, and the user knows. */
+/** Returns the period's data as the books are now; undefined when the books have another GSTIN, which the user is told. */
 async function fromBooks({ from, to }: Now, gstin: string) {
   const file = await readReturn(from, to)
   if (file.gstin === gstin) return file
   await showError({ message: 'The GSTIN in your books does not match Organisation Master.', hint: 'Check the GSTIN in Organisation Master.' })
 }
 
-/** Looks whether the portal still has what the books say. Where nobody can tell, nothing is said. */
+/** Notes what has changed in the books since the upload. When nobody can tell, nothing is noted. */
 async function compare(page: FilingPage<Own>, now: Now) {
   try {
     now.own.uploaded ??= await sentBefore<Gstr1Return>(page.call, now.period)
@@ -240,7 +240,7 @@ const profile: Profile<Own> = {
                   await ui.alert('Prepare the data first', html`Go to the previous step and click <b>Prepare data</b>.`, 'info')
                   return void page.go('prepare')
                 }
-                // A bill may have been corrected since it was prepared: the portal gets what the books say now.
+                // A bill may have been corrected since the data were prepared: the portal gets today's.
                 const reviewed = tiles(own.file).text
                 const file = await busy(button, 'Preparing…', () => fromBooks(visit, page.gstin)).catch(
                   ({ message }: Error) => void showError({ message }, 'Could not prepare the data'),

@@ -14,7 +14,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped, money } from '../../toolkit/rules/inr.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { SavedStatement } from '../operations.ts'
-import { type Gstr2bJson, rowsOf, type Statement, totalsOf } from '../rules/gstr2b.ts'
+import { type Gstr2bJson, reportedDocuments, type Statement, totalsOf } from '../rules/gstr2b.ts'
 import { fileLines, fileName, type ShownRow, type Tab, tabs, wordsOf } from '../rules/gstr2b-tabs.ts'
 import { type Gstr2bMatchRow, isBefore, type MatchState, matchBooks, matchStates } from '../rules/match-books.ts'
 import { daysOf, periodLabel, periodOf, shownTime, whoDid } from '../rules/portal.ts'
@@ -56,7 +56,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
   const button = (id: string) => the<HTMLButtonElement>(`#${id}`)
   const call = portalOf(gstin, 'GSTR2B')
 
-  /** What is known of the month that is open. An answer belongs to the month that it was asked for. */
+  /** What is known of a month. An answer belongs to the month that it was asked for, whichever is open by then. */
   interface Visit {
     month: string
     period: string
@@ -69,7 +69,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
   }
   const visitOf = (month: string): Visit => ({ month, period: periodOf(month), label: periodLabel(periodOf(month)) })
   let visit = visitOf(lastMonth)
-  /** The log is a tab beside them. */
+  /** The open tab. The log is one of them. */
   let tab: Tab | 'log' = 'b2b'
   let isConnecting = true
 
@@ -96,7 +96,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
     the(step).classList.toggle('done', isDone)
     the(`${step} .step-mark`).textContent = isDone ? '✓' : step === '#got' ? '2' : '1'
   }
-  /** One accent: on the login, then on the download. */
+  /** Highlights the download as soon as the user is logged in. */
   function leadOn() {
     const isNext = connection.session.active && !visit.statement
     button('btnDownload').classList.toggle('btn-primary', isNext)
@@ -146,7 +146,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
   const tabButton = (name: string, label: string, count: number | undefined, isOn: boolean) =>
     html`<button type="button" class="tab ${isOn && 'active'}" data-tab="${name}" aria-pressed="${isOn}">${label}${count !== undefined && html` <b>${grouped(count)}</b>`}</button>`
 
-  /** What of the page is there for what is known of the month. */
+  /** Draws the page, and shows the parts for which the month has data. */
   function draw() {
     const { statement, match, status, saved } = visit
     const isMatch = tab === 'match' && statement !== undefined
@@ -224,7 +224,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
   }
 
   function showStatement(json: Gstr2bJson, source: string) {
-    Object.assign(visit, { json, statement: rowsOf(json), match: undefined, status: undefined })
+    Object.assign(visit, { json, statement: reportedDocuments(json), match: undefined, status: undefined })
     the('#resTitle').innerHTML = html`— ${visit.label} <span class="badge-soft">${source}</span>${json.gendt && ` · generated ${json.gendt}`}`.text
     drawTiles(visit.statement!)
     if (tab === 'log') tab = 'b2b'
@@ -310,7 +310,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
     busy(button('btnMatch'), 'Matching…', async () => {
       const own = visit
       const { to: toDate } = daysOf(own.month)
-      const { from: until } = financialYear(startYear(toDate)) // what a supplier reports late was entered earlier
+      const { from: until } = financialYear(startYear(toDate)) // an invoice that a supplier reports late was entered before
       const before = own.statement?.b2b.some(document => isBefore(document, until)) ? financialYear(startYear(toDate) - 1) : undefined
       const failed = (why?: string) => ui.alert('Could not read purchases', why || 'Nivra’s GST Input data could not be read. Please try again.', 'error')
       const read = (from: Day, to: Day) => must('excelReport', { fromDate: from, toDate: to, mode: 'gstInput' })

@@ -14,7 +14,7 @@ import {
   emptyForm,
   type FormTable,
   type Gstr3bPayload,
-  heads,
+  headings,
   negatives,
   netItc,
   type Place,
@@ -38,21 +38,22 @@ export interface Gstr3bOptions {
   /** The month that is open. */
   month: MonthOf
   isConnected: () => boolean
-  /** What is entered, or how far it is, has changed. */
+  /** Called when an amount has changed. */
   changed: () => void
-  /** The books have filled it, with or without its credit. */
+  /** Called when the form was filled from the books. `takesCredit`: the credit, too, for want of a GSTR-2B. */
   filled?: (takesCredit: boolean) => void
-  /** The portal was asked: its log has more. */
+  /** Called when the portal was asked, which the log then has. */
   onStep: () => void
-  /** Shows the tables: something in them must be put right. */
+  /** Opens the step of the tables, when something there must be corrected. */
   reveal?: () => void
 }
 
 const columns: readonly Amount[] = ['txval', 'iamt', 'camt', 'samt', 'csamt']
-/** Under which of these a column stands that only one table has. */
+/** The column of the page in which a column of the form is shown: Table 5 has columns of its own. */
 const standsAt = (column: Column): Amount => (column === 'inter' ? 'txval' : column === 'intra' ? 'iamt' : column)
 const shown = (amount: number) => (toPaise(amount) ? toPaise(amount).toFixed(2) : '')
 
+/** Draws the tables into `place`. */
 export function openGstr3bForm(
   place: HTMLElement,
   { gstin, call, month, isConnected, changed, filled: whenFilled = () => {}, onStep, reveal = () => {} }: Gstr3bOptions,
@@ -68,7 +69,7 @@ export function openGstr3bForm(
 
   place.innerHTML = html`<div class="gstr3b grid" data-no-unsaved>
   <div class="fill-tools"><button type="button" class="btn btn-quiet" id="btnAutoLiab">Get values from GST portal <span class="key">ALT+G</span></button><button type="button" class="btn btn-quiet" id="btnFillNivra">Fill from Nivra + GSTR-2B <span class="key">ALT+F</span></button><button type="button" class="btn btn-quiet" id="btnClearForm">Clear</button></div>
-  <div class="form-scroll"><div class="fill-says" id="prepMsg" role="status"></div><table class="list"><thead><tr><th>Nature</th>${columns.map(column => html`<th class="amount" data-column="${column}">${heads[column]}</th>`)}<th class="tool"><span class="visually-hidden">Remove</span></th></tr></thead><tbody id="formRows"></tbody>${Object.keys(placeLists).map(name => html`<tbody data-list="${name}"></tbody>`)}<tbody></tbody></table></div></div>`.text
+  <div class="form-scroll"><div class="fill-says" id="prepMsg" role="status"></div><table class="list"><thead><tr><th>Nature</th>${columns.map(column => html`<th class="amount" data-column="${column}">${headings[column]}</th>`)}<th class="tool"><span class="visually-hidden">Remove</span></th></tr></thead><tbody id="formRows"></tbody>${Object.keys(placeLists).map(name => html`<tbody data-list="${name}"></tbody>`)}<tbody></tbody></table></div></div>`.text
   const body = the('.list', place)
 
   // ---- drawing
@@ -79,19 +80,19 @@ export function openGstr3bForm(
   const line = (text: string | Markup, look = 'head', cells?: Markup) =>
     html`<tr class="line ${look}"><th scope="row" class="nature" colspan="${cells ? 1 : 7}">${text}</th>${cells}</tr>`
 
-  /** A table whose columns are its own says them beside its title. */
+  /** The title of a table, with headings where its columns are its own. */
   const title = ({ title, note, columns: own }: Pick<FormTable, 'title' | 'note' | 'columns'>) =>
     line(
       html`${title}${note && html` <small>${note}</small>`}`,
       'title',
       own.some(column => standsAt(column) !== column)
-        ? html`${own.map(column => html`<td class="amount">${heads[column]}</td>`)}<td colspan="${6 - own.length}"></td>`
+        ? html`${own.map(column => html`<td class="amount">${headings[column]}</td>`)}<td colspan="${6 - own.length}"></td>`
         : undefined,
     )
 
   const tableRows = (table: FormTable) =>
     table.parts.map((part, at) => [
-      // 4(C) stands between what it is reckoned from and what is said beside it.
+      // 4(C) comes below the rows of which it is the sum, and above the other details.
       table === tables.credit && at === 2 && html`<tr class="line sum" id="netItc">${netCells()}</tr>`,
       part.heading && line(part.heading),
       part.rows.map(row => {
@@ -100,7 +101,7 @@ export function openGstr3bForm(
           const column = row.columns.find(own => standsAt(own) === at)
           if (!column) return table.columns.some(own => standsAt(own) === at) ? none : html`<td></td>`
           const named = `${path}.${column}`
-          return html`<td class="amount">${box(named, at, `${row.label}: ${heads[column]}`, form.boxes[named]!, form.from[named])}</td>`
+          return html`<td class="amount">${box(named, at, `${row.label}: ${headings[column]}`, form.boxes[named]!, form.from[named])}</td>`
         })
         return html`<tr data-rk="${path}"><th scope="row" class="nature">${row.label}</th>${cells}<td></td></tr>`
       }),
@@ -133,7 +134,7 @@ export function openGstr3bForm(
 
   // ---- typing
 
-  /** A line of 3.2, and which of its boxes a path names. */
+  /** The line of Table 3.2 and its box that a path names; undefined for boxes of other tables. */
   const listed = (path: string) => {
     const [name, at, field] = path.split('.')
     return name! in placeLists && field ? { line: form[name as PlaceList][Number(at)]!, field: field as 'pos' | 'txval' | 'iamt' } : undefined
@@ -165,7 +166,7 @@ export function openGstr3bForm(
       if (output.textContent !== text) output.textContent = text
     }
   }
-  /** Writes into a box what the form holds there. */
+  /** Shows the form's amount in its box, in the colour of its source. */
   function say(field: HTMLInputElement) {
     const path = field.dataset.path!
     const { line, field: name } = listed(path) ?? {}
@@ -174,7 +175,10 @@ export function openGstr3bForm(
     field.value = shown(line && name ? line[name] : form.boxes[path]!)
     for (const each of ['portal', 'nivra']) field.classList.toggle(`src-${each}`, each === source)
   }
-  /** Fills the form. Who types meanwhile goes on typing: the box with the cursor says what it got once it is left. */
+  /**
+   * Fills the form and returns what `by` returns: how many values it has filled. The box with the cursor changes only when the cursor leaves it, so that users
+   * can go on typing.
+   */
   function fill(by: () => number) {
     const before = { ...form }
     const filled = by()
@@ -190,7 +194,7 @@ export function openGstr3bForm(
   }
 
   body.addEventListener('input', ({ target }) => typed(target as HTMLInputElement))
-  /** The head of the cursor's column stands out. */
+  /** Highlights the heading of the cursor's column. */
   const at = (column: string | undefined) => {
     for (const head of place.querySelectorAll<HTMLElement>('th[data-column]')) head.classList.toggle('here', head.dataset.column === column)
   }
@@ -327,19 +331,19 @@ export function openGstr3bForm(
 
   const payload = () => buildPayload(form, gstin, month().period)
   return {
-    /** Whether the tables count as filled. */
+    /** True when the tables count as filled. */
     get isPrepared() {
       return isPrepared
     },
-    /** The portal has them, as the log tells, or was just sent them. */
+    /** Notes that the portal has the tables. */
     saved() {
       isPrepared = true
       isOpen = false
     },
-    /** Another month, or this one anew. */
+    /** Empties the tables, for another month or to begin again. */
     reset,
     payload,
-    /** What is sent, unless the user must put something right first; then the cursor stands there. */
+    /** Returns the data to send; undefined when the user must correct something first. He is told, and the cursor is there. */
     async toSend(): Promise<Gstr3bPayload | undefined> {
       const [missing] = withoutState(form)
       if (missing) {

@@ -22,12 +22,12 @@ import { sentShown } from './sent-shown.ts'
 import { connectStep, fileStep, type NilFound, nilStep, signStep } from './shared-steps.ts'
 
 interface Own {
-  /** As the portal has the tables. */
+  /** The tables that the portal has. */
   saved?: Gstr3bPayload
-  /** What the books say otherwise, or the GSTR-1 that the portal has. */
+  /** How the sales now differ from the saved tables, by the books or by the uploaded GSTR-1. */
   unlike?: { by: string; what: string[] }
   summary?: Gstr3bSummary
-  /** As it is after the set-off. */
+  /** The summary after the set-off. */
   final?: Gstr3bSummary
   isReviewed?: boolean
   nil?: NilFound
@@ -49,7 +49,7 @@ const table = (title: string, note: string, heads: readonly string[], lines: (Pa
   }</tbody></table>`
 const heads = ['Type', 'IGST', 'CGST', 'SGST', 'Cess', 'Interest', 'Late fee']
 
-/** What the portal makes of the return. What is set off is paid, and nobody must pay it again. */
+/** Draws the portal's summary. `isPaid`: the tax is set off, so nobody is asked to pay it. */
 function summaryMarkup(summary: Gstr3bSummary, isPaid = false): Markup {
   const { outward, credit } = figuresOf(summary)
   const payment = summary.tx_pmt
@@ -69,19 +69,19 @@ function summaryMarkup(summary: Gstr3bSummary, isPaid = false): Markup {
   )}${table('Paid in cash', 'needs balance in your electronic cash ledger', heads, cashLines(payment), 'Nothing to pay in cash.')}`
 }
 
-/** Looks whether the sales that were saved are still those of the books. Where nobody can tell, nothing is said. */
+/** Notes how the sales now differ from the saved tables. When nobody can tell, nothing is noted. */
 async function compare(page: FilingPage<Own>, { period, from, to, own }: Now) {
   try {
     own.saved ??= await sentBefore<Gstr3bPayload>(page.call, period)
     if (!own.saved) return
-    // This PC may stand at "Monthly", and the return be that of a quarter: the GSTR-1 that was uploaded for the period has it all.
+    // This PC may show a month though the return is a quarter's. The GSTR-1 that was uploaded for the period has all of its sales.
     const declared = await sentBefore<Gstr1Return>(portalOf(page.gstin), period)
     own.unlike = { by: declared ? 'GSTR-1 differs' : 'books differ', what: salesUnlike(own.saved, soldIn(declared ?? (await readReturn(from, to)))) }
   } catch (error) {
     console.error('The saved return could not be compared with the books', error)
   }
 }
-/** The portal's; meanwhile the books are looked at. */
+/** Returns the request for the portal's summary. The sales are compared at the same time. */
 const summaryOf = (page: FilingPage<Own>, final: boolean) => async (visit: Now) =>
   (await Promise.all([page.call('gstr3bSummary', { ret_period: visit.period, final }), compare(page, visit)]))[0]
 
@@ -93,7 +93,7 @@ const saveAgain = (now: Now) =>
     spanOf(now) === 'month' && endsQuarter(monthOf(now.period)) && ': who files by the quarter chooses that at the top before'
   }.</span>`
 
-/** A Nil return. */
+/** The tables of a Nil return. */
 const nothingSent: Pick<Gstr3bPayload, 'sup_details'> = buildPayload(emptyForm(), '', '')
 
 const isSetOff = ({ sent }: Now) => isTaken(sent.OFFSET)
@@ -138,10 +138,10 @@ function summaryStep(page: FilingPage<Own>): Step<Own> {
   }
 }
 
-/** What is set off, as it is sent: it comes from the summary. */
+/** The box with the set-off as it is sent. It is filled from the summary. */
 const details = () => the<HTMLTextAreaElement>('#offsetDetails')
 
-/** Reads it, or says what is wrong with it. */
+/** Reads the set-off from its box; undefined when the text is wrong, which the user is told. */
 async function setOffSent(): Promise<SetOff | undefined> {
   let sent: unknown
   try {
@@ -183,7 +183,7 @@ function offsetStep(page: FilingPage<Own>): Step<Own> {
               return ui.ask({ title: 'Set off the tax liability?', text, yes: 'Set off', no: 'Cancel', icon: 'warning' })
             },
             ask: ({ period }) => page.call('gstr3bOffset', { ret_period: period, payload: sending }),
-            // What was signed was another payment.
+            // An earlier signature was for another payment.
             taken(visit) {
               visit.isSigned = false
               Object.assign(visit.own, { final: undefined, isReviewed: false })
@@ -371,7 +371,7 @@ const profile: Profile<Own> = {
                 title: 'Save failed',
                 async first({ label }) {
                   const text = "You haven't filled the GSTR-3B tables. Save all-zero values?"
-                  // What was saved isn't read back: after reopening they are empty, though a draft is there.
+                  // Saved tables aren't read back: after reopening the form is empty, though the portal has a draft.
                   const isWanted =
                     (form.isPrepared && !isZero(form.payload())) ||
                     (await ui.ask({ title: 'Tables not prepared', text, yes: 'Save anyway', no: 'Go to Prepare', icon: 'warning' }))
@@ -439,7 +439,7 @@ const profile: Profile<Own> = {
         name: 'GSTR3B',
         word: 'gstr3bFile',
         checks: now => [
-          // They may have been filled anew only to compare them.
+          // Only a hint: the tables may have been filled again just to compare them.
           ...(isUnsaved() ? [{ name: 'Tables', value: 'Changed since saved', isFine: false, isHint: true as const }] : []),
           ...(sinceSaved(now) ? [{ name: 'Your sales', value: 'Differ from the saved return', isFine: false, isHint: true as const }] : []),
           { name: 'Liability set off', value: isSetOff(now) ? 'Yes' : 'Not yet', isFine: isSetOff(now), lacks: 'Set off the liability' },

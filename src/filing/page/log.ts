@@ -1,4 +1,4 @@
-// What was done for a return, newest first: the server's log of a period, an entry of it, and all of it as a file.
+// Shows the server's log of what was done for a return, newest first. Users open an entry, or save the log as a file.
 
 import { download } from '../../print/page/report-files.ts'
 import { quotedCsv } from '../../print/rules/report-document.ts'
@@ -14,16 +14,17 @@ interface Options {
   gstin: string
   /** The period that is open, MMYYYY. */
   period: () => string
-  /** "GSTR1": with it the name of its file begins. */
+  /** The name of the file begins with this: "GSTR1". */
   name: string
-  /** What the return calls its steps. */
+  /** The return's own words for its steps. */
   words?: StepWords
-  /** What stands where nothing was done yet. */
+  /** The text in an empty log. */
   empty?: string
-  /** It was read: another PC may have gone on. */
+  /** Called whenever the log was read: another PC may have gone on. */
   onRead?: (history: readonly LogRow[]) => void
 }
 
+/** Draws the log into `place`. It has no entries until `show` or `refresh` is called. */
 export function openLog(place: HTMLElement, { call, gstin, period, name, words, empty = 'No activity yet for this period.', onRead }: Options) {
   let rows: LogRow[] = []
   place.classList.add('sheet', 'log')
@@ -31,7 +32,7 @@ export function openLog(place: HTMLElement, { call, gstin, period, name, words, 
     html`<header><h2></h2><button type="button" class="btn btn-row" id="btnLogRefresh">Refresh</button><button type="button" class="btn btn-row" id="btnLogCsv">CSV</button></header>
 <div class="list-scroll" tabindex="-1"><table class="list"><thead><tr><th>When</th><th>Step</th><th>Result</th><th>Reference</th><th class="message">Message</th><th>User</th><th><span class="visually-hidden">Entry</span></th></tr></thead><tbody id="logBody"></tbody></table></div>`.text
 
-  /** Nothing: it isn't known what was done. */
+  /** Draws the log. undefined: it isn't known yet what was done. */
   function show(history: LogRow[] | undefined) {
     rows = history ?? []
     the('h2', place).textContent = `Activity of ${periodLabel(period())}`
@@ -46,7 +47,7 @@ export function openLog(place: HTMLElement, { call, gstin, period, name, words, 
     if (history) onRead?.(history)
   }
 
-  /** Reads it anew; one that can't be read leaves what is there. */
+  /** Reads the log again. If it can't be read, the old one stays. */
   async function refresh() {
     const ret_period = period()
     const reply = await call('history', { ret_period })

@@ -1,9 +1,9 @@
-// What the books and a GSTR-2B hold of a month. One that can't be read says why: that isn't the same as nothing.
+// Reads what the books and a GSTR-2B have for a month. What can't be read is answered with the reason (`why`): that isn't the same as nothing.
 import { readReturn } from '../../gst/page/return-file.ts'
 import type { GstInputRow } from '../../gst/rules/excel-report.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import type { Gstr2bJson } from '../rules/gstr2b.ts'
-import { creditOf, rowsOf } from '../rules/gstr2b.ts'
+import { creditOf, reportedDocuments } from '../rules/gstr2b.ts'
 import { boughtIn, soldIn } from '../rules/gstr3b-fill.ts'
 import type { Portal } from './portal.ts'
 
@@ -13,6 +13,7 @@ export type MonthOf = () => { period: string; from: string; to: string }
 const tried = <T extends object>(what: string, reading: Promise<T>) =>
   reading.catch((error: unknown) => ({ what, why: error instanceof Error ? error.message : String(error) }))
 
+/** Returns a function for each read. `month` tells the period when one of them is called. */
 export function monthReader({ call, month }: { call: Portal; month: MonthOf }) {
   const sales = () => tried('Sales', readReturn(month().from, month().to).then(soldIn))
   const statement = () =>
@@ -20,7 +21,7 @@ export function monthReader({ call, month }: { call: Portal; month: MonthOf }) {
       'GSTR-2B',
       call('gstr2bSaved', { ret_period: month().period, with_data: true }).then(({ success, message, data }) => {
         if (!success) throw new Error(message || 'No answer')
-        return data ? creditOf(rowsOf(data as Gstr2bJson)) : { none: true as const }
+        return data ? creditOf(reportedDocuments(data as Gstr2bJson)) : { none: true as const }
       }),
     )
   const bought = () =>
@@ -35,7 +36,7 @@ export function monthReader({ call, month }: { call: Portal; month: MonthOf }) {
     sales,
     statement,
     bought,
-    /** Of the GSTR-2B; without a copy, of what was bought. */
+    /** Reads the credit from the GSTR-2B; if none was downloaded, from the purchases. */
     async credit() {
       const reported = await statement()
       return 'none' in reported ? bought() : reported

@@ -1,9 +1,10 @@
-// Whether a month really had nothing to report in GSTR-3B: no sales, no purchases, and nothing that suppliers have reported.
+// Checks that a period really has nothing to report in GSTR-3B: no sales, no purchases, and no documents of suppliers.
 import { html } from '../../toolkit/rules/html.ts'
 import { spanOf } from '../rules/portal.ts'
 import type { monthReader } from './month-reader.ts'
 import type { NilFound } from './shared-steps.ts'
 
+/** Returns whether a Nil return would be right, wrong or unknown, with a text for the user. */
 export async function lookForEntries(reader: ReturnType<typeof monthReader>, visit: { label: string; from: string; to: string }): Promise<NilFound> {
   const [sales, bought, statement] = await Promise.all([reader.sales(), reader.bought(), reader.statement()])
   const unread = [sales, bought, statement].flatMap(part => ('why' in part ? html`<br>${part.what} could not be read: ${part.why}` : []))

@@ -1,5 +1,5 @@
-// What a return asks of the GST portal. No answer isn't "no": the step may have been done all the same, and then the server's log has it. Until that has
-// been read nothing more is sent.
+// Does a return's steps at the GST portal. No answer isn't "no": the step may have been done all the same. The server's log tells, and nothing more is sent
+// until it was read.
 import { ui } from '../../toolkit/page/ui.ts'
 import { statusFromCode } from '../rules/portal.ts'
 import { progressOf, type Sending, type Way } from '../rules/progress.ts'
@@ -17,16 +17,17 @@ interface Options<Own> {
   way: Way
   /** The period that is open. */
   now: () => Visit<Own>
-  /** How the login and the period stand by now. */
+  /** Called with the reply that tells of the login and the period. */
   take: (visit: Visit<Own>, session: Answered<'session'>) => void
-  /** What the portal does with what it was sent, in a sentence. */
+  /** A sentence on what the portal does in this step. */
   works: (step: Sending) => string
   log: { newest: () => number; refresh: () => Promise<void> }
   redraw: () => void
-  /** Where the cursor goes from a button whose work is done. */
+  /** Moves the cursor on from a button whose work is done. */
   leadOn: () => void
 }
 
+/** Returns the ways in which a return's buttons work with the portal. */
 export function openPortalWork<Own>({ call, way, now, take, works, log, redraw, leadOn }: Options<Own>) {
   const timers = new Map<Sending, ReturnType<typeof setTimeout>>()
   const isOpen = (visit: Visit<Own>) => visit === now()
@@ -41,7 +42,7 @@ export function openPortalWork<Own>({ call, way, now, take, works, log, redraw, 
     if (!visit.isRead) Object.assign(visit, progressOf(session.history ?? [], way, visit.isNil), { isRead: true })
   }
 
-  /** Reads how the login and the period stand: a login may have ended elsewhere, and a step without an answer may be done. */
+  /** Reads login and log again; false when they can't be read. If a step's answer got lost, the step is finished, or the user is told that it wasn't done. */
   async function reread(visit: Visit<Own>) {
     const session = await readSession(visit)
     if (!session.success) return false
@@ -64,7 +65,7 @@ export function openPortalWork<Own>({ call, way, now, take, works, log, redraw, 
       `It isn’t known yet what was done for ${label}, so nothing more is sent. Press the button again once the connection is back: Nivra looks first.`,
     )
 
-  /** Asks how far the portal is, and again until it is done or has been asked nine times. */
+  /** Asks for the status of a step, and again until it is done or was asked for nine times. */
   async function check(visit: Visit<Own>, step: Sending, attempt = 0, isQuiet = false) {
     clearTimeout(timers.get(step))
     const sent = visit.sent[step]
@@ -165,12 +166,12 @@ export function openPortalWork<Own>({ call, way, now, take, works, log, redraw, 
   return {
     ...work,
     check: (step: Sending) => check(now(), step),
-    /** Reads a period that was just opened; nothing where another one is open by then. */
+    /** Reads a period that was just opened. Returns the reply, or undefined when another period is open by then. */
     async open(visit: Visit<Own>) {
       for (const timer of timers.values()) clearTimeout(timer)
       const session = await readSession(visit)
       if (!isOpen(visit)) return
-      // A login that the server refuses is none, and whoever isn't connected sends nothing.
+      // A refused login counts as an answer: whoever isn't connected sends nothing.
       if (session.success || session.message === 'Unauthorized') know(visit, session)
       take(visit, session)
       return session

@@ -1,4 +1,4 @@
-// What every page does that speaks to the GST portal: ask, tell why something failed, and keep a button from being pressed twice.
+// What all pages need that speak to the GST portal: requests, error messages, and buttons that can't be pressed twice.
 import { working } from '../../gst/page/return-file.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -8,18 +8,18 @@ import { refusalMarkup } from '../rules/portal.ts'
 import './filing.css'
 
 let site = ''
-/** Where users are sent to for what only the portal's own pages do. */
+/** The address of the portal's own pages, to show to users. */
 export const portalSite = () => site || 'the GST portal’s website'
 export const nameSite = (name: string) => void (site = name)
 
-/** Said where nobody knows whether the step was done. */
+/** The errors after which nobody knows whether the step was done. */
 const silence = ['Network error', 'No response', 'No response from server']
 
-/** No answer isn't "no": the step may have been done all the same. */
+/** A reply. `unanswered`: none came, and the step may have been done all the same. */
 export type Answered<Word extends PortalWord> = ReplyOf<Word> & { unanswered?: true }
 export type Portal = <Word extends PortalWord>(action: Word, fields: FieldsOf<Word>) => Promise<Answered<Word>>
 
-/** Asks for a GSTIN. It never throws. */
+/** Returns the function that does steps at the portal for a GSTIN. It never throws: an error is a reply without `success`. */
 export const portalOf =
   (gstin: string, return_type?: ReturnName): Portal =>
   async (action, fields) => {
@@ -35,7 +35,7 @@ export const portalOf =
 export const showError = (reply: { message?: string; code?: string; hint?: string }, title = 'Could not complete this step') =>
   ui.alert(title, refusalMarkup(reply), 'error')
 
-/** A step of a button, which says so meanwhile. A press while it runs does nothing. */
+/** Does `work` while `button` shows the text `says`. A press meanwhile does nothing. */
 export async function busy<T>(button: HTMLButtonElement, says: string, work: () => Promise<T>) {
   if (!button.disabled) return working(button, work, says)
 }

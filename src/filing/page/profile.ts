@@ -1,4 +1,4 @@
-// A return as its page knows it: its steps, its words, and what the portal is asked for in them.
+// The types by which the filing page and its returns know each other: a return is a `Profile` with steps and texts.
 import type { Beside } from '../../gst/rules/beside-return.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 import type { Filed, PortalReply, PortalSession, ReturnName } from '../operations.ts'
@@ -20,15 +20,15 @@ export interface Visit<Own> extends Progress {
   isOff: boolean
   /** The server has told what was done. Until then nothing is sent. */
   isRead: boolean
-  /** A step whose answer got lost, what the log knew before it, and what follows once it is known to be done. */
+  /** A step whose answer got lost. `since`: the newest id in the log before it. `done`: what follows if the log has the step. */
   lost?: { step: string; since: number; done: (reply: Reply) => unknown }
   filed?: Filed
   isNilConfirmed: boolean
-  /** What the books hold and the return doesn't; `null` where nobody could tell. */
+  /** What the return lacks; `null` when nobody could tell. */
   beside?: Beside[] | null
   /** The credit of the return comes from the books. */
   takesCredit?: boolean
-  /** What has changed in the books since it was filed, and since the period before it was. */
+  /** How the books have changed since this period was filed, and since the one before was. */
   since?: Markup
   before?: Markup
   own: Own
@@ -36,18 +36,18 @@ export interface Visit<Own> extends Progress {
 
 export type Reply = PortalReply & { reference_id?: string; ack?: string; unanswered?: true }
 
-/** What a step shows: what the portal has now, what there is to say of it, and what comes next. */
+/** What a step shows: a head on what the portal has now, an explanation, and what comes next. */
 export interface Shown {
   head: string
   look?: 'good' | 'bad' | 'warn'
-  /** Above the rest of its results. */
+  /** The explanation below the head. */
   says?: string | Markup | false
   more?: Markup | false
   sent?: Sent
   next?: string | Markup
-  /** The button that leads on; none while something is to be entered. */
+  /** The highlighted button; none while something is to be entered. */
   ahead?: 'act' | 'next' | 'back' | 'none'
-  /** What going back is for. */
+  /** The text of the button that goes back. */
   back?: string
 }
 
@@ -55,24 +55,24 @@ export interface Step<Own> {
   title: string
   /** The id of the element that holds its results. */
   results: string
-  /** What is long scrolls with the results. */
+  /** Long content that scrolls with the results. */
   form?: Markup
   /** Its boxes, below the results. */
   boxes?: Markup
-  /** Its buttons; the first one does its work. */
+  /** Its buttons. The first does the step's own work. */
   acts?: { id: string; text: string; act: (button: HTMLButtonElement) => Promise<unknown> }[]
-  /** Brings its boxes to life. */
+  /** Adds the listeners of its boxes. */
   wire?(panel: HTMLElement): void
   isDone(now: Visit<Own>): boolean
-  /** Done on an earlier visit, and what goes on from it needs it again. */
+  /** True when the step was done on an earlier visit, and must be repeated for those after it. */
   isMissed?(now: Visit<Own>): boolean
   note?(now: Visit<Own>): string | false | undefined
-  /** What the portal works through here. */
+  /** Set when the portal works for a while on what this step sends. `check`: the id of the button that asks for the status. */
   sending?: { step: Sending; check: string; unasked: string; works: string }
   shown(now: Visit<Own>): Shown
-  /** It was opened. */
+  /** Called when the step is opened. */
   opened?(now: Visit<Own>): void
-  /** Another period is open; then its log is read. */
+  /** Called when another period is opened, and again when its log was read. */
   renewed?(now: Visit<Own>): void
 }
 
@@ -80,14 +80,14 @@ export interface Profile<Own> {
   name: Exclude<ReturnName, 'GSTR2B'>
   /** "GSTR-1" */
   title: string
-  /** The portal's server is told which return a step is for. */
+  /** True when requests name the return. */
   isNamed: boolean
   way: Way
   flows: { regular: readonly string[]; nil: readonly string[] }
   isQuarterly?: true
   words: StepWords
   composition: string
-  /** What the books have otherwise than the return that the portal was sent; nothing was sent for a Nil return. */
+  /** Returns how the books differ from the return that was sent. `sent` is undefined for a Nil return. */
   changed(sent: unknown, days: { from: string; to: string }): Promise<string[]>
   /** How a filed return is put right. */
   amends: string
@@ -106,15 +106,15 @@ export interface FilingPage<Own> extends PortalWork<Own> {
   redraw(): void
   go(step: string): void
   readLog(): Promise<void>
-  /** What the return doesn't have. */
+  /** Tells what the return lacks. */
   beside: ReturnType<typeof besideReturns<Own>>
 }
 
-/** How a step works: of a button, which says so meanwhile. */
+/** The ways in which the button of a step works. Each shows `says` on the button meanwhile. */
 export interface PortalWork<Own> {
-  /** Does something here. Why it failed is told under the title. */
+  /** Does something without the portal. An error is shown under `title`. */
   work(button: HTMLButtonElement, says: string, title: string, work: () => Promise<unknown>): Promise<unknown>
-  /** Asks the portal for something, of a button. A refusal is told. */
+  /** Reads something from the portal, and passes the reply to `use`. A refusal is shown under `title`. */
   read<R extends PortalReply>(
     button: HTMLButtonElement,
     says: string,
@@ -122,9 +122,9 @@ export interface PortalWork<Own> {
     ask: (visit: Visit<Own>) => Promise<R>,
     use: (reply: R, visit: Visit<Own>) => unknown,
   ): Promise<unknown>
-  /** Does something that counts. Where no answer comes the log tells whether it was done; until it does, nothing more is sent. */
+  /** Sends a step that changes something at the portal. If no answer comes, nothing more is sent until the log tells whether it was done. */
   commit(button: HTMLButtonElement, says: string, work: Commit<Own>): Promise<unknown>
-  /** The same for what the portal then works through. */
+  /** The same for a step on which the portal works for a while. */
   send(
     button: HTMLButtonElement,
     says: string,
@@ -133,10 +133,10 @@ export interface PortalWork<Own> {
   ): Promise<unknown>
 }
 export interface Commit<Own> {
-  /** As the log calls it. */
+  /** The step's name in the log. */
   step: string
   title: string
-  /** What the user is asked, or told, before. */
+  /** Asks the user first. The step is sent only if this answers something true. */
   first(visit: Visit<Own>): Promise<unknown>
   ask(visit: Visit<Own>): Promise<Reply>
   done(reply: Reply, visit: Visit<Own>): unknown

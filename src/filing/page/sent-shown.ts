@@ -1,4 +1,4 @@
-// What a step shows of something that the portal was sent: how far it is, and what was refused.
+// What a step shows after it was sent: how far the portal has got, and what it refused.
 import { html } from '../../toolkit/rules/html.ts'
 import { errorRows, isRefused, isTaken, type Sent } from '../rules/progress.ts'
 import type { Shown } from './profile.ts'
@@ -15,7 +15,10 @@ const errorTable = (errors: unknown) => {
   )}</tbody></table>`
 }
 
-/** What the portal says of something that it was sent, and what comes next: once it is taken, or to `mend` what was refused. */
+/**
+ * Returns what the step shows. `what` has a head for each outcome, `words` the explanations, and what comes next: `next` once the step is taken, `mend` when it
+ * was refused.
+ */
 export function sentShown(
   sent: Sent,
   what: { taken: string; waits: string; none: string; each?: [one: string, several: string] },

@@ -1,4 +1,4 @@
-// The steps that returns share: the login, the word for a Nil return, the signature, and the filing.
+// The steps that returns share: login, confirming a Nil return, signature, and filing.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
@@ -35,7 +35,7 @@ export interface NilFound {
   is: 'right' | 'wrong' | 'unknown'
   says: Markup
 }
-/** `look` reads what the books have of the period. It isn't asked for: whoever knows may confirm at once. */
+/** The step that confirms a Nil return. `look` finds out whether the books have entries. The user may confirm without looking. */
 export function nilStep<Own extends { nil?: NilFound }>(
   page: FilingPage<Own>,
   { title, activity, look }: { title: string; activity: string; look: (visit: Visit<Own>) => Promise<NilFound> },
@@ -161,7 +161,7 @@ export function signStep<Own>(page: FilingPage<Own>, title = 'Sign: EVC or DSC')
   }
 }
 
-/** What must be in order before a return can be filed: a line of the check list, and what is said where it lacks. */
+/** A line of the check list before filing. `lacks` tells the user what to do if it isn't fine. */
 export interface Check {
   name: string
   value: string
@@ -174,18 +174,19 @@ export interface Check {
 interface FileStep<Own> {
   /** "GSTR-1" */
   title: string
-  /** What the step is called. */
+  /** The title of the step, if it isn't "File GSTR-1". */
   step?: string
   name: 'GSTR1' | 'GSTR3B'
   word: 'file' | 'gstr3bFile'
-  /** The return's own, where it isn't Nil. */
+  /** The return's own lines of the check list. A Nil return has none. */
   checks: (now: Visit<Own>) => Check[]
-  /** Looks once more before the last question, and answers what the user should know there. Not asked for a Nil return. */
+  /** Compares once more before the last question, and returns a warning to show there. Not called for a Nil return. */
   warns?: (now: Visit<Own>) => Promise<Markup | false>
-  /** Of the summary that the user has reviewed. */
+  /** The checksum of the summary that the user has reviewed. */
   checksum: (now: Visit<Own>) => string | undefined
 }
 
+/** The last step: check list, last question, and filing. */
 export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${title}`, name, word, checks, warns, checksum }: FileStep<Own>): Step<Own> {
   const all = (now: Visit<Own>): Check[] => {
     const hasPan = isPan.complete(panOf())
@@ -209,7 +210,7 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
         : { name: 'EVC OTP', value: now.isSigned ? 'Sent' : 'Not sent', isFine: now.isSigned },
     ]
   }
-  /** The portal decides on the OTP, not whether it was asked for here. */
+  /** What the user must still do before filing. An OTP counts even if it wasn't asked for here: the portal decides on it. */
   const missing = (now: Visit<Own>) => [
     ...all(now).flatMap(({ isFine, lacks }) => (isFine || !lacks ? [] : lacks)),
     ...(isPan.complete(panOf()) ? [] : ['PAN of the authorised signatory (signing step)']),

@@ -1,4 +1,4 @@
-// The tabs of a GSTR-2B: what stands in their columns, on the page and in their files.
+// The tabs of a GSTR-2B and their columns, on the page and in files.
 import { type Column, cellAmount, cellValue, isFigure } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
@@ -8,7 +8,7 @@ import { type Gstr2bMatchRow, type MatchState, matchStates } from './match-books
 const figure = (amount: number) => (amount === 0 ? html`<span class="muted">0.00</span>` : money(amount))
 
 type Amount = 'val' | 'txval' | 'igst' | 'cgst' | 'sgst' | 'cess'
-/** What credit notes hold stands below zero, for so it counts. */
+/** A column of amounts. Those of credit notes are negative. */
 const sum = (name: Amount, head: string): Column<Gstr2bDocRow> => {
   const value = (row: Gstr2bDocRow) => toPaise(row.sign * row[name])
   return { name, head, kind: 'amount', value, show: row => figure(value(row)) }
@@ -123,11 +123,11 @@ export type ShownRow = Gstr2bDocRow | Gstr2bMatchRow
 export type Tab = Section | 'match'
 export const tabs = { ...documents, match: { label: 'Match with purchases', columns: match } } as Record<Tab, { label: string; columns: Column<ShownRow>[] }>
 
-/** What a search looks through. */
+/** The text in which a search looks for its words. */
 export const wordsOf = (row: ShownRow) =>
   ('no2b' in row ? [row.gstin, row.name, row.no2b, row.noBooks] : [row.gstin, row.name, row.docNo, row.origNo]).join('\n').toLowerCase()
 
-/** A tab as lines of a file. */
+/** Returns a tab as the lines of a file, headings first. */
 export const fileLines = (tab: Tab, rows: readonly ShownRow[]) => {
   const { columns } = tabs[tab]
   const cell = (column: Column<ShownRow>, row: ShownRow) => (isFigure(column) ? toPaise(cellAmount(column, row)) : String(cellValue(column, row) ?? ''))

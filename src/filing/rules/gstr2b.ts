@@ -1,5 +1,5 @@
-// GSTR-2B, what suppliers, customs and distributors have reported to the portal for the company, as rows. Its screen, its match with the books and the
-// credit of GSTR-3B read these.
+// Turns a GSTR-2B into rows: the documents that suppliers, customs and distributors have reported for the company. Its screen, the match with the books and the
+// credit of GSTR-3B read them.
 import { toPaise } from '../../toolkit/rules/inr.ts'
 
 interface Taxed {
@@ -30,7 +30,7 @@ interface Invoice extends Taxed {
 }
 interface Note extends Omit<Invoice, 'inum' | 'oinum' | 'oidt'> {
   ntnum?: string
-  /** As older statements name it. */
+  /** The same field in older statements. */
   nt_num?: string
   ontnum?: string
   ontdt?: string
@@ -89,7 +89,7 @@ export interface Gstr2bDocRow {
   port: string
   refdt: string
   amended: string
-  /** What a credit note holds is taken off every total. */
+  /** -1 for a credit note, which every total deducts. */
   sign: 1 | -1
   txval: number
   igst: number
@@ -191,8 +191,8 @@ const distributed = (supplier: Supplier, own: Distributed): Gstr2bDocRow => ({
   origDate: text(own.oinvdt),
 })
 
-/** Its documents in their order. */
-export function rowsOf({ docdata }: Gstr2bJson): Statement {
+/** Returns the documents of a statement by section, in their order. */
+export function reportedDocuments({ docdata }: Gstr2bJson): Statement {
   const { b2b, b2ba, cdnr, cdnra, isd, impg, impgsez } = docdata ?? {}
   const each = <Own>(section: Own[] | null | undefined, rows: (own: Own) => Gstr2bDocRow | Gstr2bDocRow[]) => (section ?? []).flatMap(rows)
   return {
@@ -211,7 +211,7 @@ export function rowsOf({ docdata }: Gstr2bJson): Statement {
 }
 
 const isYes = (flag: string) => flag.toUpperCase() === 'Y'
-/** Unless it is said, there is credit. */
+/** True unless the portal says that the document gives no credit. */
 const givesCredit = ({ itc }: Gstr2bDocRow) => itc.toUpperCase() !== 'N'
 const isReverse = ({ rev }: Gstr2bDocRow) => isYes(rev)
 const allOf = (statement: Statement) => Object.values(statement).flat()
@@ -225,7 +225,7 @@ const amountsOf = (rows: readonly Gstr2bDocRow[]) => ({
   csamt: sumOf(rows, ({ cess }) => cess),
 })
 
-/** What the statement gives GSTR-3B: credit by the rows of Table 4(A), and what is owed as reverse charge. */
+/** Returns the statement's figures for GSTR-3B: credit by the rows of Table 4(A), the purchases with reverse charge, and the number of documents. */
 export function creditOf(statement: Statement) {
   const rows = allOf(statement)
   const typeOf = (row: Gstr2bDocRow) => (row.sec.startsWith('IMPG') ? 'IMPG' : row.sec === 'ISD' ? 'ISD' : isReverse(row) ? 'ISRC' : 'OTH')
@@ -238,7 +238,7 @@ export function creditOf(statement: Statement) {
   }
 }
 
-/** What stands above the documents. */
+/** Returns the sums that the page shows above the documents. */
 export function totalsOf(statement: Statement) {
   const all = allOf(statement)
   const { b2b, notes, imports } = statement

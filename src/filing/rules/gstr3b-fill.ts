@@ -1,4 +1,4 @@
-// What goes into GSTR-3B by itself: the portal's own values of the month, the sales of the books, and credit from GSTR-2B or from what was bought.
+// Fills the form of GSTR-3B: with the portal's own values, with the sales in the books, and with credit from GSTR-2B or from purchases.
 import type { GstInputRow } from '../../gst/rules/excel-report.ts'
 import { type Gstr1Return, suppliesIn, suppliesTotal } from '../../gst/rules/return-json.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
@@ -9,7 +9,7 @@ import {
   type Column,
   type Gstr3bForm,
   type Gstr3bPayload,
-  heads,
+  headings,
   type Place,
   type PlaceList,
   pathOf,
@@ -21,7 +21,10 @@ import {
 
 type Values = Partial<Record<Column, number>>
 
-/** Writes what the row takes, and says into how many boxes. The books only fill what is empty or was theirs: a bill may have been corrected since. */
+/**
+ * Writes values into the boxes of a row, and returns how many boxes it has changed. Values from the books only go into boxes that are empty or were filled from
+ * the books.
+ */
 function fill(form: Gstr3bForm, path: string, values: Values, source: Source) {
   let filled = 0
   for (const [column, value] of Object.entries(values)) {
@@ -41,7 +44,7 @@ function fill(form: Gstr3bForm, path: string, values: Values, source: Source) {
 type Node = Record<string, unknown>
 const isNode = (value: unknown): value is Node => typeof value === 'object' && value !== null
 
-/** What stands under one of these names, the least deep first. */
+/** Finds the object that has one of these names, the least deep first. */
 function findNode(answer: unknown, names: readonly string[]): Node | undefined {
   const queue = isNode(answer) ? [answer] : []
   const seen = new Set(queue)
@@ -57,11 +60,14 @@ function findNode(answer: unknown, names: readonly string[]): Node | undefined {
 const isNumber = (value: unknown) => (typeof value === 'number' || (typeof value === 'string' && value.trim() !== '')) && Number.isFinite(Number(value))
 function amountsOf(node: Node | undefined): Values | undefined {
   const from = [node?.subtotal, node?.total, node].find(isNode)
-  const held = Object.keys(heads).filter(column => isNumber(from?.[column]))
+  const held = Object.keys(headings).filter(column => isNumber(from?.[column]))
   return held.length > 0 ? Object.fromEntries(held.map(column => [column, Number(from![column])])) : undefined
 }
 
-/** Puts the portal's answer into the form, over whatever stands there, and says how many values that were. Its shape is the portal's own affair. */
+/**
+ * Writes the values in the portal's answer into the form, over those that are there, and returns how many. They are looked for by name, for the answer may have
+ * any shape.
+ */
 export function fillFromPortal(form: Gstr3bForm, answer: unknown) {
   let filled = 0
   const { outward, operators, credit } = tables
@@ -92,7 +98,7 @@ export function fillFromPortal(form: Gstr3bForm, answer: unknown) {
 
 // ---- the books
 
-/** What was sold, by the GSTR-1 of the month. What no tax is on has a row of its own, and no place of supply. */
+/** Returns the sales of a GSTR-1 in the parts of GSTR-3B: `taxed`, `free` of tax, and in `places` those to consumers in other states. */
 export function soldIn(file: Gstr1Return) {
   const supplies = suppliesIn(file)
   const taxed = (file.b2cs ?? []).filter(({ sply_ty, rt }) => sply_ty === 'INTER' && rt > 0)
@@ -103,11 +109,12 @@ export function soldIn(file: Gstr1Return) {
       const { txval, iamt } = suppliesTotal(rows.map(row => ({ ...row, sign: 1 })))
       return { pos, txval, iamt }
     }),
-    /** Goods that all came back were sold too. */
+    /** True when anything was sold, even if all of it came back. */
     any: supplies.length > 0,
   }
 }
 
+/** Writes the sales into the form, and returns how many values it has changed. */
 export function fillSales(form: Gstr3bForm, { taxed, free, places }: ReturnType<typeof soldIn>) {
   const filled = fill(form, 'osup_det', taxed, 'nivra') + fill(form, 'osup_nil_exmp', { txval: free }, 'nivra')
   const unreg: Place[] = places.map(place => ({ ...place, from: { txval: 'nivra', iamt: 'nivra' } }))
@@ -117,9 +124,11 @@ export function fillSales(form: Gstr3bForm, { taxed, free, places }: ReturnType<
   return filled + places.length
 }
 
-/** Which sales of a saved return the books have otherwise by now. The portal rounds: less than a rupee is no difference. */
+/**
+ * Returns how the sales now differ from a saved return: "taxable sales ₹500.00 instead of ₹400.00". The portal rounds, so less than a rupee is no difference.
+ */
 export function salesUnlike({ sup_details: { osup_det, osup_zero, osup_nil_exmp } }: Pick<Gstr3bPayload, 'sup_details'>, sold: ReturnType<typeof soldIn>) {
-  if (!sold.any) return [] // they are kept elsewhere
+  if (!sold.any) return [] // this company doesn't keep its sales in Nivra
   const tax = ({ iamt = 0, camt = 0, samt = 0, csamt = 0 }: Partial<Amounts>) => iamt + camt + samt + csamt
   const compared = [
     ['taxable sales', (osup_det.txval ?? 0) + (osup_zero.txval ?? 0), sold.taxed.txval], // the books don't tell exports apart
@@ -129,15 +138,17 @@ export function salesUnlike({ sup_details: { osup_det, osup_zero, osup_nil_exmp 
   return compared.flatMap(([name, saved, now]) => (Math.abs(saved - now) >= 1 ? `${name} ${rupees(now)} instead of ${rupees(saved)}` : []))
 }
 
+/** Writes a GSTR-2B's credit and reverse charge into the form, and returns how many values it has changed. */
 export function fillCredit(form: Gstr3bForm, { itc, reverse }: Pick<ReturnType<typeof creditOf>, 'itc' | 'reverse'>) {
   const rows = Object.entries(itc).map(([type, taxes]) => fill(form, `itc_avl.${type}`, taxes, 'nivra'))
   return rows.reduce((sum, filled) => sum + filled, fill(form, 'isup_rev', reverse, 'nivra'))
 }
 
-/** Without a GSTR-2B: the tax on what was bought of suppliers with a GSTIN, less what went back. */
+/** Returns the tax on purchases from suppliers with a GSTIN, less returned goods. It is the credit where there is no GSTR-2B. */
 export function boughtIn(rows: readonly GstInputRow[]): { taxes: Taxes; count: number } {
   const bought = rows.filter(({ gst_num, type }) => gst_num.trim() && ['Purchase', 'Expense', 'Purchase Return'].includes(type))
   const sum = (tax: 'igst' | 'cgst' | 'sgst') => toPaise(bought.reduce((all, row) => all + row[tax], 0))
   return { taxes: { iamt: sum('igst'), camt: sum('cgst'), samt: sum('sgst'), csamt: 0 }, count: bought.length }
 }
+/** Writes the tax on purchases into the form as credit, and returns how many values it has changed. */
 export const fillBought = (form: Gstr3bForm, taxes: Taxes) => fill(form, 'itc_avl.OTH', taxes, 'nivra')

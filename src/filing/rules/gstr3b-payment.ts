@@ -1,4 +1,4 @@
-// What a GSTR-3B costs, as the portal's summary reckons it: the tax to pay, the credit used for it, and the rest in cash. Nivra sets off what it says there.
+// Reads from the portal's summary how a GSTR-3B is paid: the tax to pay, the credit used for it, and the rest in cash. Nivra sets off exactly these amounts.
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { Gstr3bPayload } from './gstr3b.ts'
 
@@ -47,19 +47,19 @@ const headsOf = ({ igst, cgst, sgst, cess }: PayableRow) => [igst, cgst, sgst, c
 const kinds: Record<string, string> = { 30002: 'Other than reverse charge', 30003: 'Reverse charge', 30004: 'Interest and late fee' }
 const kindOf = ({ trans_typ }: { trans_typ: number | string }) => kinds[trans_typ] ?? String(trans_typ)
 
-/** A line of its table: what it is, the four taxes, interest and late fee. */
+/** A line of a table: its name, the four taxes, interest and late fee. */
 export type PaymentLine = [name: string, ...amounts: number[]]
-export const payableLines = ({ net_tax_pay, nettaxpay }: TaxPayment) =>
+export const payableLines = ({ net_tax_pay, nettaxpay }: TaxPayment): PaymentLine[] =>
   (net_tax_pay ?? nettaxpay ?? []).map((row): PaymentLine => {
     const heads = headsOf(row)
     const name = row.tran_desc || row.trans_desc || kindOf(row)
     return [name, ...heads.map(head => sum([head?.tx])), sum(heads.map(head => head?.intr)), sum(heads.map(head => head?.fee))]
   })
-export const cashLines = ({ pdcash }: Pick<TaxPayment, 'pdcash'>) =>
+export const cashLines = ({ pdcash }: Pick<TaxPayment, 'pdcash'>): PaymentLine[] =>
   (pdcash ?? []).map(
     (row): PaymentLine => [kindOf(row), ...taxed.map(name => sum([row[name]])), sum(interest.map(name => row[name])), sum(lateFees.map(name => row[name]))],
   )
-/** Each tax, and what is paid of it from the credit of IGST, CGST, SGST and cess; nothing where that can't be. */
+/** Returns a line for each tax: what is paid from the credit of IGST, CGST, SGST and cess; undefined where this credit may not pay the tax. */
 export const creditLines = ({ pditc }: Pick<TaxPayment, 'pditc'>): [name: string, ...from: (number | undefined)[]][] => {
   const from = (...names: (keyof CreditUsed | undefined)[]) => names.map(name => name && sum([pditc?.[name]]))
   return [
@@ -70,13 +70,14 @@ export const creditLines = ({ pditc }: Pick<TaxPayment, 'pditc'>): [name: string
   ]
 }
 const total = (lines: PaymentLine[]) => sum(lines.flatMap(([, ...amounts]) => amounts))
+/** Adds up the tax to pay, the credit used for it, and the cash. */
 export const paymentTotals = (payment: TaxPayment) => ({
   payable: total(payableLines(payment)),
   credit: sum(Object.values(payment.pditc ?? {})),
   cash: total(cashLines(payment)),
 })
 
-/** What is set off: the summary's own amounts as they came, none of them reckoned here. Nothing without a part on payment. */
+/** Returns the amounts to set off, as the summary has them; undefined when the summary has no payment. */
 export function setOffOf({ tx_pmt: payment }: Gstr3bSummary): SetOff | undefined {
   if (!payment) return
   const nettaxpay = payment.net_tax_pay ?? payment.nettaxpay

@@ -1,4 +1,4 @@
-// GSTR-3B as one table of its rows. The form on the page, what the portal knows each row by, what is sent to it, and what is owed all follow from it.
+// Describes the rows of GSTR-3B once. The form on the page, the portal's names, the data that are sent and the tax owed all follow from these tables.
 import { toPaise } from '../../toolkit/rules/inr.ts'
 
 const taxes = ['iamt', 'camt', 'samt', 'csamt'] as const
@@ -10,8 +10,8 @@ export type Column = Amount | (typeof values)[number]
 export type Taxes = Record<Tax, number>
 export type Amounts = Record<Amount, number>
 
-/** What stands over a column. */
-export const heads: Record<Column, string> = {
+/** The heading of each column. */
+export const headings: Record<Column, string> = {
   txval: 'Taxable value',
   iamt: 'IGST',
   camt: 'CGST',
@@ -26,14 +26,14 @@ interface FormRow {
   code: string
   label: string
   columns: readonly Column[]
-  /** How the portal's own values of a month name it, beside its code. */
+  /** Further names that the row has in the portal's own values. */
   portal?: readonly string[]
-  /** A tax to pay: from credit first, or in cash alone. */
+  /** Set for a tax to pay: from credit first, or only in cash. */
   owed?: 'credit' | 'cash'
 }
 
 interface Part {
-  /** Where it stands in the form, and in what is sent. */
+  /** Its name in the paths of the form, and in the data that are sent. Empty: its rows are sent without a group. */
   name: string
   within: 'sup_details' | 'eco_dtls' | 'itc_elg' | 'inward_sup' | 'intr_ltfee'
   /** Its rows are sent as a list, each with its code and all of these columns. */
@@ -151,11 +151,11 @@ const late: FormTable = {
   columns: taxes,
   parts: [{ name: '', within: 'intr_ltfee', rows: [row('intr', 'Interest', taxes), row('ltfee', 'Late fee', ['camt', 'samt'])] }],
 }
-/** In their order on the form, where the places of supply come between the second and the third. */
+/** The tables in the order of the form. The places of supply come after the second. */
 export const tables = { outward, operators, credit, inward, late }
 const parts = Object.values(tables).flatMap(table => table.parts)
 
-/** Sales to other states, by place. */
+/** The lists of Table 3.2: sales to other states, by place of supply. */
 export const placeLists = {
   unreg: { label: 'unregistered persons', sent: 'unreg_details' },
   comp: { label: 'composition taxable persons', sent: 'comp_details' },
@@ -165,7 +165,7 @@ export type PlaceList = keyof typeof placeLists
 
 // ---- the form
 
-/** Who filled a box: the portal, or Nivra from the books. What was typed has no source. */
+/** Who filled a box: the portal, or Nivra from the books. A typed amount has no source. */
 export type Source = 'portal' | 'nivra'
 
 export interface Place {
@@ -177,11 +177,12 @@ export interface Place {
 }
 
 export interface Gstr3bForm extends Record<PlaceList, Place[]> {
-  /** By path: "osup_det.txval", "itc_avl.OTH.iamt". A row has only the boxes that it takes. */
+  /** The amounts by path: "osup_det.txval", "itc_avl.OTH.iamt". Only the boxes that the form has. */
   boxes: Record<string, number>
   from: Record<string, Source>
 }
 
+/** The path of a row in the form: "osup_det", "itc_avl.OTH". */
 export const pathOf = ({ name }: Pick<Part, 'name'>, { code }: Pick<FormRow, 'code'>) => (name ? `${name}.${code}` : code)
 
 export const emptyForm = (): Gstr3bForm => ({
@@ -194,18 +195,18 @@ export const emptyForm = (): Gstr3bForm => ({
   uin: [],
 })
 
-/** What a row holds in these columns; one that it doesn't take is 0. */
+/** The amounts of a row in these columns; 0 where the row has no such box. */
 const heldIn = <Name extends Column>({ boxes }: Gstr3bForm, path: string, columns: readonly Name[]) =>
   Object.fromEntries(columns.map(column => [column, toPaise(boxes[`${path}.${column}`] ?? 0)])) as Record<Name, number>
 
-/** 4(C): what is available less what is reversed. */
+/** Returns the net credit, 4(C): the available less the reversed. */
 export function netItc(form: Gstr3bForm): Taxes {
   const sum = (part: Part, tax: Tax) => part.rows.reduce((all, own) => all + (form.boxes[`${pathOf(part, own)}.${tax}`] ?? 0), 0)
   const [available, reversed] = credit.parts
   return Object.fromEntries(taxes.map(tax => [tax, toPaise(sum(available!, tax) - sum(reversed!, tax))])) as Taxes
 }
 
-/** "7" is 07; nothing, when it names no state. */
+/** "7" → "07"; empty for a text that is no state. */
 const stateOf = (pos: string) => (Number(pos) > 0 ? pos.trim().padStart(2, '0') : '')
 const hasAmounts = ({ txval, iamt }: Place) => toPaise(txval) !== 0 || toPaise(iamt) !== 0
 
@@ -218,7 +219,7 @@ export interface PlaceSent {
 }
 export type CreditSent = { ty: string } & Taxes
 
-/** As the GST Network publishes it for saving a return. */
+/** A return in the form that the GST Network publishes for saving one. */
 export interface Gstr3bPayload {
   gstin: string
   /** MMYYYY */
@@ -231,9 +232,10 @@ export interface Gstr3bPayload {
   intr_ltfee: { intr_details: Taxes; ltfee_details: { camt: number; samt: number } }
 }
 
-/** Where a name in the form isn't the one that is sent. */
+/** Names that differ in the data that are sent. */
 const sentAs: Record<string, string> = { inward: 'isup_details', intr: 'intr_details', ltfee: 'ltfee_details' }
 
+/** Returns the form as it is sent to the portal. Lines of Table 3.2 without a state or an amount are left out. */
 export function buildPayload(form: Gstr3bForm, gstin: string, ret_period: string): Gstr3bPayload {
   const sent: Record<string, Record<string, unknown>> = { sup_details: {}, inter_sup: {}, eco_dtls: {}, itc_elg: {}, inward_sup: {}, intr_ltfee: {} }
   for (const [name, list] of Object.entries(placeLists))
@@ -250,18 +252,18 @@ export function buildPayload(form: Gstr3bForm, gstin: string, ret_period: string
   return { gstin, ret_period, ...sent } as unknown as Gstr3bPayload
 }
 
-/** Where something that is sent lies below zero: "itc_elg.itc_avl.4.iamt". */
+/** Returns the paths of all negative numbers in `value`: "itc_elg.itc_avl.4.iamt". */
 export const negatives = (value: unknown, path = ''): string[] => {
   if (typeof value === 'number') return value < 0 ? [path] : []
   if (typeof value !== 'object' || value === null) return []
   return Object.entries(value).flatMap(([name, part]) => negatives(part, path ? `${path}.${name}` : name))
 }
 
-/** Nothing was sold, bought or owed. */
+/** True when no number in `value` differs from 0: nothing was sold, bought or owed. */
 export const isZero = (value: unknown): boolean =>
   typeof value === 'object' && value !== null ? Object.values(value).every(isZero) : !(typeof value === 'number' && value !== 0)
 
-/** Lines of 3.2 that have amounts and no state: they can't be sent, and leaving them out would be a wrong return. */
+/** Returns the lines of Table 3.2 with amounts and no state. They can't be sent, and a return without them would be wrong. */
 export const withoutState = (form: Gstr3bForm) =>
   Object.entries(placeLists).flatMap(([name, { label }]) =>
     form[name as PlaceList].flatMap((place, at) =>
@@ -269,7 +271,7 @@ export const withoutState = (form: Gstr3bForm) =>
     ),
   )
 
-/** What is owed on a return, before any credit: reverse charge and what operators pay can't be paid from it. */
+/** Returns the tax owed on a return: `credit` may be paid from credit. `cash` may not: it is reverse charge, and the tax of e-commerce operators. */
 export function owedOn(payload: Gstr3bPayload): Record<'credit' | 'cash', Taxes> {
   const owed = { credit: { iamt: 0, camt: 0, samt: 0, csamt: 0 }, cash: { iamt: 0, camt: 0, samt: 0, csamt: 0 } }
   for (const { within, rows } of [...outward.parts, ...operators.parts])
@@ -284,7 +286,7 @@ export function owedOn(payload: Gstr3bPayload): Record<'credit' | 'cash', Taxes>
 const num = (value: unknown) => Number(value) || 0
 const taxIn = (held: Partial<Taxes> | undefined) => toPaise(taxes.reduce((sum, tax) => sum + num(held?.[tax]), 0))
 
-/** The figures that a return is known by; the portal's summary holds them at the same places. */
+/** Returns the main figures of a return. The portal's summary has them at the same places, so they can be read from it, too. */
 export const figuresOf = ({ sup_details, itc_elg }: Partial<Pick<Gstr3bPayload, 'sup_details' | 'itc_elg'>>) => ({
   outward: { label: '3.1(a) Taxable value', value: num(sup_details?.osup_det?.txval), tax: taxIn(sup_details?.osup_det) },
   reverse: { label: '3.1(d) Reverse charge', value: num(sup_details?.isup_rev?.txval), tax: taxIn(sup_details?.isup_rev) },

@@ -1,12 +1,12 @@
-// What suppliers have reported against what the books hold of them: by number, then by its digits, then by amounts and day. Every entry goes with one
-// document at most, and the earlier document of the statement wins.
+// Matches the invoices that suppliers have reported with the purchases in the books: by number, then by its digits, then by amounts and day. An entry goes with
+// one invoice at most; the earlier invoice of the statement wins.
 import type { GstInputRow } from '../../gst/rules/excel-report.ts'
 import { type Day, indiaDay, isDay, slashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { Gstr2bDocRow } from './gstr2b.ts'
 
-/** In the order of the result: what needs a look comes first. */
+/** The results of a match, in the order of the list: those that need a look come first. */
 export const matchStates = {
   mismatch: 'Amount differs',
   only2b: 'Not in Nivra',
@@ -20,10 +20,10 @@ export type MatchState = keyof typeof matchStates
 export interface Gstr2bMatchRow {
   gstin: string
   name: string
-  /** Its number in the statement, and in the books; empty where it isn't there. */
+  /** The invoice's numbers in the statement and in the books; empty where it is missing. */
   no2b: string
   noBooks: string
-  /** As the portal writes days. */
+  /** "24-08-2026" */
   date: string
   tx2b: number
   txBooks: number
@@ -33,10 +33,10 @@ export interface Gstr2bMatchRow {
   status: MatchState
 }
 
-/** How far a bill's day may lie from that in the books, when nothing but the amounts agrees. */
+/** How many days an invoice and its entry may be apart when only their amounts agree. */
 const closeDays = 15
 
-/** The day of whatever the portal writes for one; empty when it is none. */
+/** Returns the day in a text of the portal, in any of its forms: "24-08-2026", "24/08/2026", an instant. Empty for a text without a day. */
 export function isoFromAny(written: string): Day {
   const text = written.trim()
   if (/T.*Z$/.test(text)) return indiaDay(text) ?? ''
@@ -67,7 +67,7 @@ interface Entry extends Side {
   isTaken: boolean
 }
 
-/** A bill of several lines, or one entered twice, is one entry. */
+/** Returns the purchases and expenses by supplier and number. A bill of several lines, or entered twice, is one entry. */
 function entriesOf(rows: readonly GstInputRow[]) {
   const bills = rows.filter(({ gst_num, inv_num, type }) => gst_num.trim() && inv_num && inv_num !== '0' && (type === 'Purchase' || type === 'Expense'))
   const gstinOf = (row: GstInputRow) => row.gst_num.trim().toUpperCase()
@@ -90,7 +90,10 @@ function entriesOf(rows: readonly GstInputRow[]) {
   return entries
 }
 
-/** Finds entries by amounts and day without looking through all of a supplier's: they lie under their whole rupees, day by day. */
+/**
+ * Returns the function that takes the entry with a document's amounts and the nearest day. Entries are kept by their whole rupees and by day, so that few are
+ * compared.
+ */
 function byAmount(entries: readonly Entry[]) {
   const keyOf = (gstin: string, taxable: number, tax: number) => `${gstin}|${taxable}|${tax}`
   const places = new Map(entries.map((entry, place) => [entry, place]))
@@ -121,7 +124,7 @@ function byAmount(entries: readonly Entry[]) {
   }
 }
 
-/** What becomes of each document, in their order, and the entries that none of them took. */
+/** Returns the result for each document, in their order, and in `left` the entries without a document. */
 function pair(documents: readonly Gstr2bDocRow[], inputs: readonly GstInputRow[]) {
   const entries = entriesOf(inputs)
   const all = [...entries.values()]
@@ -167,16 +170,16 @@ function pair(documents: readonly Gstr2bDocRow[], inputs: readonly GstInputRow[]
   return { rows, left: all.filter(({ isTaken }) => !isTaken) }
 }
 
-/** Whether a supplier's invoice is older than that; one without a day isn't. */
+/** True when a supplier's invoice is older than `day`; false without a date. */
 export const isBefore = ({ docDate }: Gstr2bDocRow, day: Day) => {
   const own = isoFromAny(docDate)
   return own !== '' && own < day
 }
 
 /**
- * `month`: "YYYY-MM". Of the books only what lies in it can be missing from its statement; what is older may have been reported before. `older`: the books
- * of the year before, whose invoices may have the same numbers. What is from before `until` is looked for there first. Who got it when that year was closed
- * has entered it in the new one: there its very number and amounts say more than another number or amount in the old one.
+ * Returns the result for each invoice of a GSTR-2B, and the entries of `month` ("YYYY-MM") that no supplier has reported. `older`: the books of the year
+ * before. Invoices from before `until` are looked for there first, for numbers begin again each year; but one whose very number and amounts are only in the new
+ * books was entered late, and is found there.
  */
 export function matchBooks(
   documents: readonly Gstr2bDocRow[],

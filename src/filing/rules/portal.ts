@@ -1,4 +1,4 @@
-// How the GST portal's answers are read and said.
+// Reads the GST portal's answers, and puts them into words.
 import { dashedDay, indiaClock, instantOf, isDay, monthEnd, monthNames, shownClock } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { explained } from '../../toolkit/rules/operations.ts'
@@ -16,12 +16,12 @@ export function statusFromCode(given: string): StepStatus {
   return { code, ...(codes[code] ?? { label: code, done: false, ok: false }) }
 }
 
-/** How a status looks: settled, refused or waiting; quiet where nobody has asked yet. */
+/** The colour of a status: settled, refused or waiting; muted before anybody has asked for it. */
 export const lookOf = (status: StepStatus | undefined) => (!status ? 'muted' : status.ok && status.done ? 'good' : status.done ? 'bad' : 'warn')
 
 const two = (number: number) => String(number).padStart(2, '0')
 
-/** "22-08-2026 03:35 PM", in India; what is no time stays as it came. */
+/** "22-08-2026 03:35 PM" in India. A text that is no time comes back as it is. */
 export function shownTime(stored: string) {
   if (isDay(stored)) return dashedDay(stored)
   const instant = instantOf(stored)
@@ -30,32 +30,36 @@ export function shownTime(stored: string) {
   return `${dashedDay(here)} ${shownClock(here.slice(11, 16))}`
 }
 
-/** A return's month: "2026-08" is the period 082026, called August 2026. */
+/** "2026-08" → "082026" */
 export const periodOf = (month: string) => month.slice(5, 7) + month.slice(0, 4)
+/** "082026" → "2026-08" */
 export const monthOf = (period: string) => `${period.slice(2)}-${period.slice(0, 2)}`
+/** "082026" → "August 2026" */
 export const periodLabel = (period: string) => (/^\d{6}$/.test(period) ? `${monthNames[Number(period.slice(0, 2)) - 1]} ${period.slice(2)}` : '-')
-/** The days of the books that belong to it; a quarter's return is that of its last month. */
+/** Returns a return's first and last day. `month`: "2026-08". With `isQuarter` it is the last month of the quarter. */
 export function daysOf(month: string, isQuarter = false) {
   const [year, number] = month.split('-').map(Number) as [number, number]
   return { from: `${year}-${two(isQuarter ? number - 2 : number)}-01`, to: monthEnd(`${month}-01`) }
 }
-/** What a return is for, in a word. */
+/** "month" or "quarter", by the days of a return. */
 export const spanOf = ({ from, to }: { from: string; to: string }) => (from.slice(0, 7) === to.slice(0, 7) ? 'month' : 'quarter')
 export const endsQuarter = (month: string) => Number(month.slice(5, 7)) % 3 === 0
 
 const hours = (minutes = 0) => [Math.floor(Math.max(0, minutes) / 60), two(Math.max(0, minutes) % 60)] as const
-/** From how many minutes on the connection is about to end. */
+/** When so many minutes are left, the page warns that the connection ends. */
 const ENDS_SOON = 20
+/** "Connected · 5h 20m left", with its colour. */
 export function connectionPill({ active, minutes_left = 0, otp_pending }: PortalSession) {
   const [h, mm] = hours(minutes_left)
   if (active) return { text: `Connected · ${h}h ${mm}m left`, look: minutes_left <= ENDS_SOON ? 'warn' : 'good' }
   return { text: otp_pending ? 'Waiting for OTP' : 'Not connected', look: 'muted' }
 }
+/** "5 h 20 min" */
 export function timeLeft({ minutes_left }: PortalSession) {
   const [h, mm] = hours(minutes_left)
   return `${h} h ${mm} min`
 }
-/** A minute later. */
+/** Returns the session as it is a minute later. */
 export function aged(session: PortalSession): PortalSession {
   const minutes_left = Math.max(0, (session.minutes_left ?? 0) - 1)
   return { ...session, minutes_left, active: minutes_left > 0 }
@@ -69,7 +73,7 @@ export const refusalMarkup = ({ message, code, hint }: Partial<PortalReply>): Ma
     hint && html`<p class="what-to-do"><b>What to do:</b> ${hint}</p>`
   }</div>`
 
-/** The steps as the server's log calls them. */
+/** What users read for each step of the server's log. */
 const stepLabels: Record<string, string> = {
   PDF: 'Filed return PDF saved',
   OTP_REQUEST: 'Login OTP requested',
@@ -84,11 +88,12 @@ const stepLabels: Record<string, string> = {
   SUMMARY: 'Summary loaded',
   EVC_OTP: 'EVC OTP requested',
 }
-/** What a return calls some of them by other words. */
+/** A return's own words for some steps of the log. */
 export type StepWords = Record<string, string>
 export const stepLabel = (step: string, own: StepWords = {}) => own[step] ?? stepLabels[step] ?? step
 
 export const whoDid = ({ user_name, username }: Pick<LogRow, 'user_name' | 'username'>) => user_name.trim() || username
+/** The result of a step in the log: its text and its colour. */
 export function resultOf({ status, ok }: LogRow) {
   const read = statusFromCode(status)
   if (read.label && read.code !== 'FILED') return { text: read.label, look: lookOf(read) }
@@ -96,7 +101,7 @@ export function resultOf({ status, ok }: LogRow) {
 }
 
 const logHeads = ['Date & time', 'GSTIN', 'Return', 'Period', 'Step', 'Result', 'Status', 'Reference / ARN', 'Details', 'By']
-/** The log as lines of a file, oldest first. */
+/** Returns the log as the lines of a file, headings first, then the oldest step. */
 export const logLines = (rows: LogRow[], own?: StepWords) => [
   logHeads,
   ...rows.toReversed().map(row => {
@@ -106,7 +111,7 @@ export const logLines = (rows: LogRow[], own?: StepWords) => [
   }),
 ]
 const DETAIL_LENGTH = 300_000
-/** What the server noted of a step, laid out where it is data. */
+/** Returns the details of a step to read: JSON is laid out, and a long text is cut off. */
 export function shownDetail(detail: string) {
   let text = detail
   try {

@@ -1,34 +1,36 @@
-// How far a return has got, as the server's log tells it: whoever opens it, here or on another PC, goes on from there.
+// Reads from the server's log how far a return has got: whoever opens it, here or on another PC, goes on from there.
 import type { LogRow, StepStatus } from '../operations.ts'
 import { statusFromCode } from './portal.ts'
 
-/** What the portal works through for a while, and is asked about until it has. */
+/** The steps that the portal works through for a while. It is asked for their status until they are done. */
 export type Sending = 'SAVE' | 'PROCEED' | 'OFFSET'
+/** A step that was sent to the portal. */
 export interface Sent {
-  /** Empty where the portal gave none: then nobody can ask how far it is. */
+  /** The portal's reference. If it is empty, the status can't be asked for. */
   ref: string
   status?: StepStatus
-  /** What it refused. */
+  /** The portal's report of what it refused. */
   errors?: unknown
-  /** What it said when it took it. */
+  /** The portal's message when it took the step. */
   message?: string
-  /** What stands there while it works. */
+  /** The text on the page while the portal works. */
   waits?: string
 }
 export interface Progress {
   sent: Partial<Record<Sending, Sent>>
-  /** A summary was loaded since, on an earlier visit: it isn't kept. */
+  /** A summary was loaded after the last step. It isn't kept: the next visit loads it again. */
   hadSummary: boolean
-  /** An OTP of the signatory was sent for what is there now. */
+  /** The signatory got an OTP for the return as it is now. */
   isSigned: boolean
 }
 
-/** `after` is what follows the upload. `settles`: what is taken without a reference is done. */
+/** How a return is filed. `after`: the step after the upload. `settles`: a step that the portal takes without a reference is done. */
 export interface Way {
   after: 'PROCEED' | 'OFFSET'
   settles: boolean
 }
 
+/** Returns how far a return has got. `history`: the server's log, newest first. */
 export function progressOf(history: readonly LogRow[], { after, settles }: Way, isNil: boolean): Progress {
   const last = (step: string) => history.find(row => row.step === step && row.ok === 1)
   const isLater = (row: LogRow | undefined, than: LogRow | undefined) => row !== undefined && row.id > (than?.id ?? 0)
@@ -38,7 +40,7 @@ export function progressOf(history: readonly LogRow[], { after, settles }: Way, 
     return { ref, status: told ? statusFromCode(told.status) : settles && !ref ? statusFromCode('P') : undefined }
   }
   const [save, next, summary, evc] = [last('SAVE'), last(after), last('SUMMARY'), last('EVC_OTP')]
-  /** A Nil return goes on without an upload, and not from what was done for a regular one. */
+  /** True when that step was for the same kind of return: a Nil return needs no upload, and goes on from no step of a regular one. */
   const isOfKind = after === 'OFFSET' || /nil/i.test(next?.message ?? '') === isNil
   const summed = after === 'OFFSET' ? save : next
   return {
@@ -48,7 +50,10 @@ export function progressOf(history: readonly LogRow[], { after, settles }: Way, 
   }
 }
 
-/** How far it is where somebody else has gone on with it meanwhile. A log that doesn't know yet what was sent from here is older than that. */
+/**
+ * Returns the new progress when another PC has gone on with the return, else undefined. A log without the steps that were sent from here is out of date, and
+ * tells nothing.
+ */
 export function overtaken(history: readonly LogRow[], { sent, isNil }: Pick<Progress, 'sent'> & { isNil: boolean }, way: Way): Progress | undefined {
   const known = Object.entries(sent)
   if (!known.every(([step, { ref }]) => history.some(row => row.step === step && row.ok === 1 && row.ref_id === ref))) return
@@ -66,7 +71,7 @@ export interface ErrorRow {
   error: string
   code: string
 }
-/** What the portal refused, document by document, from a report of any shape. */
+/** Returns a row for each error in the portal's report, which may have any shape. */
 export function errorRows(report: unknown): ErrorRow[] {
   const rows: ErrorRow[] = []
   function walk(part: unknown, section: string, above: string) {

@@ -1,7 +1,7 @@
-// What of a GSTR-1 is no longer as it was uploaded: a bill may have been corrected, made or deleted since.
+// Finds what has changed in the books since a GSTR-1 was uploaded: bills may have been corrected, made or deleted.
 import type { Gstr1Return } from '../../gst/rules/return-json.ts'
 
-/** The same for what is the same: a server may keep fields in its own order, and a product may have another name by now. */
+/** Returns the same text for the same figures: a server may change the order of fields, and a product may have a new name. */
 const asText = (part: unknown = []) =>
   JSON.stringify(part, (name, value) => {
     if (name === 'desc') return
@@ -11,7 +11,10 @@ const asText = (part: unknown = []) =>
 const invoices = ({ b2b = [] }: Gstr1Return) => new Map(b2b.flatMap(({ ctin, inv }) => inv.map(own => [own.inum, asText([ctin, own])])))
 const notes = ({ cdnr = [] }: Gstr1Return) => new Map(cdnr.flatMap(({ ctin, nt }) => nt.map(own => [own.nt_num, asText([ctin, own])])))
 
-/** By the numbers of the papers. The summaries follow from them, and are named where they alone differ. */
+/**
+ * Returns the numbers of invoices and notes that differ, and "sales to consumers" if these do. The other summaries follow from them, and are named only when
+ * nothing else differs.
+ */
 export function changedSince(uploaded: Gstr1Return, now: Gstr1Return): string[] {
   const papers = [invoices, notes].flatMap(of => {
     const [before, after] = [of(uploaded), of(now)]

@@ -10,7 +10,7 @@ test.each([
   ['was uploaded on the portal’s own pages', ['FILE', 'PROCEED'], entry, false],
   ['had its tables saved there', ['FILE', 'OFFSET'], entry, false],
   ['was a Nil return', ['FILE'], entry, true],
-])('a filed return is compared with the books where somebody knows what it had: it %s', async (_how, steps, entry, isCompared) => {
+])('a filed return is compared with the books only when it is known what was sent: it %s', async (_how, steps, entry, isCompared) => {
   const history = steps.map((step, id) => ({ id, step, ok: 1 }))
   const call = (async (_action: string, asked: object) => ('id' in asked ? entry : { success: true, history })) as unknown as Portal
   const profile = { name: 'GSTR1' as const, amends: '', changed: async () => ['SLT/26-27/1'] }

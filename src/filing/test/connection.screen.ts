@@ -1,4 +1,4 @@
-// The GST portal's login as a page has it that isn't GSTR-1, with the log of its month.
+// The login to the GST portal as all pages but GSTR-1 have it, with the log of a month.
 import { show, the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { openConnection } from '../page/connection.ts'

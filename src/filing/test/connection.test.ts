@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { shownDetail } from '../rules/portal.ts'
 
-test('a login by OTP holds for all pages of the GSTIN, and its log keeps no OTP', async () => {
+test('a login by OTP is valid on all pages of the GSTIN, and the log has no OTP', async () => {
   const { page, cloud } = await openScreen('connection')
   const says = (selector: string, text: string) =>
     page.waitForFunction((selector, text) => document.querySelector(selector)?.textContent?.includes(text), {}, selector, text)
@@ -38,7 +38,7 @@ test('a login by OTP holds for all pages of the GSTIN, and its log keeps no OTP'
   expect(await other.host.ask('gstFiling', { action: 'toString', fields: {} }, other.windows.main)).toContain('Unknown GST filing action')
 })
 
-test('the details of a step are laid out, and cut where they are endless', () => {
+test('JSON in the details of a step is laid out, and very long details are cut off', () => {
   expect(shownDetail('{"a":[1]}')).toBe('{\n  "a": [\n    1\n  ]\n}')
   expect(shownDetail('sent')).toBe('sent')
   expect(shownDetail('x'.repeat(300_001))).toMatch(/x\n… \(shortened for display\)$/)

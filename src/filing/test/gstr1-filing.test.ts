@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { press as key } from '../../test/press.ts'
 import { atPortal, gstin } from './at-portal.ts'
 
-test('a month is uploaded, refused, uploaded again and filed, and stands so wherever it is opened', async () => {
+test('a month is uploaded, refused, uploaded again and filed, and shows so wherever it is opened', async () => {
   const { page, cloud, says, open, press, answer, steps, asked, reopen, choose } = await atPortal('gstr1_filing')
   await open('prepare')
   await press('#btnPrepare')
@@ -36,7 +36,7 @@ test('a month is uploaded, refused, uploaded again and filed, and stands so wher
   await reopen()
   await says('#summaryResult', 'Load the summary again to review it before filing.')
   expect(await steps()).toEqual(['Done', 'Done', 'Done', 'Done', 'To do', 'To do', 'To do'])
-  // What was uploaded is in the server's log: a correction since is told, and hinders nobody.
+  // The server's log has what was uploaded: the user is told of a correction since, and may go on.
   await cloud.books().update('cus_mas', { cus_name: 'Ganesh Provision Stores' }, { gst_num: '29AAFFG2154M1Z5' })
   await press('#btnSummary')
   await says('#summaryResult', 'B2B invoices (4A/4B/6B/6C)', 'Your books have changed since the upload')
@@ -58,7 +58,7 @@ test('a month is uploaded, refused, uploaded again and filed, and stands so wher
   await press('#declare')
   await press('#btnFile')
   await says('.swal2-popup', 'Your books have changed since the upload', 'A filed return cannot be changed.')
-  await page.keyboard.press('Enter') // the cursor stands on Cancel
+  await page.keyboard.press('Enter') // the cursor is on Cancel
   await page.waitForFunction(() => !document.querySelector('.swal2-popup'))
   expect(asked('gstr1File_desk')).toEqual([])
   await press('#btnFile')
@@ -76,7 +76,7 @@ test('a month is uploaded, refused, uploaded again and filed, and stands so wher
   await press('#filedBanner button')
   await says('.say-toast', 'PDF saved', `GSTR1_${gstin}_`)
 
-  // What was corrected since the upload is in no return: the filed month goes on saying so, and so does the next one.
+  // No return has what was corrected since the upload: the page of the filed month goes on saying so, and so does that of the next.
   await says('#sinceFiled', 'Your books have changed since November 2026 was filed', 'SLT/26-27/', 'your next return with its own date')
   await choose('#retMonth', '2026-12')
   await press('[data-go=prepare]')
@@ -84,7 +84,7 @@ test('a month is uploaded, refused, uploaded again and filed, and stands so wher
   await says('#prepResult', 'Data ready for December 2026', 'since November 2026 was filed')
 }, 20_000)
 
-test('what the books hold and the return doesn’t is named when it is prepared and before it is filed, and stops nobody', async () => {
+test('entries that a return lacks are named when it is prepared and before it is filed, and stop nobody', async () => {
   const { page, cloud, says, open, press, answer, choose } = await atPortal('gstr1_filing')
   const db = cloud.books()
   await db.insert('other_income', { other_date: '2020-05-20', inc_id: 4, other_amt: 6000, cgst: 540, sgst: 540, other_cus_name: 'Sharada Stores' })
@@ -98,7 +98,7 @@ test('what the books hold and the return doesn’t is named when it is prepared 
   await open('prepare')
   await press('#btnPrepare')
   await says('#prepResult', 'No sales found in Nivra', 'Other income with GST', 'CGST ₹540.00 · SGST ₹540.00', 'JV/20-21/3')
-  // A server that doesn't tell of entries is no reason to say anything else.
+  // A server that doesn't know this question changes nothing else on the page.
   cloud.misbehave('getTaxEntries_desk', 'refuse')
   await press('#btnPrepare')
   await page.waitForFunction(() => !document.querySelector('#prepResult')!.textContent!.includes('JV/20-21/3'))
@@ -117,13 +117,13 @@ test('what the books hold and the return doesn’t is named when it is prepared 
   await answer('Not in this returnOther Income 4, 20 May 2020, CGST ₹540.00 · SGST ₹540.00: Other income with GST', 'cancel')
 }, 20_000)
 
-test('what got no answer is looked up before anything more is sent', async () => {
+test('after a lost answer the page looks whether the step was done before it sends anything more', async () => {
   const { page, cloud, says, open, press, answer, asked } = await atPortal('gstr1_filing')
   await open('prepare')
   await press('#btnPrepare')
   await says('#prepResult', 'Data ready for')
   await key(page, 'Alt+ArrowRight')
-  // It was done, and nobody can tell yet.
+  // The step was done, but the log can't be read yet.
   cloud.misbehave('gstr1Save_desk', 'lost', 1)
   cloud.misbehave('gstSession_desk', 'drop', 2)
   await press('#btnUpload')
@@ -131,7 +131,7 @@ test('what got no answer is looked up before anything more is sent', async () =>
   await answer('nothing more is sent')
   await press('#btnProceed')
   await answer('nothing more is sent')
-  // It takes its time: asked nine times, the page leaves it to the user.
+  // The portal takes its time: after nine questions the page leaves it to the user.
   cloud.portalSays(...Array<string>(9).fill('IP'))
   await press('#btnUpload')
   await says('#saveResult', 'In progress', 'Click Check status to see where it is.')
@@ -139,32 +139,32 @@ test('what got no answer is looked up before anything more is sent', async () =>
   await press('#btnSaveStatus')
   await says('#saveResult', 'The GST portal accepted it.')
 
-  // It never got there.
+  // The step never reached the server.
   cloud.misbehave('gstr1Proceed_desk', 'drop', 1)
   await key(page, 'Alt+ArrowRight')
   await press('#btnProceed')
   await answer('Proceed to File?')
   await answer('it was not done. You can do it again.')
 
-  // The login ended elsewhere.
+  // The login was ended on another page.
   await cloud.books().update('gst_login', { gstin }, { valid_till: '' })
   await press('#btnProceed')
   await answer('Proceed to File?')
   await answer('Connect with an OTP first.')
   await says('#sessPill', 'Not connected')
 
-  // Another PC has filed it.
+  // Another PC has filed the month.
   const { ret_period } = asked('gstr1Save_desk')[0]!.request
   await cloud.books().insert('gst_log', { gstin, return_type: 'GSTR1', ret_period, step: 'FILE', ok: 1, ref_id: 'AA29', created_at: '2026-12-10 09:04:00' })
   await press('#btnLogRefresh')
   await says('#filedBanner', 'ARN / Ack AA29')
 }, 20_000)
 
-test('an answer belongs to the month that it was asked for; a quarter has three', async () => {
+test('an answer changes only the month that it was asked for; a quarter’s return has three months', async () => {
   const { page, cloud, says, open, press, answer, asked, steps, choose, reopen } = await atPortal('gstr1_filing', { now: '2026-07-05T06:00Z' })
   await open('prepare')
   await choose('#retFreq', 'Q')
-  await reopen() // the same the next time
+  await reopen() // the choice is remembered
   await says('#retRange', 'Nivra data from 01-04-2026 to 30-06-2026')
   cloud.misbehave('getGSTR1B2B_desk', 'far', 1)
   await press('#btnPrepare')
@@ -182,7 +182,7 @@ test('an answer belongs to the month that it was asked for; a quarter has three'
   await press('#nilConfirm')
   await answer('Nivra has sales in this period')
 
-  // A month that can't be read isn't one without sales.
+  // A month whose sales can't be read doesn't count as one without sales.
   await choose('#retMonth', '2020-05')
   await says('#nilResult', 'Was there nothing in May 2020?')
   cloud.misbehave('getGSTR1CDNR_desk', 'refuse', 1)

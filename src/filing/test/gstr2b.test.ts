@@ -2,13 +2,13 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { addDays, addMonths, monthStart, today } from '../../toolkit/rules/calendar.ts'
 import type { PortalReply } from '../operations.ts'
-import { rowsOf } from '../rules/gstr2b.ts'
+import { reportedDocuments } from '../rules/gstr2b.ts'
 import { fileLines, fileName } from '../rules/gstr2b-tabs.ts'
 
 const gstin = '29ABCPL1234F1Z0'
-test('a month’s statement is downloaded once, matched with the purchases, and opens without the portal from then on', async () => {
+test('a GSTR-2B is downloaded once, matched with the purchases, and opened from the saved copy from then on', async () => {
   const { page, cloud, host, windows } = await openScreen('gstr2b_download')
-  // A month with purchases whose statement is made by now, whatever the day.
+  // A month that has purchases, and whose GSTR-2B is ready whatever today is.
   const [last] = await cloud
     .books()
     .query<{ day: string }>('SELECT MAX(inv_date) AS day FROM pur_order_mas WHERE inv_date < ?', monthStart(addDays(today(new Date()), -15)))
@@ -43,7 +43,7 @@ test('a month’s statement is downloaded once, matched with the purchases, and 
   await choose(month)
   await said('#sessPill', '^Connected')
 
-  // What was asked for another month doesn't fill this one.
+  // The answer for another month doesn't fill this one.
   cloud.misbehave('gstr2bDownload_desk', 'far', 1)
   await page.click('#btnDownload')
   await choose(earlier)
@@ -81,8 +81,10 @@ test('a month’s statement is downloaded once, matched with the purchases, and 
   await said('#documents tfoot', 'Total \\(2\\)')
 }, 20_000)
 
-test('a tab as a file: texts as they are, credit notes below zero', () => {
-  const { notes } = rowsOf({ docdata: { cdnr: [{ ctin: gstin, trdnm: 'Kaveri', nt: [{ ntnum: '0043', dt: '09-08-2026', typ: 'C', txval: 10, igst: 1.8 }] }] } })
+test('the file of a tab has texts as they are, and negative amounts for credit notes', () => {
+  const { notes } = reportedDocuments({
+    docdata: { cdnr: [{ ctin: gstin, trdnm: 'Kaveri', nt: [{ ntnum: '0043', dt: '09-08-2026', typ: 'C', txval: 10, igst: 1.8 }] }] },
+  })
   const [heads, line] = fileLines('notes', notes)
   const cell = (head: string) => line![heads!.indexOf(head)]
   expect(['Supplier', 'Note no.', 'Date', 'Type', 'Taxable', 'IGST', 'ITC'].map(cell)).toEqual([

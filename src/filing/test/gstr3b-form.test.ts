@@ -3,7 +3,7 @@ import { openScreen } from '../../test/open-screen.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { Gstr3bPayload } from '../rules/gstr3b.ts'
 
-test('the tables are filled from the books and typed over; what can’t be sent is named, and colours go with their lines', async () => {
+test('the tables are filled from the books and typed over; the user is told what can’t be sent, and a removed line takes its colours along', async () => {
   const { page, cloud } = await openScreen(`gstr3b-form?month=${today(new Date()).slice(0, 7)}`)
   const said = (selector: string, text: string) =>
     page.waitForFunction((selector, text) => document.querySelector(selector)?.textContent?.includes(text), {}, selector, text)
@@ -14,14 +14,14 @@ test('the tables are filled from the books and typed over; what can’t be sent 
   const look = (path: string) => page.$eval(`[data-path="${path}"]`, box => [(box as HTMLInputElement).value, box.className.replace('cell', '').trim()])
   const state = () => page.$eval('#state', output => output.textContent)
 
-  // A source that can't be read fills nothing, and doesn't count as an empty one.
+  // A source that can't be read fills nothing: it doesn't count as empty.
   cloud.misbehave('*', 'refuse')
   await page.click('#btnFillNivra')
   await said('#prepMsg', 'nothing was filled.Sales could not be read')
   expect(await state()).toBe('')
   cloud.behave()
 
-  // Who types while the books are read goes on typing.
+  // A user who types while the books are read can go on typing.
   cloud.misbehave('getGSTR1CDNR_desk', 'far', 1)
   await page.click('#btnFillNivra')
   await type('osup_det.txval', '50')

@@ -2,14 +2,14 @@ import { expect, test } from 'vitest'
 import { handReturn } from '../../../practice-cloud/test/hand-month.ts'
 import type { GstInputRow } from '../../gst/rules/excel-report.ts'
 import type { Gstr1Return } from '../../gst/rules/return-json.ts'
-import { creditOf, type Gstr2bJson, rowsOf } from '../rules/gstr2b.ts'
+import { creditOf, type Gstr2bJson, reportedDocuments } from '../rules/gstr2b.ts'
 import { buildPayload, emptyForm, negatives, netItc, owedOn, withoutState } from '../rules/gstr3b.ts'
 import { boughtIn, fillBought, fillCredit, fillFromPortal, fillSales, soldIn } from '../rules/gstr3b-fill.ts'
 
 const bought = (type: string, taxable: number, taxes: Partial<GstInputRow>, gst_num = '29AADCK4455P1ZB') =>
   ({ type, gst_num, taxable, igst: 0, cgst: 0, sgst: 0, ...taxes }) as GstInputRow
 
-test('a month comes out as it was reckoned by hand', async () => {
+test('the GSTR-3B of a month has the figures that were worked out by hand', async () => {
   const form = emptyForm()
   fillSales(form, soldIn(await handReturn()))
   const { taxes, count } = boughtIn([
@@ -34,7 +34,7 @@ test('a month comes out as it was reckoned by hand', async () => {
   expect(owedOn(sent).credit).toEqual(expect.objectContaining({ iamt: 21_600.51, camt: 90.76 }))
 })
 
-test('a sale without tax, and one that all came back, are sales; notes take off by their type', () => {
+test('sales without tax and sales that were all returned count as sales; credit notes are deducted, debit notes added', () => {
   const row = { sply_ty: 'INTER' as const, pos: '32', typ: 'OE' as const, csamt: 0 }
   const note = (ntty: string, txval: number) => ({ ntty, itms: [{ num: 1, itm_det: { txval, rt: 5, camt: 1, samt: 1, csamt: 0 } }] })
   const sold = (file: object) => soldIn(file as Gstr1Return)
@@ -44,7 +44,7 @@ test('a sale without tax, and one that all came back, are sales; notes take off 
   expect(sold({ cdnr: [{ ctin: 'A', nt: [note('C', 40), note('D', 10)] }] }).taxed).toMatchObject({ txval: -30, camt: 0 })
 })
 
-test('the portal’s values replace what is there, by its own names or those of the return; the books fill what is left', () => {
+test('the portal’s values replace those in the form, whichever names they have; the books fill the boxes that are left', () => {
   const form = emptyForm()
   Object.assign(form.boxes, { 'osup_det.txval': 500, 'osup_det.iamt': 7 })
   const answer = {
@@ -70,7 +70,7 @@ test('the portal’s values replace what is there, by its own names or those of 
   expect([fillFromPortal(form, null), fillFromPortal(form, { message: 'Not ready' })]).toEqual([0, 0])
 })
 
-test('a bill that was corrected since changes what the books had filled, and nothing that was typed', () => {
+test('filling again after a correction changes amounts from the books, and none that were typed', () => {
   const form = emptyForm()
   const sold = (txval: number, camt: number, pos: string) => ({
     taxed: { txval, iamt: 0, camt, samt: 9, csamt: 0 },
@@ -86,7 +86,7 @@ test('a bill that was corrected since changes what the books had filled, and not
   expect([form.boxes['osup_det.txval'], form.boxes['osup_det.camt'], form.unreg.map(({ pos }) => pos)]).toEqual([50, 8, ['33']])
 })
 
-test('the credit of a GSTR-2B: by its kind, without what is blocked, less credit notes; reverse charge is owed either way', () => {
+test('the credit of a GSTR-2B is split by its kind, without blocked credit and less credit notes; reverse charge is owed in any case', () => {
   const tax = (igst: number, more: object = {}) => ({ txval: igst * 10, igst, ...more })
   const statement: Gstr2bJson = {
     docdata: {
@@ -101,7 +101,7 @@ test('the credit of a GSTR-2B: by its kind, without what is blocked, less credit
       impgsez: [{ ctin: 'D', boe: [tax(8)] }, tax(2)],
     },
   }
-  const credit = creditOf(rowsOf(statement))
+  const credit = creditOf(reportedDocuments(statement))
   expect(credit).toMatchObject({
     itc: { OTH: { iamt: 112 }, ISRC: { iamt: 5 }, ISD: { iamt: 5 }, IMPG: { iamt: 60, csamt: 6 } },
     reverse: { txval: 80, iamt: 8 },
@@ -111,10 +111,11 @@ test('the credit of a GSTR-2B: by its kind, without what is blocked, less credit
   fillCredit(form, credit)
   expect(netItc(form)).toMatchObject({ iamt: 182, csamt: 6 })
   expect(owedOn(buildPayload(form, '', '')).cash.iamt).toBe(8)
-  for (const none of [{}, { docdata: null }, { docdata: { b2b: null, cdnr: [{ nt: null }] } }]) expect(creditOf(rowsOf(none as Gstr2bJson)).count).toBe(0)
+  for (const none of [{}, { docdata: null }, { docdata: { b2b: null, cdnr: [{ nt: null }] } }])
+    expect(creditOf(reportedDocuments(none as Gstr2bJson)).count).toBe(0)
 })
 
-test('nothing is left out of a return unnoticed: a state of one digit is sent with two, a line without one is named, and so is what lies below zero', () => {
+test('a state of one digit is sent with two; lines without a state and negative amounts are named to the user', () => {
   const form = emptyForm()
   const line = { txval: 10, iamt: 1, from: {} }
   form.unreg = [

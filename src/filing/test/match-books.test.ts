@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { GstInputRow } from '../../gst/rules/excel-report.ts'
-import { rowsOf, totalsOf } from '../rules/gstr2b.ts'
+import { reportedDocuments, totalsOf } from '../rules/gstr2b.ts'
 import { isoFromAny, matchBooks } from '../rules/match-books.ts'
 
 const ctin = '29AADCK4455P1ZB'
@@ -11,15 +11,15 @@ const inputs = (booked: Booked[]) =>
   booked.map(([inv_num, taxable, igst, inv_date = '2026-08-09', type = 'Purchase']) => {
     return { gst_num: ctin.toLowerCase(), cus_name: 'Kaveri', cgst: 0, sgst: 0, inv_num, taxable, igst, inv_date, type } as GstInputRow
   })
-/** What each becomes: its number in the statement, its number in the books, how it reads. */
+/** Matches invoices with the books. Returns for each its number in the statement, its number in the books, and the result. */
 function matched(reported: Reported[], booked: Booked[], older?: Booked[]) {
   const inv = reported.map(([inum, txval, igst, day = '09']) => ({ inum, txval, igst, dt: day.length > 2 ? day : `${day}-08-2026` }))
-  const { b2b } = rowsOf({ docdata: { b2b: [{ ctin, trdnm: 'Kaveri', inv }] } })
+  const { b2b } = reportedDocuments({ docdata: { b2b: [{ ctin, trdnm: 'Kaveri', inv }] } })
   const found = matchBooks(b2b, inputs(booked), '2026-08', older && { until: '2026-04-01', inputs: inputs(older) })
   return found.map(({ no2b, noBooks, status }) => [no2b, noBooks, status])
 }
 
-test('a statement is read against the books', () => {
+test('invoices are matched by number, by its digits, and by amounts, with a tolerance of a rupee', () => {
   const reported: Reported[] = [
     ['INV-042', 200, 36],
     ['0043', 500, 90],
@@ -29,7 +29,7 @@ test('a statement is read against the books', () => {
   ]
   const booked = (tax: number): Booked[] => [
     ['inv/042', 150, 27],
-    ['inv/042', 50, 9], // another line of it
+    ['inv/042', 50, 9], // another line of the same bill
     ['INV-43', 500, 90],
     ['12', 100, 5, '2026-08-11', 'Expense'],
     ['B8', 1000, tax],
@@ -48,7 +48,7 @@ test('a statement is read against the books', () => {
   expect(matched(reported, booked(179)).find(([number]) => number === 'B8')).toEqual(['B8', 'B8', 'matched'])
 })
 
-test('whole paise are compared, and an entry goes with one document: the earlier one, and the nearest day', () => {
+test('amounts are compared in whole paise; an entry goes with one invoice, the earlier one or that of the nearest day', () => {
   const cases: [reported: Reported[], booked: Booked[], result: string[]][] = [
     [[['A1', 1024.43, 0]], [['A1', 1023.43, 0]], ['A1 A1 matched']],
     [[['A1', 1024.44, 0]], [['A1', 1023.43, 0]], ['A1 A1 mismatch']],
@@ -76,7 +76,7 @@ test('whole paise are compared, and an entry goes with one document: the earlier
   for (const [reported, booked, result] of cases) expect(matched(reported, booked).map(row => row.join(' '))).toEqual(result)
 })
 
-test('what a supplier reports of the year before is looked for there first: his numbers have begun again since', () => {
+test('an invoice of the year before is looked for in that year’s books first, for its number may be used again', () => {
   const march = '25-03-2026'
   const reported: Reported[] = [
     ['INV-12', 5000, 900, march],
@@ -90,7 +90,7 @@ test('what a supplier reports of the year before is looked for there first: his 
     ['PUR-7', 70, 5, '2026-03-24'],
     ['PUR-8', 99, 5, '2026-03-24'],
   ]
-  // INV-13 came when that year was closed.
+  // INV-13 arrived when the old year was closed, and was entered in the new one.
   const booked: Booked[] = [
     ['INV-12', 6000, 1080],
     ['INV-13', 70, 5, '2026-04-02'],
@@ -104,13 +104,13 @@ test('what a supplier reports of the year before is looked for there first: his 
   ])
 })
 
-test('days are read as whoever writes them', () => {
+test('days are read in all forms in which they are written', () => {
   const written = ['31/08/2026', '31-08-2026', '2026-08-31', '2026-08-31 18:30:00', '2026-08-31T18:30:00.000Z', 'soon', '']
   expect(written.map(isoFromAny)).toEqual(['2026-08-31', '2026-08-31', '2026-08-31', '2026-08-31', '2026-09-01', '', ''])
 })
 
-test('the sums above the documents: notes take off, and what says nothing of credit gives it', () => {
-  const statement = rowsOf({
+test('the sums above the documents deduct credit notes, and count a document as credit unless it says no', () => {
+  const statement = reportedDocuments({
     docdata: {
       b2b: [
         {

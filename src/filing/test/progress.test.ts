@@ -4,7 +4,7 @@ import { aged, connectionPill, logLines, resultOf, shownTime } from '../rules/po
 import { errorRows, overtaken, progressOf } from '../rules/progress.ts'
 
 const by = { user_name: '', username: '', gstin: '', return_type: '', ret_period: '', detail: '' }
-/** Written in the order in which it was done. */
+/** A log of these steps, given in the order in which they were done. */
 const log = (...rows: [step: string, ref?: string, status?: string, message?: string][]): LogRow[] =>
   rows
     .map(([step, ref_id = '', status = '', message = ''], at) => ({
@@ -28,7 +28,7 @@ const brief = ({ sent, hadSummary, isSigned }: ReturnType<typeof progressOf>) =>
 
 test.each([
   [
-    'goes on where it stood',
+    'goes on at the step where it was left',
     gstr1,
     false,
     [['SAVE', 'A'], ['STATUS_SAVE', 'A', 'IP'], ['STATUS_SAVE', 'A', 'p'], ['PROCEED', 'B'], ['SUMMARY'], ['EVC_OTP']],
@@ -37,7 +37,7 @@ test.each([
     true,
   ],
   [
-    'forgets what was prepared before the last upload',
+    'repeats the steps that were done before the last upload',
     gstr1,
     false,
     [
@@ -50,7 +50,7 @@ test.each([
   ],
   ['doesn’t go on from a Nil return', gstr1, false, [['PROCEED', 'B', '', 'Nil return'], ['EVC_OTP']], [], false, true],
   [
-    'nor the other way round',
+    'doesn’t go on from a regular return when it is Nil',
     gstr1,
     true,
     [
@@ -61,15 +61,15 @@ test.each([
     false,
     false,
   ],
-  ['doesn’t know of what has no reference', gstr1, false, [['SAVE'], ['PROCEED']], ['SAVE  ?', 'PROCEED  ?'], false, false],
-  ['takes it as done for GSTR-3B', gstr3b, false, [['SAVE'], ['SUMMARY'], ['OFFSET']], ['SAVE  P', 'OFFSET  P'], true, false],
+  ['doesn’t know the status of a GSTR-1 step without a reference', gstr1, false, [['SAVE'], ['PROCEED']], ['SAVE  ?', 'PROCEED  ?'], false, false],
+  ['counts a GSTR-3B step without a reference as done', gstr3b, false, [['SAVE'], ['SUMMARY'], ['OFFSET']], ['SAVE  P', 'OFFSET  P'], true, false],
   ['wants a new OTP for a new set-off', gstr3b, false, [['SAVE'], ['OFFSET', 'O'], ['EVC_OTP'], ['OFFSET', 'N']], ['SAVE  P', 'OFFSET N ?'], false, false],
-  ['signs a Nil return without one', gstr3b, true, [['EVC_OTP']], [], false, true],
+  ['signs a Nil GSTR-3B without a set-off', gstr3b, true, [['EVC_OTP']], [], false, true],
 ] as const)('a return that is opened again %s', (_case, way, isNil, rows, sent, hadSummary, isSigned) => {
   expect(brief(progressOf(log(...(rows as unknown as Parameters<typeof log>)), way, isNil))).toEqual([sent, hadSummary, isSigned])
 })
 
-test('what another PC has done since counts, and a log that is older than what was sent doesn’t', () => {
+test('steps done on another PC are taken over; a log that lacks the steps sent from here is out of date', () => {
   const after = (own: object, ...rows: Parameters<typeof log>) => overtaken(log(...rows), { sent: own, isNil: false }, gstr1)
   const own = { SAVE: { ref: 'A' }, PROCEED: { ref: 'B' } }
   expect(after(own, ['SAVE', 'A'], ['PROCEED', 'B'], ['STATUS_PROCEED', 'B', 'P'], ['SUMMARY'])).toBeUndefined()
@@ -78,7 +78,7 @@ test('what another PC has done since counts, and a log that is older than what w
   expect(after({}, ['SAVE', 'A'])?.sent.SAVE?.ref).toBe('A')
 })
 
-test('a report of refusals names section, document and reason, however deep they lie', () => {
+test('errors are found in the portal’s report with section, document and reason, however deep they are', () => {
   const report = {
     b2b: [{ ctin: '29A', inv: [{ inum: 'S1', error_cd: 'E1', error_msg: 'Cancelled' }, { itms: [{ error_cd: 'E2' }] }] }],
     error: { error_msg: 'All' },
@@ -90,7 +90,7 @@ test('a report of refusals names section, document and reason, however deep they
   ])
 })
 
-test('the log reads the same on the page and in its file', () => {
+test('the log has the same results and words on the page and in its file', () => {
   const [filed, asked] = log(['STATUS_SAVE', 'A', 'xyz'], ['FILE', 'AA1', 'FILED', 'done'])
   expect([resultOf(filed!), resultOf(asked!)]).toEqual([
     { text: 'Success', look: 'good' },
@@ -103,7 +103,7 @@ test('the log reads the same on the page and in its file', () => {
   expect([shownTime('2026-12-10T18:30:00Z'), shownTime('soon')]).toEqual(['11-12-2026 12:00 AM', 'soon'])
 })
 
-test('a connection tells when it is about to end, and ends', () => {
+test('a connection warns 20 minutes before its end, and shows as not connected afterwards', () => {
   expect([21, 20, 125].map(minutes_left => connectionPill({ active: true, minutes_left }).look)).toEqual(['good', 'warn', 'good'])
   expect(connectionPill(aged({ active: true, minutes_left: 1 })).text).toBe('Not connected')
 })

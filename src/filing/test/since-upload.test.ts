@@ -12,10 +12,10 @@ const hsn = (txval: number, desc = 'Rice') => ({
 const file = (...inv: ReturnType<typeof invoice>[]): Gstr1Return =>
   ({ gstin: '29', fp: '112026', version: '', hash: '', ...(inv.length > 0 && { b2b: [{ ctin: '27', inv }] }), hsn: hsn(100) }) as unknown as Gstr1Return
 
-test('bills that were corrected, made or deleted since the upload are named; the summaries only where they alone differ', () => {
+test('bills corrected, made or deleted since the upload are named; summaries only when nothing else differs', () => {
   const uploaded = file(invoice('A/1', 100), invoice('A/2', 100), invoice('A/3', 100))
   const { b2b, ...others } = uploaded
-  const stored = { ...others, b2b: b2b!.map(({ ctin, inv }) => ({ inv, ctin })) } // a server's own order
+  const stored = { ...others, b2b: b2b!.map(({ ctin, inv }) => ({ inv, ctin })) } // a server may change the order of fields
   expect(changedSince(stored, uploaded)).toEqual([])
   expect(changedSince(uploaded, { ...file(invoice('A/1', 100), invoice('A/2', 90), invoice('A/4', 100)), hsn: hsn(190) })).toEqual(['A/2', 'A/3', 'A/4'])
   expect(changedSince(uploaded, { ...uploaded, hsn: hsn(100, 'Sona rice') })).toEqual([])
