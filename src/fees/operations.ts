@@ -1,4 +1,4 @@
-// What a school bills its students: the catalogue of fees, the bill and its payment. Sales bills have the same operations under other names.
+// Operations for the fee bills of a school: catalogue, bills, payments and receipts. Sales bills have the same operations under other names.
 
 import type { InvoiceNumbers, NextNumber, SaleToSave, SavedInvoice } from '../billing/operations.ts'
 import type { Transport } from '../billing/rules/sales-invoice.ts'
@@ -53,14 +53,14 @@ const changed = { answer: accepted, otherwise: refused }
 
 type FeeAnswer = ({ success: true } & InvoiceNumbers) | { success: false; message: string }
 
-type ToldLine = Pick<SavedLine, 'prod_id' | 'qty' | 'free_qty' | 'price' | 'productDiscount'> & Required<Pick<SavedLine, 'mrp' | 'part' | 'part_wdv'>>
-/** What every server tells of a saved one: less than of a sale. Its student is in the catalogue, and so is what its lines are called. */
-type ToldBill = Pick<SavedInvoice, 'inv_num' | 'inv_date' | 'customer_id' | 'discount_amt' | 'discount_reason' | 'spec_note'> &
+type FeeLineReply = Pick<SavedLine, 'prod_id' | 'qty' | 'free_qty' | 'price' | 'productDiscount'> & Required<Pick<SavedLine, 'mrp' | 'part' | 'part_wdv'>>
+/** A server's reply for a saved fee bill. It has less than that for a sale: the names of student and fees are in the catalogue. */
+type FeeBillReply = Pick<SavedInvoice, 'inv_num' | 'inv_date' | 'customer_id' | 'discount_amt' | 'discount_reason' | 'spec_note'> &
   Required<Pick<SavedInvoice, 'created_usr' | 'irn' | 'ack_no' | 'ack_date' | 'ewb_no' | 'ewb_date'>> &
-  Pick<Transport, 'driver_name' | 'vehicle_no' | 'shippingAddress' | 'shippingPin'> & { sales_type: number; items: ToldLine[] }
+  Pick<Transport, 'driver_name' | 'vehicle_no' | 'shippingAddress' | 'shippingPin'> & { sales_type: number; items: FeeLineReply[] }
 
-/** It is read like a sales bill; its prices never include GST. */
-const asSale = ({ sales_type: salesType, ...saved }: ToldBill): SavedInvoice => ({
+/** Returns a fee bill in the form of a sales bill. Its prices never include GST. */
+const asSale = ({ sales_type: salesType, ...saved }: FeeBillReply): SavedInvoice => ({
   ...saved,
   salesType,
   est_stat: 0,
@@ -71,29 +71,29 @@ const asSale = ({ sales_type: salesType, ...saved }: ToldBill): SavedInvoice => 
   walkin_addr: null,
 })
 
-/** What a fee receipt tells of itself. */
+/** What all fee receipts have. */
 interface Received {
   cus_id: number
   in_cash: number
   in_bank: number
   entry_date: Day
   org_bank_id: number
-  /** Absent keeps the reference that the server has. */
+  /** Left out: the server keeps the reference that it has. */
   bank_ref_no?: string | null
   remarks?: string | null
-  /** The saved receipt that it replaces. */
+  /** The saved receipt that this one replaces; null for a new one. */
   group_id: number | null
 }
 export interface FeePayment extends Received {
   acc_id: number
 }
-/** One amount over several fee bills, each named by its number too. */
+/** An amount spread over several fee bills. Each is named by its number, too. */
 export interface FeeSettlement extends Received {
   mode: 'cash' | 'bank'
   amount: number
   payments: { acc_id: number; amount: number; inv_num: string }[]
 }
-/** A saved receipt of one bill, also of one that settled several: as its paper needs it. */
+/** A saved receipt, with what its paper needs of one bill. The receipt may have settled several. */
 export interface FeeReceiptGroup extends GroupPaymentData {
   acc_id?: number
   cus_name?: string
@@ -103,12 +103,12 @@ export interface FeePaid {
   group_id?: number
   error?: string
 }
-/** With a receipt that can be printed, or without one. */
-export interface ToldPaid {
+/** The reply to a saved payment. `group_id`: the receipt to print; null without one. */
+export interface PaidReply {
   group_id: number | null
 }
 const paid = {
-  answer: ({ group_id }: ToldPaid): FeePaid => ({ success: true, ...(group_id && { group_id }) }),
+  answer: ({ group_id }: PaidReply): FeePaid => ({ success: true, ...(group_id && { group_id }) }),
   otherwise: (message: string, reply: ApiReply): FeePaid => ({ success: false, error: whyUnsaved(message, reply) }),
 }
 
@@ -118,7 +118,7 @@ export const fees = {
     answer: ({ data }) => ({ ...data, batches: [] }),
     otherwise: { products: [], batches: [], customers: [] },
   }),
-  /** What a new one's number is expected to be. The server gives the real one when the bill is saved. */
+  /** The number that a new bill will probably get. The server gives the real one when the bill is saved. */
   getlastinvoicenumber_edu: read<string, void, { data: Pick<NextNumber, 'invoiceNumber'> | null }>('getLastInvoiceNumber_edu_desk', {
     answer: ({ data }) => data?.invoiceNumber ?? '',
     otherwise: '',
@@ -131,7 +131,7 @@ export const fees = {
     answer: ({ data }) => (data ? { success: true, ...data } : { success: false, message: 'Something went wrong' }),
     otherwise: message => ({ success: false, message }),
   }),
-  getInvoiceById_edu: read<SavedInvoice | null, { invoiceId: number }, { data: ToldBill | null }>('getInvoiceById_edu_desk', {
+  getInvoiceById_edu: read<SavedInvoice | null, { invoiceId: number }, { data: FeeBillReply | null }>('getInvoiceById_edu_desk', {
     answer: ({ data }) => data && asSale(data),
     otherwise: null,
   }),
@@ -139,7 +139,7 @@ export const fees = {
     send: inv_id => ({ inv_id }),
     ...settlement,
   }),
-  /** True: money that came later stands against the bill, which must not change any more. */
+  /** True when money that came later is set against the bill, which then must not change any more. */
   checkSalesAccAdjustededu: settledSince<number | null>('checkSalesAccAdjustededu'),
 
   getInvoiceReportedu: read<FeeReportRow[], Partial<FeeReportFilter>>('getInvoiceReportedu_desk', { patience: 120_000, otherwise: [] }),
@@ -147,7 +147,7 @@ export const fees = {
   /** The bill stays and is marked as cancelled. */
   markInvoiceDeletededu: write<Accepted, { invoiceId: number }>('markInvoiceDeletededu_desk', { answer: () => ({ success: true }), otherwise: refused }),
 
-  /** Records how it is paid, and moves the heads. */
+  /** Saves how a fee bill is paid, and posts the payment to its accounts. */
   saveFeeAccounts: local<PaymentAnswer, SalePayment>('write', message => ({ success: false, title: 'Accounts Not Saved', message })),
   getAccMasByInvoice_edu: read<SavedHeader | null, number>('getAccMasByInvoiceedu_desk', { send: inv_id => ({ inv_id }), otherwise: null }),
   getAccMasById_edu: read<SavedHeader | null, number>('getAccMasByIdedu_desk', { send: accMasId => ({ accMasId }), otherwise: null }),
@@ -160,7 +160,7 @@ export const fees = {
     ...pendingAmount,
   }),
 
-  // Its files for the tax portals: the server tells what they are made of, the host writes them.
+  // A bill's files for the tax portals: the host makes them of the server's reply, and saves them.
   'generate-einvoice-json': read<object | null, number, { data: FeeEinvoiceData | null }>('getEinvoiceData', {
     send: invoiceId => ({ invoiceId }),
     done: both,
@@ -174,16 +174,16 @@ export const fees = {
     otherwise: null,
   }),
   saveFeeFile: local<{ success: boolean; name?: string }, { portal: 'einvoice' | 'ewaybill'; invoiceId: number }>('read', { success: false }),
-  /** What the portal gave the bill for its way. `pdf`: its paper, as a data URL. */
+  /** Saves an e-way bill that was made at the portal. `pdf` is its paper as a data URL. */
   'save-eway-details': write<
     { success: boolean },
     { eway_no: string; valid_till: string; transporter_id: string; distance: string; pdf: string; invoiceId: number }
   >('saveEwayDetails', { done: both, answer: () => ({ success: true }), otherwise: { success: false } }),
 
-  // What was left open is collected later.
+  // Fee Collection: what fee bills have left open, and the receipts for it.
   getFeepenList: read<PendingBill[], { fd: string; td: string; cus_id: number | null }>('getfeepenList_desk', { otherwise: [] }),
   getFeeCustomers: read<FoundStudent[], string>('getFeeCustomers_desk', { send: q => ({ q }), otherwise: [] }),
-  saveFeePayment: write<FeePaid, FeePayment, ToldPaid>('saveFeePayment_desk', {
+  saveFeePayment: write<FeePaid, FeePayment, PaidReply>('saveFeePayment_desk', {
     send: ({ in_cash, in_bank, org_bank_id, group_id, remarks, ...sent }) => ({
       ...sent,
       in_cash: in_cash || 0,
@@ -194,7 +194,7 @@ export const fees = {
     }),
     ...paid,
   }),
-  saveFeeFullSettlement: write<FeePaid, FeeSettlement, ToldPaid>('saveFeeFullSettlement_desk', paid),
+  saveFeeFullSettlement: write<FeePaid, FeeSettlement, PaidReply>('saveFeeFullSettlement_desk', paid),
   getFeeGroupPaymentData: group<FeeReceiptGroup, { group_id: number; acc_id: number }, 'discount' | 'per_sub_id' | 'other_date' | 'match_stat' | 'set_off'>(
     'getFeeGroupPaymentData_desk',
   ),

@@ -1,4 +1,4 @@
-// Saving a fee bill: what forbids it, and the bill itself, in its record. It moves no stock.
+// Saves a fee bill, unless something forbids it. A fee bill moves no stock.
 import { contentOf, contentOfSaved } from '../../billing/host/made-bill.ts'
 import { billing, type SaleToSave } from '../../billing/operations.ts'
 import type { UserCloud } from '../../core/host/cloud.ts'
@@ -17,9 +17,10 @@ import { feeMoney } from '../rules/fee-money.ts'
 
 export type FeeKept = TradeKept<SaleToSave>
 
+/** Saves fee bills (`save`) and their payments (`pay`). */
 export const feeSaves = { save: saveFeeBill, ...settling<FeeKept>(feeMoney, async () => []) }
 
-/** An unanswered question doesn't forbid it: the server has the last word when the bill is saved. */
+/** True when money that came later is set against the bill. Without an answer false: the server decides when the bill is saved. */
 async function isAdjusted(cloud: UserCloud, invoiceId: number) {
   const reply = await cloud.send(fees.checkSalesAccAdjustededu, invoiceId)
   return answerOf(fees.checkSalesAccAdjustededu, reply, false)
@@ -33,7 +34,7 @@ async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked:
     invoiceId ? settledSoFar(cloud, feeMoney.accounts, invoiceId) : null,
     invoiceId ? cloud.must(fees.getInvoiceById_edu, { invoiceId }) : null,
   ])
-  // They were told to the blocks since the bill has its accounts; those of a new one follow with these.
+  // The blocks of assets have these amounts since the bill was paid. Those of a bill that isn't paid yet follow with its payment.
   const onBlocks = old?.acc_id && before?.salesType === 1 ? await cloud.must(billing.getOldBlocksalesAmountsForAccounting, invoiceId!) : []
   const sold = Object.fromEntries(onBlocks.map(({ block_id, old_blk_amt }) => [block_id, old_blk_amt]))
   const was = contentOfSaved(before)

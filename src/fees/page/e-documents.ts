@@ -1,4 +1,4 @@
-// How goods of a fee bill travel, and its files for the tax portals: one pop-up behind one button, for few of a school's bills need it.
+// The pop-up behind the button "Vehicle" of a fee bill: how goods travel, and the files for the tax portals. Few of a school's bills need it.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { dataUrl } from '../../toolkit/page/data-url.ts'
@@ -27,6 +27,7 @@ const files = {
   ewaybill: { title: 'E-Way Bill Ready', portal: 'E-Way Bill portal', failed: 'Failed to generate E-Way Bill JSON' },
 } as const
 
+/** Adds the button "Vehicle" and its key to the page of a fee bill. */
 export function offerEDocuments(bill: SaleBill) {
   const opened = onDemand(() => {
     const modal =

@@ -1,4 +1,4 @@
-// Receipts on paper, for whoever pays: one for each bill, printed as soon as the money is in the books. They stand, whatever their print does.
+// Prints a receipt for each bill as soon as the payment is saved. The payment stays saved if printing fails.
 import { printPage } from '../../print/page/print-page.ts'
 import { type Company, type ReceiptVoucher, receiptPapers } from '../../print/rules/vouchers.ts'
 import type { SavedPayment } from '../../settlements/page/settlement-popup.ts'
@@ -18,7 +18,9 @@ async function print(busy: string, receipts: () => Promise<ReceiptVoucher[]>) {
   }
 }
 
-/** One amount stands in cash or in the bank, and a bill gets its own part of it. */
+/**
+ * Prints the receipts of a payment that was just saved. An amount over several bills was paid either in cash or by bank, and each receipt has its bill's part.
+ */
 export const printSaved = ({ name, entry_date, remarks, in_cash, in_bank, bills, group }: SavedPayment) =>
   bills.length === 1 || (in_cash > 0 && in_bank > 0)
     ? print(bills.length > 1 ? 'Generating Receipts...' : 'Generating Receipt...', async () => {
@@ -50,6 +52,7 @@ async function receiptOf(acc_id: number, group_id: number): Promise<ReceiptVouch
   }
 }
 
+/** Prints the receipt of a bill (`acc_id`) from a saved payment (`group_id`). */
 export const printAgain = (acc_id: number, group_id: number) =>
   print('Generating Receipt...', async () => {
     const receipt = await receiptOf(acc_id, group_id)

@@ -1,4 +1,4 @@
-// A fee bill as the files that the tax portals take: an e-invoice, and an e-way bill. They hold what these portals need of a school, and no more.
+// Makes the files of a fee bill that the tax portals take: an e-invoice and an e-way bill. They have only what these portals need of a school.
 import type { EinvoiceData } from '../../eway/rules/einvoice.ts'
 import { type Day, slashedDay } from '../../toolkit/rules/calendar.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
@@ -18,7 +18,7 @@ export interface FeeEinvoiceData {
   items: (Pick<Line, 'prod_name' | 'hsn_code' | 'qty' | 'tot_price' | 'tax_percent'> & Taxes & { price: number })[]
   org: Pick<EinvoiceData['org'], 'org_gst' | 'org_name' | 'org_addr' | 'state_code'>
 }
-/** The same for its e-way bill. */
+/** A fee bill in the server's reply for an e-way bill. */
 export interface FeeEwayData {
   inv: { inv_num: string; inv_date: Day; grand_tot_amt: number; vehicle_no: string; distance: number }
   /** The student. */
@@ -26,10 +26,11 @@ export interface FeeEwayData {
   org: Pick<EinvoiceData['org'], 'org_gst' | 'org_name' | 'org_addr' | 'org_pin' | 'state_code'>
 }
 
-/** Between states both halves are one tax. */
+/** Returns the three taxes. Between states CGST and SGST together are IGST. */
 const taxes = ({ tot_cgst: cgst, tot_sgst: sgst }: Taxes, isBetween: boolean) =>
   isBetween ? { cgst: 0, sgst: 0, igst: toPaise(cgst + sgst) } : { cgst, sgst, igst: 0 }
 
+/** Returns the e-invoice of a fee bill, as the portal reads it. */
 export function einvoiceFile({ invoice, items, org }: FeeEinvoiceData) {
   const isBetween = invoice.tax_type === 1
   const isRegistered = hasGst(invoice.gst_num)
@@ -65,6 +66,7 @@ export function einvoiceFile({ invoice, items, org }: FeeEinvoiceData) {
 }
 
 const unknown = { gst_num: '', cus_name: '', cus_addr: '', cus_pin: '', state_code: '' }
+/** Returns the e-way bill of a fee bill, as the portal reads it. */
 export function ewayFile({ inv, cus, org }: FeeEwayData) {
   const { gst_num, cus_name, cus_addr, cus_pin, state_code } = cus ?? unknown
   const [from, to] = [org.state_code, state_code].map(Number)

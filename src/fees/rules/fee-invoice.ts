@@ -1,4 +1,4 @@
-// A fee bill as it is sent to be saved: of a sales bill's record what a school has.
+// The fields in which a fee bill is saved: those of a sales bill that a school uses.
 import type { SalesInvoice } from '../../billing/rules/sales-invoice.ts'
 
 const line = ['prod_id', 'qty', 'price', 'productDiscount', 'totalPrice', 'p_tot_cgst', 'p_tot_sgst', 'taxPercent', 'part', 'part_wdv', 'ledg_stat'] as const
@@ -20,6 +20,7 @@ type Sent = Pick<
   | 'salesType'
 > & { items: Pick<SalesInvoice['items'][number], (typeof line)[number]>[] }
 
+/** Returns a fee bill as it is sent to the server, without the other fields of a sales bill. */
 export const feeInvoice = (bill: Sent) => ({
   invoiceId: bill.invoiceId,
   existingPerformaId: bill.existingPerformaId,

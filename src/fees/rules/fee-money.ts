@@ -1,4 +1,4 @@
-// How fee bills are paid. They move the heads of a sale, but for one: what a school earns stands on a head of its own.
+// How fee bills are paid. They post to the accounts of a sale, except that a school's income has an account of its own.
 import { saleHeads, saleMoney } from '../../billing/rules/sale-money.ts'
 import { heads } from '../../books/heads.ts'
 import { html } from '../../toolkit/rules/html.ts'

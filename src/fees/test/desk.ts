@@ -1,4 +1,4 @@
-// The desk of a school, where parents pay: everything goes by keys.
+// Opens the page of a school's desk, where parents pay, and works there by keys.
 import type { KeyInput } from 'puppeteer-core'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
@@ -15,7 +15,7 @@ export async function openDesk(address = 'educationbill') {
     db,
     press: (keys: string) => press(page, keys),
     text: (selector: string) => page.$eval(selector, element => (element as HTMLInputElement).value || element.textContent),
-    /** `down` chooses among students of one name. */
+    /** Chooses a student. `down`: the place in the list, where several have the same name. */
     async student(name: string, down = 1) {
       await page.focus('#customerSearch')
       await page.keyboard.sendCharacter(name)
@@ -24,7 +24,7 @@ export async function openDesk(address = 'educationbill') {
       await page.keyboard.press('Enter')
       await page.waitForFunction(() => document.querySelector('#customerDetails')?.textContent?.includes('Roll No'))
     },
-    /** Picked with one Enter, added with the next; the cursor stands in its price then. */
+    /** Picks a fee with Enter and adds it with the next. Types its price, if one is given. */
     async fee(name: string, price?: number) {
       const lines = await count('#billingTableBody tr')
       await page.focus('#productSearch')

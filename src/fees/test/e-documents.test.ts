@@ -18,7 +18,7 @@ const invoice = {
 const org = { org_gst: '29AABTV3579D1Z5', org_name: 'Vidya', org_addr: 'Mysuru', state_code: 29, org_pin: '570012' }
 const items = [{ prod_name: 'Bag', hsn_code: '4202', qty: 1, price: 1000, tot_price: 1000, tax_percent: 18, tot_cgst: 90, tot_sgst: 90 }]
 
-test('a fee bill between states leaves as a file with IGST, and the portal that takes it opens', async () => {
+test('the e-invoice file of a fee bill between states has IGST, and the portal for it opens in the browser', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const browsed: string[] = []

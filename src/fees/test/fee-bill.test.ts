@@ -3,7 +3,7 @@ import { settle } from '../../books/settlements.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { openDesk } from './desk.ts'
 
-test('a parent pays at the desk: from the name to the receipt by keys, with tax, a concession and the right student', async () => {
+test('a fee bill is made and paid by keys alone, with tax, a concession, and the right one of two students with the same name', async () => {
   const desk = await openDesk()
   const { page, db, text } = desk
   await desk.student('Ananya Rao', 2) // two have this name: the second is in Class 5
@@ -14,7 +14,7 @@ test('a parent pays at the desk: from the name to the receipt by keys, with tax,
   expect([await text('#totalTax'), await text('#grandTotal')]).toEqual(['102.50', '852.50'])
   expect(await page.$$eval('#billingTableBody .prod-name-text', names => names.map(name => name.textContent))).toEqual(['School Bus', 'Computer Lab Fee'])
 
-  // What the bill can't bear is cut while it is typed.
+  // A concession above the price is cut while it is typed.
   await page.type('#overallDiscountInput', '1000')
   expect(await text('#overallDiscountInput')).toBe('852.50')
   await page.click('#overallDiscountInput', { clickCount: 3 })
@@ -54,11 +54,11 @@ test('a fee bill whose answer got lost is entered once, and opens again with its
   await page.click('[data-field=prod_price]', { clickCount: 3 })
   await page.keyboard.type('300')
   await page.keyboard.press('Tab')
-  expect(await desk.text('[data-field=productDiscount]')).toBe('300.00') // it stays, as far as the price allows it
+  expect(await desk.text('[data-field=productDiscount]')).toBe('300.00') // the concession stays, as far as the price allows it
   expect(await desk.wrong()).toEqual([])
 })
 
-test('what a student has paid in advance is used, and one key fills in the rest', async () => {
+test('a student’s advance pays part of a fee bill, and one key fills in the rest', async () => {
   const desk = await openDesk()
   const { page, db } = desk
   const [pupil] = await db.query<{ id: number }>("SELECT id FROM cus_mas WHERE cus_name = 'Varun Shetty'")
@@ -79,7 +79,7 @@ test('what a student has paid in advance is used, and one key fills in the rest'
     )
   expect(await paid()).toEqual([{ adv_inv_amt: 450, in_cash: 250, in_credit: 0, rem_adv_amt: 50 }])
 
-  // Corrected to less than the advance, the bill gives back what it no longer needs.
+  // When the bill is corrected to less than the advance, the rest of the advance is given back.
   await page.goto(`${desk.origin}/educationbill?edit=${(await desk.last()).id}`)
   await page.waitForSelector('#billingTableBody tr')
   await page.click('[data-field=prod_price]', { clickCount: 3 })
@@ -93,7 +93,7 @@ test('what a student has paid in advance is used, and one key fills in the rest'
   expect(await desk.wrong()).toEqual([])
 })
 
-test('what is typed right after New is the name of the new student, not a search for another one', async () => {
+test('keys typed right after "New" go into the name of the new student, not into the search', async () => {
   const { page } = await openDesk()
   await page.waitForFunction(() => document.activeElement?.id === 'customerSearch')
   await page.keyboard.press('F3')

@@ -6,7 +6,7 @@ interface Printing {
   InvoiceDirectPrint: { printInvoice: (template: string, data: InvoiceData) => Promise<{ success: boolean }> }
   printed: [template: string, data: InvoiceData][]
 }
-/** What would go to the printer stays on the page. */
+/** Keeps on the page what would go to the printer. */
 const catchPaper = () => {
   const own = window as unknown as Printing
   own.printed = []
@@ -16,7 +16,7 @@ const catchPaper = () => {
   }
 }
 
-test('a proforma becomes a fee bill, which is printed again with the total that was billed', async () => {
+test('a fee bill made from a proforma is printed again with the total that was billed', async () => {
   const desk = await openDesk()
   const { page, db, origin } = desk
   const printed = async (count: number) => {
@@ -26,7 +26,7 @@ test('a proforma becomes a fee bill, which is printed again with the total that 
   await page.waitForSelector('#customerSearch')
   await page.evaluate(catchPaper)
   await desk.student('Meghana Rao')
-  // Line by line their tax is a paisa less than on their sum.
+  // Added up line by line the tax is a paisa less than on the sum.
   for (const fee of ['Computer Lab', 'Annual Day']) await desk.fee(fee, 4.38)
   await desk.fee('School Bag', 4.38)
   await desk.press('F6')

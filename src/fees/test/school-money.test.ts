@@ -6,7 +6,7 @@ import { today } from '../../toolkit/rules/calendar.ts'
 
 const day = today(new Date())
 
-test('a proforma whose fee bill is cancelled can be billed again; students are among those who pay in advance', async () => {
+test('a proforma whose fee bill was cancelled can be billed again, and students can pay in advance', async () => {
   const { db, must } = await openTill({ company: 'NIVRA4', onBoth: true })
   const [pupil] = await db.query<{ id: number; cus_name: string }>('SELECT id, cus_name FROM cus_mas WHERE cus_cat = 3 ORDER BY id LIMIT 1')
   expect((await must('getCustomersadvance_desk')).data).toContainEqual(expect.objectContaining(pupil!))
@@ -22,7 +22,7 @@ test('a proforma whose fee bill is cancelled can be billed again; students are a
   expect(await madeOf()).toBe(0)
 })
 
-test('parents are told all that is pending: fees and the old balance, less what the student holds', async () => {
+test('the pending amount of a student is his fees and the old balance, less his credit', async () => {
   const { must, newParty, bill, journal } = await openDebts({ company: 'NIVRA4' })
   const party = await newParty('Bhavana', 3)
   await bill('feeBill', party, 600)
@@ -31,7 +31,7 @@ test('parents are told all that is pending: fees and the old balance, less what 
   expect(await must('getCustomerPendingAmountedu', { cus_id: party })).toMatchObject({ final_credit: 1400 })
 })
 
-test('the day book says what was paid in advance', async () => {
+test('the day book shows payments in advance', async () => {
   const { must } = await openTill()
   const data = {
     adv_date: day,
