@@ -58,7 +58,7 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
     if (bill.now.savedId === null) await ui.alert('Generate Invoice First')
     return bill.now.savedId !== null
   }
-  /** Adds what the portals gave to the bill with this id. If another bill is on the page by now, nothing changes. */
+  /** Notes new numbers of the portals on the bill with this id. If another bill is on the page by now, nothing changes. */
   const take = (id: number | null, got: Partial<Registered>) => {
     if (bill.now.savedId === id) bill.change({ registered: { ...bill.now.registered, ...got } })
   }

@@ -106,7 +106,7 @@ const placed = (documents: readonly TaxedDocument[], ownState: string, sign: 1 |
     return [{ reason: 'place', ...asNamed(document), tax, returned: { igst: 0, cgst: half, sgst: half } }]
   })
 
-/** Documents with IGST on rooms or meals, which always have CGST and SGST. */
+/** Documents with IGST on rooms or meals. CGST and SGST are due on these, wherever the guest lives. */
 const served = (documents: readonly TaxedDocument[], ownState: string, sign: 1 | -1) =>
   documents.flatMap((document): Beside[] => {
     const tax = taxOf({ ...document, lines: document.lines.filter(({ hsn }) => isServedHere(hsn)) }, sign)
