@@ -3,7 +3,7 @@ import type { Database } from '../../src/books/database.ts'
 import { ofBills, type ReturnKind, refund, returnable, returnKinds, saveReturn } from '../../src/books/returns.ts'
 import { walkIn } from '../../src/masters/rules/party.ts'
 import type { BillLine } from '../../src/returns/operations.ts'
-import { back, returnRecord } from '../../src/returns/rules/return-lines.ts'
+import { bookedShare, returnRecord } from '../../src/returns/rules/return-lines.ts'
 import { addDays, type Day, today } from '../../src/toolkit/rules/calendar.ts'
 
 export async function seedReturns(db: Database) {
@@ -22,7 +22,7 @@ export async function seedReturns(db: Database) {
   async function returned(kind: ReturnKind, bill: number, day: Day, way: 'in_cash' | 'in_credit') {
     const [sold] = await returnable(db, kind, ofBills([bill]))
     const of = sold as unknown as BillLine
-    const record = returnRecord([{ of, most: of.qty, saved_qty: 0, ...back({ of }, 1) }], { date: day, sold: day })
+    const record = returnRecord([{ of, most: of.qty, saved_qty: 0, ...bookedShare({ of }, 1) }], { date: day, sold: day })
     const { sales_rt_id } = await saveReturn(db, kind, { ...record, created_usr: 2 })
     await refund(db, kind, sales_rt_id, { in_cash: 0, in_bank: 0, [way]: record.grand_tot_amt, org_bank_id: 1 })
   }

@@ -10,7 +10,7 @@ export async function seedWarranty(db: Database) {
   const lines = await underWarranty(db, ['b.id > ?', 0])
   const of = lines.find(({ inv_date, stock_qty }) => String(inv_date) < day && stock_qty >= 1) as unknown as BillLine | undefined
   if (!of) return
-  const { items } = returnRecord([{ of, most: 1, saved_qty: 0, ...asPriced.back({ of }, 1) }], { date: day, sold: day }, asPriced.totals)
+  const { items } = returnRecord([{ of, most: 1, saved_qty: 0, ...asPriced.amountsOf({ of }, 1) }], { date: day, sold: day }, asPriced.totals)
   const id = await saveWarrantyReturn(db, { waranty_date: day, narration: 'Seal broken on arrival', items, created_usr: 2 })
   await db.update('waranty_return_mas', { id }, { created_at: day })
 }

@@ -67,7 +67,7 @@ async function openPlaces(seed: number, org: object) {
     const line = of(data.items as BillLine[])
     const most = Math.floor(Math.min(line.stock_qty ?? line.qty - (line.returned_qty ?? 0), (await left(line.prod_id)) / (line.pieces ?? 1)))
     if (most < 1) return
-    const back = figures.back({ of: line }, whole(1, most))
+    const back = figures.amountsOf({ of: line }, whole(1, most))
     return returnRecord([{ of: line, most, saved_qty: 0, ...back }], { date: day, sold: data.customer.inv_date }, figures.totals)
   }
 

@@ -10,7 +10,7 @@ import { writeSplit } from '../../src/books/money.ts'
 import { ofBills, refund, returnable, saveReturn } from '../../src/books/returns.ts'
 import { buildReturn } from '../../src/gst/rules/return-json.ts'
 import type { BillLine } from '../../src/returns/operations.ts'
-import { back, returnRecord } from '../../src/returns/rules/return-lines.ts'
+import { bookedShare, returnRecord } from '../../src/returns/rules/return-lines.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../../src/toolkit/rules/inr.ts'
 import { billTotals, lineFigures } from '../../src/trade/rules/trade-math.ts'
@@ -22,7 +22,7 @@ const day = today(new Date())
 /** Returns so many goods of each line of these bills, on one note. */
 export async function takeBack(db: Database, bills: number[], quantities: number[]) {
   const items = (await returnable(db, 'salesReturn', ofBills(bills))) as unknown as BillLine[]
-  const lines = items.flatMap((of, place) => (quantities[place] ? [{ of, most: of.qty, saved_qty: 0, ...back({ of }, quantities[place]) }] : []))
+  const lines = items.flatMap((of, place) => (quantities[place] ? [{ of, most: of.qty, saved_qty: 0, ...bookedShare({ of }, quantities[place]) }] : []))
   const record = returnRecord(lines, { date: day, sold: day })
   const { sales_rt_id } = await saveReturn(db, 'salesReturn', record)
   await refund(db, 'salesReturn', sales_rt_id, { in_cash: 0, in_bank: 0, in_credit: record.grand_tot_amt })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { pending } from '../../src/books/pending.ts'
 import { stockOf, transferStock } from '../../src/books/stock.ts'
 import type { BillLine } from '../../src/returns/operations.ts'
-import { back, returnRecord } from '../../src/returns/rules/return-lines.ts'
+import { bookedShare, returnRecord } from '../../src/returns/rules/return-lines.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { openDebts } from './on-credit.ts'
@@ -19,7 +19,7 @@ async function openShop() {
   async function record(bills: number[], quantities: number[], edit_id?: number) {
     const { data } = await must('getInvoiceForSalesReturn_desk', { invoiceIds: bills })
     const lines = (data.items as BillLine[]).flatMap((of, place) =>
-      quantities[place] ? [{ of, most: of.qty, saved_qty: 0, ...back({ of }, quantities[place]) }] : [],
+      quantities[place] ? [{ of, most: of.qty, saved_qty: 0, ...bookedShare({ of }, quantities[place]) }] : [],
     )
     return returnRecord(lines, { date: day, sold: data.customer.inv_date, id: edit_id })
   }
@@ -90,7 +90,7 @@ test('a return to the supplier reverses the purchase in the stock, the ledgers a
   const owed = async () => (await pending(db, 'purchase', { party: data.customer.id })).reduce((sum, { final_credit }) => sum + final_credit, 0)
   const before = { stock: await stock(), owed: await owed(), heads: await balances() }
   const record = (qty: number, edit_id?: number) =>
-    returnRecord([{ of, most: of.qty, saved_qty: 0, ...back({ of }, qty) }], { date: day, sold: data.customer.inv_date, id: edit_id })
+    returnRecord([{ of, most: of.qty, saved_qty: 0, ...bookedShare({ of }, qty) }], { date: day, sold: data.customer.inv_date, id: edit_id })
 
   const sent = record(2)
   const { data: next } = await must('getNextPurchaseReturnInvNum_desk', { ret_date: day })

@@ -20,7 +20,7 @@ test('a return under warranty takes the goods out of the stock and moves no mone
   const stock = async () => (await must('checkStockAvailableForReturn', { prod_id: of.prod_id })).data as number
   const before = [await stock(), await balances()]
   const record = (qty: number, edit_id?: number) => {
-    const { items } = returnRecord([{ of, most, saved_qty: 0, ...asPriced.back({ of }, qty) }], { date: day, sold: day }, asPriced.totals)
+    const { items } = returnRecord([{ of, most, saved_qty: 0, ...asPriced.amountsOf({ of }, qty) }], { date: day, sold: day }, asPriced.totals)
     return { waranty_date: day, narration: 'Dead on arrival', items, edit_id }
   }
 

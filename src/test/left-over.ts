@@ -171,7 +171,7 @@ export async function leave(at: string) {
   await save('receipt', 'saveDebtorPayment', receipt, ['saveDebtorPayment_desk', 'lost'])
   const { items } = await ask('getInvoiceForSalesReturn', { invoiceIds: [open_], invoiceId: 0, customerId: 0 })
   const [of] = items
-  const asked = returnRecord([{ of, most: of.qty, saved_qty: 0, ...asBooked.back({ of }, 1) }], { date: thatDay, sold: thatDay })
+  const asked = returnRecord([{ of, most: of.qty, saved_qty: 0, ...asBooked.amountsOf({ of }, 1) }], { date: thatDay, sold: thatDay })
   const back = { kind: 'salesReturn', party: 'Sharada Stores', goods: [], draft: 'return', asked }
   const { sales_rt_id } = await save('return, without its refund', 'saveReturn', back)
   const refund = { sales_rt_id, in_cash: 100, in_bank: 0, in_credit: 0, org_bank_id: 0 }

@@ -1,11 +1,11 @@
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import type { ReturnToSave, returns } from '../operations.ts'
-import { savedReturn } from './save-return.ts'
+import { returnSaver } from './save-return.ts'
 
 export const returnsWork = (unfinished: Unfinished): WorkOf<typeof returns> => {
   const open = (name: ReturnToSave['kind']) => {
-    const { own, save, refund } = savedReturn(name)
+    const { own, save, refund } = returnSaver(name)
     return { keep: unfinished.kind(name, own), save, refund }
   }
   const kinds = { salesReturn: open('salesReturn'), purchaseReturn: open('purchaseReturn'), warrantyReturn: open('warrantyReturn') }

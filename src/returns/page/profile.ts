@@ -1,4 +1,4 @@
-// What the kinds of returns do in their own way. The page, the report and the copy are the same for all.
+// What differs between the kinds of returns. The page, the report and the copy are the same for all.
 
 import { settingsOf } from '../../core/rules/settings.ts'
 import type { PrintReply } from '../../print/operations.ts'
@@ -24,18 +24,18 @@ export interface Catalogue {
 export interface ReturnProfile {
   kind: ReturnToSave['kind']
   screen: ScreenName
-  /** The party's side in the party list. */
+  /** Which party list is used: 0 for customers, 1 for suppliers. */
   side: number
   words: {
     party: string
     details: string
     loading: string
     done: string
-    /** What the bill had of a line. */
+    /** Heads the column with the quantities on the bill. */
     had: string
-    /** A date before its bill's. */
+    /** The error when the return is dated before its bill. */
     early: { title: string; text: string }
-    /** More than can go back. */
+    /** The error when more is typed than the `most` that can go back. */
     most: (most: string) => readonly [title: string, text: string]
     unread: readonly [title: string, text: string, icon?: 'error']
   }
@@ -46,11 +46,11 @@ export interface ReturnProfile {
   figures: typeof asBooked
   /** Goods under warranty are exchanged: their returns have a narration and no refund, and are found again in a pop-up of the page. */
   exchange?: { list: () => unknown }
-  /** The number that the server would give it, where users may give their own. */
+  /** Returns the number that the server would give. Set where users may type their own. */
   nextNumber?: (day: string) => Promise<string>
   /** Parties without a GSTIN have charged no tax. */
   taxNeedsGstin?: true
-  /** Where the lines' products and barcodes are known from. */
+  /** Reads the products and barcodes by which a line is found. `fresh` gets a newer list, should one arrive later. */
   catalogue: (fresh: (all: Catalogue) => void) => Promise<Catalogue>
 }
 
@@ -63,14 +63,14 @@ export interface RefundedProfile extends ReturnProfile {
   print: (copy: ReturnCopy) => Promise<PrintReply>
 }
 
-/** Lines that don't say whether their price has GST in it are priced as the company's settings say. */
+/** Fills in from the company's settings whether prices include GST, for lines that don't say so. */
 async function priced(loaded: ForReturn | null) {
   if (!loaded?.items.some(({ gst_price_mode }) => gst_price_mode == null)) return loaded
   const { gstPriceMode } = settingsOf(await must('getSettings'))
   return { ...loaded, items: loaded.items.map(item => ({ ...item, gst_price_mode: item.gst_price_mode ?? Number(gstPriceMode) })) }
 }
 
-/** Lines that don't say what was let off their bill have it from the list of bills. */
+/** Returns what fills in each line's part of its bill's discount, worked out from the `list` of bills. Lines that have it already stay as they are. */
 const paid = (list: (which: { fromDate: Day; toDate: Day; customerId: number }) => Promise<readonly BillSums[]>) => async (loaded: ForReturn | null) => {
   if (!loaded?.items.some(({ bill_discount }) => bill_discount === undefined)) return loaded
   const { id: customerId, inv_date } = loaded.customer

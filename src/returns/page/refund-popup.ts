@@ -1,4 +1,4 @@
-// How a return is refunded: in cash, by bank, and on the party's account. It opens once the goods are booked, and is left only by its save.
+// Asks how a return is refunded: in cash, by bank, or on the party's account. The pop-up opens once the goods are booked, and only a save closes it.
 import { payingBank } from '../../organisation/page/banks.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -26,6 +26,7 @@ export interface Refunded {
 
 const boxes = moneyBoxes({ cash: 'retCash', bank: 'retBank', credit: 'retCredit' })
 
+/** Adds the pop-up to the page and returns its controls; `refund` there reads the typed amounts. The argument `save` is called with them. */
 export function refundPopup(save: (refund: Refund & { org_bank_id: number }) => Promise<Accepted>) {
   the('#page').insertAdjacentHTML(
     'beforeend',
@@ -41,9 +42,9 @@ export function refundPopup(save: (refund: Refund & { org_bank_id: number }) => 
   const bank = the<HTMLSelectElement>('#retBankDropdown')
   const banks = payingBank(bank, () => boxes.goesBy('bank'))
   let now: Refunded = { name: '', number: '', total: 0, hasAccount: true }
-  /** As it was saved last. */
+  /** The refund as it was saved last. */
   let before: Pick<Refund, 'in_cash' | 'in_bank'> = { in_cash: 0, in_bank: 0 }
-  /** A refund that the server doesn't take may be given up; the return is found again in its list. */
+  /** True once the server has refused the refund: the user may then leave, and finds the return again in its list. */
   let wasTried = false
 
   function fillCredit() {
@@ -84,7 +85,7 @@ export function refundPopup(save: (refund: Refund & { org_bank_id: number }) => 
   saveFirst(() => isOpen(modal.id) && (wasTried ? 'ask' : true))
 
   return {
-    /** Begins with all on the party's account, or in cash where it has none, whatever was refunded before. Ends when the refund is saved. */
+    /** Opens with the total on the party's account, or in cash where the party has none, whatever was refunded before. Ends when the refund is saved. */
     open(refunded: Refunded) {
       now = refunded
       wasTried = false
@@ -97,7 +98,7 @@ export function refundPopup(save: (refund: Refund & { org_bank_id: number }) => 
       fillCredit()
       return openModal(modal, { stays: true })
     },
-    /** Holds what a saved return has refunded, for its copy. */
+    /** Fills the boxes with a saved refund, which the return's copy shows. */
     hold({ in_cash, in_bank, in_credit, bank_ref_no }: Refund) {
       before = { in_cash, in_bank }
       for (const [way, amount] of Object.entries({ cash: in_cash, bank: in_bank, credit: in_credit })) boxes.box(way as 'cash').value = String(amount || '')

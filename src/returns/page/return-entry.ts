@@ -1,5 +1,4 @@
-// Goods that come back, against the bills that they are on: who brings them, what of each line, and what is refunded. What the kinds of returns
-// do in their own way stands in their profile.
+// The page of a return: the party, the bills, the quantities that come back, and the refund. What differs between the kinds of returns is in their profile.
 import type { Party } from '../../masters/operations.ts'
 import { taxName } from '../../masters/page/tax-names.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
@@ -27,8 +26,8 @@ import { whenScanned } from '../../trade/page/scanner.ts'
 import { productFinder } from '../../trade/rules/find-product.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
 import type { ForReturn, ReturnableBill, SavedReturn, WhichBills, WhichReturn } from '../operations.ts'
-import { billsIn, isCancelled, numberOf, ofBills, refundIn, returnCopy } from '../rules/return-copy.ts'
-import { bound, movesMonth, type ReturnLine, refundedLine, returnLines, returnRecord, withMore } from '../rules/return-lines.ts'
+import { billsIn, isCancelled, refundIn, returnCopy, returnNumberOf, whichBills } from '../rules/return-copy.ts'
+import { movesMonth, type ReturnLine, refundedLine, returnLines, returnRecord, withMore, withSaved } from '../rules/return-lines.ts'
 import { printCopy } from './print-copy.ts'
 import type { Catalogue, RefundedProfile, ReturnProfile } from './profile.ts'
 import { refundPopup } from './refund-popup.ts'
@@ -38,10 +37,11 @@ import './returns.css'
 type Found = Catalogue['products'][number]
 type Batch = Catalogue['batches'][number]
 const pause = 150
-/** Of bills with one return at most: it is opened with the bill. */
+/** Names the bills that have their only possible return already: choosing such a bill opens that return. */
 const partly = (bills: readonly string[]) => (bills.length > 0 ? `${few(bills, 3)}: returned in part. A bill’s number under Invoice opens its return.` : '')
 const keyOf = ({ of }: ReturnLine) => `${of.prod_id}_${of.bill_id}`
 
+/** Shows the page on which a return is entered, or corrected when the address names one. */
 export async function returnEntry(profile: ReturnProfile & Partial<Pick<RefundedProfile, 'refund' | 'print'>>) {
   const { words, figures, exchange } = profile
   const take = exchange ? { id: 'takeWarrantyReturnBtn', says: 'Generate Warranty Return' } : { id: 'takeReturnBtn', says: 'Take Return' }
@@ -72,12 +72,12 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
 
   let customer: ForReturn['customer'] | undefined
   let lines: readonly ReturnLine[] = []
-  /** What else the party had, and how to get there. */
+  /** The text below the list: which bills have a return already, and how to open it. */
   let elsewhere = ''
-  /** Those with a quantity; a long list isn't gone through at every key. */
+  /** The lines with a quantity, kept apart so that a long list isn't searched at every key. */
   const going = new Set<ReturnLine>()
   let id: number | undefined
-  /** The saved return that goods of this day join, as it was before. */
+  /** The saved return that new goods join, as it was before, and the day on which these come back. */
   let joined: { saved: SavedReturn; on: Day } | undefined
   let number = ''
   let draft = ''
@@ -120,7 +120,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
   }
 
   let typing: ReturnType<typeof setTimeout>
-  /** Says the most that can go back, once typing pauses: a code that was scanned into a quantity is taken out again. */
+  /** Once typing pauses, puts impossible quantities right and says the most that can go back. This also removes a barcode scanned into a quantity. */
   function bringBack() {
     clearTimeout(typing)
     for (const [line, { qty }] of boxes.typed()) {
@@ -141,7 +141,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
       const quantity = Math.min(Math.max(parseCurrency(boxes.textsOf(line).qty, true), 0), line.most)
       clearTimeout(typing)
       typing = setTimeout(bringBack, pause)
-      Object.assign(line, figures.back(line, quantity))
+      Object.assign(line, figures.amountsOf(line, quantity))
       if (quantity > 0) going.add(line)
       else going.delete(line)
       showTotals()
@@ -197,7 +197,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
   boxes.on(list)
 
   let isRegistered = true
-  /** A company without GST sees nothing of it, unless it takes back what it sold with tax in its day. */
+  /** Hides the tax on sales returns of a company without GST, unless the goods were once sold with tax. */
   function showTaxes() {
     const now = isRegistered || profile.side === 1 || lines.some(({ of }) => lineRate(of) > 0)
     if (now === isTaxed) return
@@ -210,16 +210,16 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     showTotals()
   })
 
-  /** `joins`: the saved return before what is new was added to it. */
+  /** Puts the bills' lines and a saved return on the page; without arguments, empties it. `joins`: the saved return before new goods were added. */
   function place(loaded: ForReturn | undefined, saved?: SavedReturn, joins?: SavedReturn) {
     customer = loaded?.customer
     const [header] = saved?.mas ?? []
     joined = joins && { saved: joins, on: date.value }
     id = header?.id
     draft = crypto.randomUUID()
-    number = header ? numberOf(header) : ''
+    number = header ? returnNumberOf(header) : ''
     const isUntaxed = customer?.est_stat === 1 || (profile.taxNeedsGstin && !customer?.gst_num.trim())
-    lines = bound(returnLines(loaded?.items ?? [], isUntaxed), saved?.sub ?? [], figures)
+    lines = withSaved(returnLines(loaded?.items ?? [], isUntaxed), saved?.sub ?? [], figures)
     elsewhere = partly(loaded?.returned ?? [])
     boxes.clear()
     going.clear()
@@ -243,7 +243,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     if (isHere && partyBox.value === customer?.cus_name) partyBox.select()
     if (header?.inv_num) bills.settle(header.inv_num)
     narrow()
-    // What is opened again stands first: nobody looks for it among forty bills.
+    // The saved lines are first, or the user would search forty bills for them.
     list.show(saved ? [...chosen(), ...lines.filter(line => !going.has(line))] : lines, { anew: true, empty: loaded ? elsewhere || 'No items' : undefined })
     if (isHere && partyBox.disabled) first().focus()
     popup?.hold(saved ? { ...refundIn(saved), bank_ref_no: saved.acc?.bank_ref_no ?? '' } : { in_cash: 0, in_bank: 0, in_credit: 0 })
@@ -256,7 +256,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     (read: () => Promise<{ loaded?: ForReturn | null; saved?: SavedReturn; joins?: SavedReturn }>) => read(),
     ({ loaded, saved, joins }) => loaded !== null && place(loaded, saved, joins),
   )
-  /** What is typed or pressed ahead of the lines waits for them. */
+  /** The lines that are being read. Keys pressed meanwhile wait for them. */
   let loading: Promise<unknown> = Promise.resolve()
   function begin() {
     filter.value = ''
@@ -301,7 +301,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
       void loadNew({ invoiceId: bill.id, customerId: 0 })
     },
   })
-  // A name that was typed and not chosen is nobody's.
+  // A name that was typed and not chosen gives way to the party on the page.
   partyBox.addEventListener('blur', () => void loading.then(() => customer && document.activeElement !== partyBox && parties.settle(customer.cus_name)))
   partyBox.addEventListener('input', () => partyBox.value.trim() === '' && customer && void loadNew().then(() => bills.settle('')))
   billBox.addEventListener('input', () => {
@@ -368,7 +368,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
   /** The tax that the return held before its last save. */
   let before = { old_cgst: 0, old_sgst: 0 }
 
-  /** `on`: the day on which the goods come back. */
+  /** Asks whether goods that come back on the day `on` may count for the month of the return that they join. */
   function isMeant(on: Day) {
     const joins = `Return ${number} is of ${shownDay(date.value)}. What comes back on ${shownDay(on)} joins it, and counts for that month`
     const month = `${monthNames[Number(date.value.slice(5, 7)) - 1]} ${date.value.slice(0, 4)}`
@@ -404,7 +404,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     }
     if (!saved.success) return ui.alert('Error', html`Failed to save return${saved.message && html`<br><small>${saved.message}</small>`}`, 'error')
     id = saved.sales_rt_id
-    number = numberOf(saved)
+    number = returnNumberOf(saved)
     showNumber()
     before = { old_cgst: saved.old_cgst ?? 0, old_sgst: saved.old_sgst ?? 0 }
     boxes.clear()
@@ -424,12 +424,12 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
 
   const asks = (name: string) => new URLSearchParams(location.search).get(name) ?? ''
 
-  /** A saved return, which the address names by one of its headers or by its bills. */
+  /** Returns which saved return the page's address names, by one of its headers or by its bills. */
   function named(): WhichReturn {
     const header = Number(asks(exchange ? 'edit' : 'editReturn'))
-    return header ? { salesReturnId: header } : ofBills(asks('edit').split(',').map(Number).filter(Boolean))
+    return header ? { salesReturnId: header } : whichBills(asks('edit').split(',').map(Number).filter(Boolean))
   }
-  /** With the lines of its bills, and of `more`. */
+  /** Reads a saved return, and the lines of its bills and of the bills `more`. Tells the user when that isn't possible. */
   async function readSaved(which: WhichReturn, more: readonly number[] = []) {
     const unanswered = (error: unknown) => {
       if (error instanceof Unanswered) return null
@@ -438,12 +438,12 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     const saved = await profile.saved(which).catch(unanswered)
     const isOver = saved !== null && isCancelled(saved)
     const against = saved && !isOver ? [...new Set([...billsIn(saved), ...more])] : []
-    const loaded = against.length > 0 ? await profile.lines(ofBills(against)).catch(unanswered) : null
+    const loaded = against.length > 0 ? await profile.lines(whichBills(against)).catch(unanswered) : null
     if (saved && loaded) return { loaded, saved }
     await ui.alert(...(isOver ? (['Cancelled', "This warranty return is cancelled and can't be edited."] as const) : words.unread))
     return { loaded: null }
   }
-  /** What is typed joins the return that its bills have already, and the user looks at both before they are saved. */
+  /** Opens the return that the bills have already and adds what was typed. The user looks at both before saving. */
   async function join(salesReturnId: number) {
     const typed = chosen()
     loading = load(async () => {
@@ -471,7 +471,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
   else the('#downloadReturnPdfBtn').addEventListener('click', once(copy))
   const inColumn = () => (list.body.contains(document.activeElement) ? document.activeElement!.closest('tr') : null)
   const first = () => list.body.querySelector<HTMLElement>('input.cell') ?? the(takeButton)
-  /** To the first of what is looked for, without waiting for the typist. */
+  /** Moves the cursor to the first line that is found, without waiting for a pause in typing. */
   function toFound() {
     const looked = filter.value
     void loading.then(() => {
@@ -481,7 +481,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     })
     return undefined
   }
-  /** Like a column of a sheet: it is left at its ends. */
+  /** Moves the cursor up or down the quantities. From the last one it goes on to the button, from the first one to the date. */
   const walk = (by: number) => () => {
     const row = inColumn()!
     const next = list.beside(row, by)
@@ -511,7 +511,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     { key: 'Home', when: isFree, act: () => first().focus() },
     { key: 'End', when: isFree, act: () => last().focus() },
   ])
-  /** To the first quantity, once its lines are there. */
+  /** Moves the cursor to the first quantity, once the lines are there. */
   function toLines() {
     void loading.then(() => lines.length > 0 && first().focus())
     return undefined

@@ -1,4 +1,4 @@
-// All warranty returns, in a pop-up of their page: printed, opened again, cancelled.
+// Lists all warranty returns in a pop-up, to print, correct or cancel one.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
@@ -33,7 +33,7 @@ export function warrantyList() {
       const { success, message } = await ui.busy('Please wait...', () => ask('cancelWarrantyReturn', id))
       if (success) ui.toast('Warranty Return Cancelled')
       else await ui.alert('Error', message || 'Failed to cancel warranty return', 'error')
-      await list.read(must('getAllWarrantyReturns')) // one that got no answer may be cancelled all the same
+      await list.read(must('getAllWarrantyReturns')) // the return may be cancelled even when no answer came
     })
 
   return listPopup<WarrantyRow>({

@@ -1,13 +1,14 @@
-// What was paid for a bill's lines, where only the list of bills tells that something was let off: on lines of one GST rate before their tax, or on all.
+// Works out what was paid for a bill's lines where only the list of bills shows a discount: on the lines of one GST rate before tax, or on the whole bill. only
+// the list of bills tells that something was let off: on lines of one GST rate before their tax, or on all.
 import { lessParts, sharedParts, spread } from '../../books/shared-discount.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import type { BillLine } from '../operations.ts'
 
-/** What a bill came to. */
+/** A bill's totals in the list of bills. */
 export type BillSums = Record<'id' | 'av_amt' | 'cgst_amt' | 'sgst_amt' | 'igst_amt' | 'grand_tot_amt', number>
 
-/** Totals are in whole rupees. */
+/** Totals are rounded to whole rupees: up to this, a difference is no discount. */
 const ROUNDING = 0.5
 
 const taxOf = ({ tot_cgst, tot_sgst }: Record<'tot_cgst' | 'tot_sgst', number>) => tot_cgst + tot_sgst
@@ -18,7 +19,7 @@ function paidOf(lines: readonly BillLine[], { av_amt, cgst_amt, sgst_amt, igst_a
   const letOff = (of: typeof billed) => toPaise(sumOf(worths(of)) - grand_tot_amt)
   const tax = cgst_amt + sgst_amt + igst_amt
   const lessTax = toPaise(sumOf(billed.map(taxOf)) - tax)
-  // A bill without tax may still have lines that name theirs: they say nothing of a discount.
+  // The lines of a bill without tax may still have tax amounts: that difference is no discount.
   if (letOff(billed) <= ROUNDING || (tax === 0 && lessTax > 0)) return lines
   const sharing = billed.map(({ cgst, sgst, tot_price: amount }) => ({ rate: cgst + sgst, amount }))
   const isShared = lessTax > 0.01 * lines.length
@@ -29,6 +30,7 @@ function paidOf(lines: readonly BillLine[], { av_amt, cgst_amt, sgst_amt, igst_a
   return own.map((line, place) => ({ ...line, bill_discount: discounts[place] ?? 0 }))
 }
 
+/** Returns the lines with their bill's discount: taken off the amounts where the lines of one GST rate share it, else in `bill_discount`. */
 export function paidLines(lines: readonly BillLine[], bills: readonly BillSums[]): BillLine[] {
   const sums = new Map(bills.map(bill => [bill.id, bill]))
   return [...groupsOf(lines, ({ bill_id }) => bill_id)].flatMap(([id, own]) => {

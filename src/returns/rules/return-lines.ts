@@ -1,4 +1,4 @@
-// What comes back of a bill's lines, and what is refunded for it: the share of the amounts that the bill has booked.
+// Works out what can come back of a bill's lines and what is refunded: a share of the amounts that the bill has booked.
 import { type Day, monthStart } from '../../toolkit/rules/calendar.ts'
 import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
 import type { BillLine, Goods, ReturnRecord, SavedLine, SavedReturn } from '../operations.ts'
@@ -7,22 +7,22 @@ export interface ReturnLine {
   of: BillLine
   /** The most that can come back. */
   most: number
-  /** What the return held when it was opened again. */
+  /** The quantity in the saved return; 0 in a new one. */
   saved_qty: number
   return_qty: number
   amount: number
   cgstAmt: number
   sgstAmt: number
-  /** Its own discount, which its amount is without already. */
+  /** The line's own discount, which is off `amount` already. */
   discAmt: number
-  /** Its share of the discount on the whole bill, which comes off the total. */
+  /** The line's share of the discount on the whole bill, which comes off the total. */
   billDiscount: number
 }
 
 const nothing = { return_qty: 0, amount: 0, cgstAmt: 0, sgstAmt: 0, discAmt: 0, billDiscount: 0 }
 
-/** A quantity of a line, with its share of all amounts. */
-export function back({ of }: Pick<ReturnLine, 'of'>, return_qty: number) {
+/** Returns the quantity that comes back, with its share of the line's booked amounts. */
+export function bookedShare({ of }: Pick<ReturnLine, 'of'>, return_qty: number) {
   const share = (amount = 0) => toPaise(of.qty > 0 ? (amount * return_qty) / of.qty : 0)
   return {
     return_qty,
@@ -34,7 +34,7 @@ export function back({ of }: Pick<ReturnLine, 'of'>, return_qty: number) {
   }
 }
 
-/** A quantity at its price, less the GST in it: what goes back under warranty is exchanged, not refunded, and nothing is rounded. */
+/** Returns the quantity that goes back under warranty, with its amounts at the line's price. Goods are exchanged, not refunded, so nothing is rounded. */
 function atPrice({ of }: Pick<ReturnLine, 'of'>, return_qty: number) {
   const { cgst, sgst } = of
   const gross = return_qty * of.price
@@ -44,7 +44,7 @@ function atPrice({ of }: Pick<ReturnLine, 'of'>, return_qty: number) {
 
 const left = (quantity: number) => Math.max(Number(quantity.toFixed(4)), 0)
 
-/** The first product of which more would leave the stock than is there, and how many of it could. What the saved return has taken counts as there. */
+/** Returns the first product of which too little is in stock, and how many there are. What the saved return had `taken` already counts as in stock. */
 export async function shortOf(
   goods: readonly Goods[],
   { wanted, taken }: Record<'wanted' | 'taken', readonly { prod_id: number; qty: number }[]>,
@@ -62,11 +62,11 @@ export async function shortOf(
 }
 
 type Item = ReturnRecord['items'][number]
-/** How much of an item's product these lines of returns have brought back from its bill. */
+/** Returns the quantity of an item's product that these lines of saved returns have brought back from its bill. */
 const returnedOf = ({ invoice_id, prod_id }: Item, lines: readonly SavedLine[]) =>
   lines.reduce((sum, own) => sum + (own.inv_id === invoice_id && own.prod_id === prod_id ? own.qty : 0), 0)
 
-/** The first line of which more would come back than its bill had, and how much of it still can. `returned`: by other returns. */
+/** Returns the first line of which more would come back than its bill had, with the `most` that still can. `returned`: the lines of other returns. */
 export function beyondBill(items: readonly Item[], billed: readonly BillLine[], returned: readonly SavedLine[]) {
   for (const item of items) {
     const of = billed.find(line => line.bill_id === item.invoice_id && line.prod_id === item.prod_id)
@@ -75,11 +75,11 @@ export function beyondBill(items: readonly Item[], billed: readonly BillLine[], 
   }
 }
 
-/** Whether goods that come back on `day` count for another month, and its GST, when they join a saved return: they take its day. */
+/** True when goods that come back on `day` join a saved return of another month: they take its day, and count for that month's GST. */
 export const movesMonth = ({ mas, sub }: SavedReturn, items: readonly Item[], day: Day) =>
   monthStart(mas[0]!.salesrt_date) !== monthStart(day) && items.some(item => item.qty > returnedOf(item, sub))
 
-/** A bill without tax, such as an estimate, shows no rate. `isUntaxed`: whatever its lines say. */
+/** Returns a bill's lines as lines of a new return, without quantities yet. `isUntaxed`: the bill had no tax, so its lines have no rate whatever they say. */
 export const returnLines = (items: readonly BillLine[], isUntaxed = false): ReturnLine[] =>
   items.map(item => {
     const { stock_qty, qty, returned_qty = 0, tot_cgst, tot_sgst } = item
@@ -88,8 +88,11 @@ export const returnLines = (items: readonly BillLine[], isUntaxed = false): Retu
     return { of, most: left(stock_qty ?? qty - returned_qty), saved_qty: 0, ...nothing }
   })
 
-/** Each saved line belongs to the line of its product and bill, else to one of its product. Its amounts stay until its quantity is typed again. */
-export function bound(lines: readonly ReturnLine[], saved: readonly SavedLine[], figures = asBooked): readonly ReturnLine[] {
+/**
+ * Returns the lines with what a saved return has of each. A saved line belongs to the line of its product and bill, else to one of its product. Its amounts
+ * stay until its quantity is typed again.
+ */
+export function withSaved(lines: readonly ReturnLine[], saved: readonly SavedLine[], figures = asBooked): readonly ReturnLine[] {
   if (saved.length === 0) return lines
   const free = new Map(lines.map((line, place) => [place, line]))
   const found = new Map<ReturnLine, SavedLine>()
@@ -105,26 +108,26 @@ export function bound(lines: readonly ReturnLine[], saved: readonly SavedLine[],
     const own = found.get(line)
     if (!own) return line
     const { qty, tot_price: amount, tot_cgst: cgstAmt, tot_sgst: sgstAmt } = own
-    const worked = figures.back(line, qty)
+    const worked = figures.amountsOf(line, qty)
     const most = left((line.of.stock_qty ?? line.of.returned_qty) === undefined ? line.most : line.most + qty)
     return { ...line, ...worked, amount, cgstAmt, sgstAmt, billDiscount: own.bill_discount ?? worked.billDiscount, most, saved_qty: qty }
   })
 }
 
-/** A saved return with more goods of its bills, up to what those have. */
+/** Returns the saved return with more goods added, up to what their bills have left. */
 export function withMore(saved: SavedReturn, more: readonly ReturnLine[]): SavedReturn {
   const sub = new Map(saved.sub.map(own => [`${own.prod_id} ${own.inv_id}`, own]))
   for (const line of more) {
     const { prod_id, bill_id: inv_id } = line.of
     const key = `${prod_id} ${inv_id}`
-    const now = back(line, Math.min((sub.get(key)?.qty ?? 0) + line.return_qty, line.most))
+    const now = bookedShare(line, Math.min((sub.get(key)?.qty ?? 0) + line.return_qty, line.most))
     const { return_qty: qty, amount: tot_price, cgstAmt: tot_cgst, sgstAmt: tot_sgst } = now
     sub.set(key, { prod_id, inv_id, qty, tot_price, tot_cgst, tot_sgst, bill_discount: now.billDiscount })
   }
   return { ...saved, sub: [...sub.values()] }
 }
 
-/** A line as the refund names it. */
+/** Returns a line in the form in which a refund is sent. */
 export const refundedLine = ({ of, return_qty, amount, discAmt, cgstAmt, sgstAmt }: ReturnLine) => ({
   prod_id: of.prod_id,
   prod_name: of.prod_name,
@@ -154,7 +157,7 @@ export interface ReturnTotals {
   cgst: number
   sgst: number
   discount: number
-  /** To the paisa, and in whole rupees: what is refunded. */
+  /** The total to the paisa. What is refunded is `rounded`, in whole rupees. */
   exact: number
   rounded: number
 }
@@ -183,11 +186,12 @@ function exactTotals(lines: Iterable<ReturnLine>): ReturnTotals {
   return { ...sum, discount: 0, exact, rounded: exact }
 }
 
-/** How a kind of return works out its amounts. */
-export const asBooked = { back, totals: returnTotals }
-export const asPriced: typeof asBooked = { back: atPrice, totals: exactTotals }
+/** How returns with a refund work out their amounts: as a share of what was booked. */
+export const asBooked = { amountsOf: bookedShare, totals: returnTotals }
+/** How warranty returns work out their amounts: at the price, and unrounded. */
+export const asPriced: typeof asBooked = { amountsOf: atPrice, totals: exactTotals }
 
-/** What the server is told. */
+/** Returns the return as it is sent to the server. `sold`: the day of the bill. `id`: the saved return that is corrected. */
 export function returnRecord(
   lines: readonly ReturnLine[],
   { date, sold, id }: { date: string; sold: string; id?: number },

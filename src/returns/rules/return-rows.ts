@@ -15,15 +15,15 @@ export interface ReturnFilter {
 }
 
 export interface ListedReturn extends Omit<ReturnRow, 'inv_id'> {
-  /** The whole tax of what came back from another state; the two halves are 0 then. */
+  /** The tax on what came back from another state. CGST and SGST are 0 then. */
   tot_igst: number
-  /** The bills, joined by commas. */
+  /** The ids of the bills, joined by commas. */
   against: string
-  /** Its headers. */
+  /** The ids of the return's headers, one for each bill. */
   ids: number[]
 }
 
-/** Rows that don't say where their tax went have it from their party; namesakes in different states leave it as it is told. */
+/** Fills in `tax_type` from the party where the server left it out: 1 when all parties of that name are in another state, else 0. */
 export function withTaxTypes(rows: readonly ReturnRow[], parties: readonly Pick<Party, 'cus_name' | 'tax_type'>[]): ReturnRow[] {
   const types = groupsOf(parties, ({ cus_name }) => cus_name)
   return rows.map(row => {
@@ -36,7 +36,7 @@ const amounts = ['tot_amt', 'tot_cgst', 'tot_sgst', 'tot_igst', 'grand_tot_amt']
 
 const taxed = (row: ReturnRow) => (row.tax_type === 1 ? { ...row, tot_cgst: 0, tot_sgst: 0, tot_igst: row.tot_cgst + row.tot_sgst } : { ...row, tot_igst: 0 })
 
-/** Filtered first: a number that is on one bill of a return shows what came back of that bill. The newest stand first. */
+/** Returns one row for each return, the newest first. A filter that fits only some bills of a return leaves only what came back of these. */
 export function listedReturns(rows: readonly ReturnRow[], { fromDate, toDate, party, search }: ReturnFilter): ListedReturn[] {
   const number = search.trim().toLowerCase()
   const shown = rows.filter(({ salesrt_date: day, cus_name, inv_num }) => {

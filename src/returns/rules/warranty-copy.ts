@@ -2,7 +2,7 @@
 import type { WarrantyPaper } from '../../print/rules/service-slip.ts'
 import type { SavedReturn, SavedWarrantyReturn } from '../operations.ts'
 
-/** Its id is its number. It has a header for each of its purchases, as returns that are refunded do. */
+/** Returns a warranty return in the form of the other returns: a header for each purchase, and its id as its number. */
 export function asReturn(saved: SavedWarrantyReturn | null): SavedReturn | null {
   if (!saved?.mas) return null
   const { mas, items } = saved
