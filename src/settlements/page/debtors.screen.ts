@@ -1,4 +1,4 @@
-// Amount Pending: what customers owe, bill by bill, and the receipts for it.
+// Amount Pending: lists what customers owe, bill by bill, and takes their payments.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { compareMoney, money } from '../../toolkit/rules/inr.ts'
 import { billEntry } from '../rules/pending.ts'

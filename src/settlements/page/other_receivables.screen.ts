@@ -1,4 +1,4 @@
-// Other Receivables: income that is no sale and hasn't come in yet.
+// Other Receivables: lists income that is no sale and hasn't been received yet, and takes the payments.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { toRupee } from '../../toolkit/rules/inr.ts'

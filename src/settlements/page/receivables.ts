@@ -1,4 +1,4 @@
-// What the lists of receivables have in common.
+// Has what the lists of receivables share: sales bills, other income and school fees.
 import type { PendingScreen } from './pending-list.ts'
 import type { PopupWords } from './settlement-popup.ts'
 

@@ -1,5 +1,5 @@
-// The pop-up that takes money for what was saved earlier. Its two faces: one document, in cash and by bank; or several, over which one amount is
-// spread. Both are dated, saved and opened again in one way. What differs between kinds of documents is a profile.
+// Enters receipts and payments for documents that were saved earlier. There are two pop-ups: one for a single document, paid in cash and by bank, and one that
+// spreads an amount over several. What differs between kinds of documents is in their `Terms`.
 import { payingBank } from '../../organisation/page/banks.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { usable } from '../../toolkit/page/controls.ts'
@@ -22,24 +22,27 @@ import { type DueBill, type SpreadWords, spreadTable } from './spread-table.ts'
 import '../../trade/page/payment-popup.css'
 import './settlement-popup.css'
 
-/** Done, or why not. `group` names what was saved, where the kind prints it. */
+/** A message to the user. */
 type Said = [title: string, text?: string | Markup, icon?: 'warning' | 'error' | 'info']
-/** `title`: above the reason; `says`: more than a notice, though it is done. */
+/**
+ * How a save ended: `why` is the reason of a failure and `title` stands above it. After a success, `says` is a message that the user confirms. `group` is the
+ * saved payment's id, where the kind prints receipts.
+ */
 type Outcome = { success: boolean; why?: string; group?: number; title?: string; says?: Said }
 
 export interface OnePayment extends Omit<DebtorPayment, 'acc_id' | 'cus_id'> {
   id: number
-  /** Or the head. */
+  /** The id of the party, or of an expense's head. */
   party: number
 }
 
-/** What of a payment went to one document. */
+/** A document, and the `amount` that a payment gave to it. */
 export interface PaidBill {
   id: number
   number: string
   amount: number
 }
-/** A saved payment, for its paper. */
+/** A saved payment, as its receipt is printed. */
 export interface SavedPayment extends Received {
   group: number
   name: string
@@ -48,53 +51,54 @@ export interface SavedPayment extends Received {
   bills: PaidBill[]
 }
 
-/** How a kind of documents is settled. */
+/** How a kind of documents is settled: what is allowed, what the user reads, and how a payment is saved. */
 export interface Terms {
-  /** Said below the party, where it isn't the document's number. */
+  /** A text below the party's name, before the document's number. */
   says?: string
-  /** A part of it can be waived. */
+  /** True when a part of the amount due can be waived. */
   discount: boolean
-  /** Money beyond it becomes the party's advance, once the user agrees. */
+  /** True when more money than is due becomes the party's advance, once the user agrees. */
   asks?: true
-  /** Why one payment, or one for several, can't be saved. */
+  /** Return the error when a payment for one document, or for several, can't be saved. */
   refusesOne: (due: number, paid: number, discount: number) => Said | undefined
   refusesMany?: (amount: number, spread: number) => Said | undefined
-  /** The same where the shares are typed. */
+  /** Returns the error when the user has typed wrong shares. */
   refusesShares?: (amount: number, shares: readonly { due: number; amount: number }[]) => Said | undefined
-  /** "invoices", as messages call them, and what is said when none is open. */
+  /** The word for the documents in messages: "invoices". */
   selected: string
-  /** The same, once they are. */
+  /** The word for documents that are selected already, when it is another one. */
   chosen?: string
+  /** The message when no document is open. */
   nothing: Said
-  /** Said without more when a payment lacks its date or its account. */
+  /** The messages when a payment lacks its date or its bank account. */
   lacks?: { date: string; bank: string }
-  /** Above the reason why it wasn't saved. */
+  /** The title above the reason why a payment wasn't saved. */
   unsaved?: string
-  /** Said when it is, where that isn't the pop-up's word. */
+  /** The message after a save, instead of the pop-up's own. */
   done?: string
   payOne: (payment: OnePayment) => Promise<Outcome>
   payMany: (settlement: FullSettlement, bills: PaidBill[]) => Promise<Outcome>
-  /** A saved one as the server has it. With these one that is corrected to nothing is taken back. */
+  /** Read a saved payment. They are needed for taking back one that is corrected to 0. */
   savedOne?: (group_id: number, id: number) => Promise<Group<GroupPaymentData>>
   savedMany?: (group_id: number) => Promise<Group<SettlementGroupData>>
-  /** Each payment has a paper: it is printed at once, in place of a notice, and again for one document. */
+  /** Prints receipts: `saved` right after a save, instead of a notice, and `again` for one document of a saved payment. */
   paper?: { saved: (payment: SavedPayment) => unknown; again: (id: number, group: number) => unknown }
 }
 
 export interface PopupWords extends SpreadWords {
-  /** What is saved here. */
+  /** The word for what is saved. */
   word: 'receipt' | 'payment'
   amount: string
   mode: string
   discount: string
   saved: [title: string, text?: string]
-  /** A new payment begins with its date, from which Enter leads to the amount. */
+  /** True when the cursor begins in the date of a new payment, and Enter leads on to the amount. */
   datedFirst?: true
-  /** A new payment begins with the active bank account, whichever the one before went through. */
+  /** True when a new payment begins with the active bank account, and not with that of the payment before. */
   bankAnew?: true
-  /** Only one document is paid at a time, and nothing is remarked. */
+  /** True when documents are only paid one by one, without remarks. */
   alone?: true
-  /** The amount is given and only shared out here. The pop-up closes by its own buttons alone, one of which does something else. */
+  /** Set when the amount is fixed and the user only spreads it. The pop-up then closes only by its buttons, and has another one beside them, `other`. */
   fixed?: {
     title: string
     date: string
@@ -107,8 +111,8 @@ export interface PopupWords extends SpreadWords {
   }
 }
 
-/** One document as the list shows it. */
-export interface One {
+/** The document that a payment is for. */
+export interface DueDocument {
   id: number
   number: string
   name: string
@@ -137,7 +141,10 @@ const discountBox = (id: string, name: string) =>
 const bankBox = (id: string) => html`<div class="grow"><label for="${id}">Bank account</label><select class="form-select" id="${id}"></select></div>`
 const remarksBox = (id: string) => html`<input class="form-control" id="${id}" placeholder="Remarks" aria-label="Remarks" autocomplete="off">`
 
-/** What is typed takes the place of what stands in the first box. A date opens its calendar. Without one all is proposed, and the pop-up stays until it is answered. */
+/**
+ * Opens a pop-up with the cursor in the box `first`, and ends when it closes. Without `first`, the cursor is on the save button, and Escape doesn't close the
+ * pop-up.
+ */
 async function opened(modal: HTMLElement, first?: string) {
   const closed = openModal(modal, { stays: !first })
   if (!first) the('[data-kbd=save]', modal).focus()
@@ -151,7 +158,9 @@ async function opened(modal: HTMLElement, first?: string) {
 
 const refuse = (...[title, text = '', icon = 'warning']: Said) => ui.alert(title, text, icon)
 
-/** `changed`: the books have changed, or may have. It gets the group that was taken back. */
+/**
+ * Adds the pop-ups to the page, and returns what opens them. `changed` is called when the books may have changed, with the payment's id when it was taken back.
+ */
 export function settlementPopup({ words, changed }: { words: PopupWords; changed: (gone?: number) => unknown }) {
   const { fixed } = words
   let terms: Terms
@@ -211,7 +220,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
         if (!saved.org_bank_id) return void (words.bankAnew && banks.usual().then(active => (bank.value = active)))
         await banks.usual()
         bank.value = String(saved.org_bank_id)
-        if (words.alone && !bank.value && !bank.disabled) bank.value = await banks.usual() // its account is there no more
+        if (words.alone && !bank.value && !bank.disabled) bank.value = await banks.usual() // the saved account was deleted
       },
       entered: () => ({ entry_date: box(date).value, remarks: remarks ? box(remarks).value.trim() : '' }),
     }
@@ -219,7 +228,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
   const single = faceOf(one, 'modal_entry_date', 'bankDropdown', words.alone ? undefined : 'modal_remarks', () => boxes.goesBy('bank'))
   type Face = typeof single
 
-  /** Money beyond the bills is asked about. */
+  /** Saves a payment and tells the user how that ended. Where the kind allows an `excess` over the bills, the user is asked first. */
   async function send(face: Face, excess: number, save: () => Promise<Outcome>, payment: Omit<SavedPayment, 'group' | 'entry_date' | 'remarks'>) {
     const text = `₹${excess.toFixed(2)} more than the ${fixed?.beyond ?? 'outstanding amount'} will be added to the customer's advance. Do you want to continue?`
     if (terms.asks && excess > 0 && !(await ui.ask({ title: 'Extra Amount Found', text, yes: 'Yes, Continue', no: fixed ? 'Cancel' : 'No, Let Me Fix It' })))
@@ -241,7 +250,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
     changed()
   }
 
-  /** One that is gone already is done. It is gone only once the server no longer has it: one that knows no taking back may agree and keep it. */
+  /** Takes back a saved payment, once the user agrees. Reads it again afterwards, as some servers report success and keep it. */
   async function takeBack(face: Face, held: () => Promise<HeldByGroup | undefined>, save: () => Promise<Outcome>) {
     const { word, entry } = words
     const now = await held()
@@ -286,7 +295,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
 
   // ---- one document
 
-  let paid: One
+  let paid: DueDocument
   const received = (): Received => ({ in_cash: toPaise(boxes.amount('cash')), in_bank: toPaise(boxes.amount('bank')) })
 
   function updateModalDiscountHint() {
@@ -298,8 +307,8 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
   }
   for (const id of ['modal_cash', 'modal_bank', 'modal_discount']) box(id).addEventListener('input', updateModalDiscountHint)
 
-  /** `isLocked`: the bank has confirmed it, and only its cash and its reference can change. */
-  async function openOne(kind: Terms, now: One, group: number | null = null, saved: Partial<GroupPaymentData> = {}, isLocked = false) {
+  /** Opens the pop-up for one document. `isLocked`: the bank has confirmed the payment, so only its cash and its reference can change. */
+  async function openOne(kind: Terms, now: DueDocument, group: number | null = null, saved: Partial<GroupPaymentData> = {}, isLocked = false) {
     use(kind)
     for (const id of ['modal_entry_date', 'modal_bank', 'bankDropdown']) box(id).disabled = isLocked
     the('#modal_locked').hidden = !isLocked
@@ -355,7 +364,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
     table.placed()
 
     let mode: 'cash' | 'bank' = 'cash'
-    /** A saved settlement in cash and by bank stays so until its amount or the way changes. */
+    /** How a saved settlement was split into cash and bank. Kept until the user changes the amount or chooses another way. */
     let mixed: Received | undefined
 
     function setMode(chosen: typeof mode) {
@@ -398,7 +407,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
 
     if (fixed) the('#fs_other').addEventListener('click', () => void fixed.other.act())
 
-    // A tick gives something only when there is something to give.
+    // Without an amount, a bill can't be ticked.
     many.addEventListener(
       'click',
       event => {
@@ -460,7 +469,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
   ])
   const openFace = () => [one, ...(several ? [several.many] : [])].find(({ id }) => isOpen(id))
   const isDate = (stop: HTMLElement) => stop.matches('[type=date]')
-  /** Arrows go from field to field, in text boxes too; Enter goes on and leaves buttons their press. */
+  /** Moves the cursor to the next or the previous field. The arrow keys do so in text boxes, too; Enter still presses buttons. */
   const goBy =
     (by: 1 | -1, isEnter = false) =>
     () => {
@@ -479,7 +488,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
       if (next instanceof HTMLInputElement && next.type !== 'date' && next.type !== 'checkbox') next.select()
     }
   const when = () => openFace()?.contains(document.activeElement) ?? false
-  // A day picked from the calendar leads on like Enter.
+  // Picking a day from the calendar leads on, as Enter does.
   if (words.datedFirst) for (const id of ['modal_entry_date', 'fs_date']) box(id).addEventListener('daypicked', goBy(1))
   addKeys([
     ...['ArrowDown', 'ArrowRight'].map(key => ({ key, when, act: goBy(1) })),

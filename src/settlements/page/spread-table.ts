@@ -1,4 +1,4 @@
-// The bills over which one amount is spread: which are ticked, what each gets, and what stays open on it. Only rows that change are written.
+// Spreads one amount over bills in a table: which are ticked, what each gets, and what stays open. Only rows that change are drawn again.
 import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { compareMoney, grouped, money, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
@@ -9,7 +9,7 @@ export interface DueBill {
   number: string
   due: number
   date?: Markup | ''
-  /** What a saved settlement gave it. */
+  /** What a saved settlement has paid of the bill. */
   share?: Share
 }
 
@@ -17,19 +17,20 @@ export interface SpreadWords {
   entry: string
   entries: string
   takes: string
-  /** What each gets is typed, and only proposed here: what the sums are called, and what stands there without a bill. */
+  /** Set when the user types each bill's share, beginning with a proposal. Has the labels of the sums, and the text when there is no bill. */
   typed?: { used: string; extra: string; none: string }
 }
 
-/** Of thousands only those that are seen are on the page. */
+/** Rows are added as the user scrolls, as there may be thousands. */
 const rowsAtOnce = 50
 const nothing: Share = { amount: 0, discount: 0 }
 
+/** Returns the table and its controls. `ask` reads the amounts to spread; `changed` is called after each change. */
 export function spreadTable({ entry, entries, takes, typed }: SpreadWords, ask: { amount: () => number; discount: () => number }, changed: () => void) {
   let bills: DueBill[] = []
   let shares: Share[] = []
   let printAgain: ((id: number) => unknown) | undefined
-  /** Places of the ticked bills, in the order in which they get something. */
+  /** The indexes of the ticked bills, in the order in which they are paid. */
   let order: number[] = []
   let rows: { row: HTMLElement; tick?: HTMLInputElement; takes: HTMLElement; open: HTMLElement; drawn: string }[] = []
   const body = () => the('#fs_invoice_body')
@@ -73,12 +74,12 @@ export function spreadTable({ entry, entries, takes, typed }: SpreadWords, ask: 
     changed()
   }
 
-  /** The box that is being typed into says what its user says. */
+  /** Writes a share into its box, but never into the box where the user is typing. */
   function write(box: HTMLInputElement, amount: number) {
     if (box !== document.activeElement) box.value = amount > 0 ? amount.toFixed(2) : ''
   }
 
-  /** Puts so many more bills below those on the page. */
+  /** Adds the next bills below those on the page. */
   function build() {
     const more = bills.slice(rows.length, rows.length + rowsAtOnce)
     const markup = html`${more.map(
@@ -133,7 +134,7 @@ export function spreadTable({ entry, entries, takes, typed }: SpreadWords, ask: 
         share()
       })
     },
-    /** Bills that a saved settlement has paid are ticked, and keep what they got until something changes. `prints`: they have a paper. */
+    /** Shows these bills. Those that a saved settlement has paid are ticked, and keep their share until something changes. `prints` prints a bill's receipt. */
     show(now: DueBill[], prints?: typeof printAgain) {
       bills = now
       printAgain = prints
@@ -152,7 +153,7 @@ export function spreadTable({ entry, entries, takes, typed }: SpreadWords, ask: 
       the('#fs_due_amt').textContent = money(sumOf(bills.map(({ due }) => due)))
       draw()
     },
-    /** Ticks from the top as many as amount and discount reach. */
+    /** Ticks as many bills from the top as amount and discount can pay. */
     reach() {
       let left = toPaise(ask.amount() + ask.discount())
       order = []
@@ -163,12 +164,12 @@ export function spreadTable({ entry, entries, takes, typed }: SpreadWords, ask: 
       share()
     },
     given,
-    /** What each bill gets of what is due on it. */
+    /** Returns what is due on each bill, and its share. */
     shares: () => bills.map(({ due }, place) => ({ due, amount: shares[place]!.amount })),
-    /** What goes to the server. */
+    /** Returns the bills with a share of the amount or of the discount, as they are sent to the server. */
     parts: (part: keyof Share) => bills.flatMap(({ id }, place) => (shares[place]![part] > 0 ? { acc_id: id, amount: shares[place]![part] } : [])),
     paid: () => bills.flatMap(({ id, number }, place) => (shares[place]!.amount > 0 ? { id, number, amount: shares[place]!.amount } : [])),
-    /** How many are settled and how many stay open, with what. */
+    /** Returns how many bills are settled, how many stay open, and what is open on these. */
     outcome() {
       const left = bills.map((_bill, place) => openOn(place)).filter(open => open > 0)
       return { settled: bills.length - left.length, open: left.length, sum: sumOf(left) }

@@ -1,4 +1,4 @@
-// What is still open, party by party, as lists show it and files have it.
+// Puts open documents together by party, for lists and for files.
 
 import { placeOf } from '../../masters/rules/student.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
@@ -7,28 +7,28 @@ import { grouped, money, spacedRupees, toPaise } from '../../toolkit/rules/inr.t
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
 import type { PendingBill, ReturnCredit } from '../../trade/operations.ts'
 
-/** A document on which something is open, whatever its kind. */
+/** A document of any kind that isn't fully paid. */
 export interface OpenEntry {
   id: number
-  /** Whose it is when it is settled: a party, or the head that it was booked on. */
+  /** The id of the party that settles the document, or of the head that it was booked on. */
   whose: number
-  /** What has one key folds together, under the name of the first. */
+  /** Documents with the same key are one group in the list, under the name of the first. */
   key: string
   name: string
-  /** Of a student: his class and roll number, for others may have his name. */
+  /** A student's class and roll number, as others may have the same name. */
   place?: string
   title: string
   about: string | Markup
   due: number
-  /** What is open by now, where `due` is from an earlier day. */
+  /** What is open today, when `due` is from an earlier day. */
   now?: number
-  /** What lowers it: "300.00, less return credit 236.00 (INV-4)". */
+  /** Why less is due than the document says: "300.00, less return credit 236.00 (INV-4)". */
   less?: string
   doc_date?: string
   doc_created_at?: string
-  /** Whom files list it under, where that isn't its name. */
+  /** The party's name in files, when it isn't `name`. */
   party?: string
-  /** What a search looks through, when that isn't its title and its name. */
+  /** The text that a search looks through, when it isn't title and name. */
   words?: string
 }
 
@@ -40,6 +40,7 @@ function lessText({ final_credit, less_credit }: PendingBill) {
   return `${money(final_credit + amount)}, less ${creditName(less_credit)} ${money(amount)} (${nums})`
 }
 
+/** Returns a sales or purchase bill as a row of the list. */
 export const billEntry = (bill: PendingBill, key = bill.cus_name): OpenEntry => ({
   id: bill.acc_id,
   whose: bill.cus_id,
@@ -55,27 +56,28 @@ export const billEntry = (bill: PendingBill, key = bill.cus_name): OpenEntry => 
   doc_created_at: bill.doc_created_at,
 })
 
+/** Returns what is open today, also when the list is of an earlier day. */
 export const openNow = ({ due, now = due }: Pick<OpenEntry, 'due' | 'now'>) => now
-/** What a list of an earlier day tells of what has come since. */
+/** Returns what was paid since the day of the list, as text. */
 const paidSince = (entry: Pick<OpenEntry, 'due' | 'now'>) => {
   const paid = toPaise(entry.due - openNow(entry))
   return paid > 0 && (openNow(entry) > 0 ? `${spacedRupees(paid)} paid since` : 'Paid since')
 }
 
-/** A party with what is open on its entries, less what it holds beyond them. */
+/** A party with its open documents. `net` is what they come to, less the `credit` that the party has with the company. */
 export interface Card {
   key: string
   name: string
   rows: OpenEntry[]
   credit: number
-  /** The bills and journals that the credit is from, and what it is called. */
+  /** The numbers of the bills and journals that the credit is from, and its name: "return credit" or "credit". */
   returned: string
   called: string
   net: number
 }
 
-/** Parties stand in the order of their first entries; who holds a credit and owes nothing comes last. */
-export function cardsOf(rows: readonly OpenEntry[], credits: readonly ReturnCredit[] = []) {
+/** Returns the parties with their open documents, in the order of the first ones. Parties that have a credit and owe nothing come last. */
+export function partyCards(rows: readonly OpenEntry[], credits: readonly ReturnCredit[] = []) {
   const cards = new Map<string, Card>()
   const cardOf = (key: string, name: string) => cards.get(key) ?? cards.set(key, { key, name, rows: [], credit: 0, returned: '', called: '', net: 0 }).get(key)!
   for (const row of rows) {
@@ -95,19 +97,19 @@ export function cardsOf(rows: readonly OpenEntry[], credits: readonly ReturnCred
   return [...cards.values()]
 }
 
-/** For whoever takes the money: it is less than what the bills come to. */
+/** Returns what a party owes after its credit, as text for whoever takes the money: it is less than the sum of the bills. Undefined without a credit. */
 export function holdsText({ credit, called, net }: Card) {
   if (credit <= 0) return
   const held = `${called} of ${spacedRupees(credit)}`
   return net > 0 ? `Owes ${spacedRupees(net)} after ${held}` : `Owes nothing after ${held}`
 }
 
-export const totalOf = (cards: readonly Card[]) => toPaise(cards.reduce((sum, { net }) => sum + net, 0))
+export const totalDue = (cards: readonly Card[]) => toPaise(cards.reduce((sum, { net }) => sum + net, 0))
 
 const outstanding = html`<b>Total outstanding</b>`
 
-/** The list, whose parties fold. */
-export function listed(cards: readonly Card[], noun: string) {
+/** Returns the rows of the list: for each party a head, its documents, its credit and what is outstanding. `noun` follows their number: "Invoice(s)". */
+export function listEntries(cards: readonly Card[], noun: string) {
   const entries: Entry<OpenEntry>[] = []
   for (const [place, { key, name, rows, credit, returned, called, net }] of cards.entries()) {
     const text = () => html`<span class="card-name"><span class="muted">${place + 1}</span>${circle(name)}<span>${name}</span></span>`
@@ -126,7 +128,7 @@ export function listed(cards: readonly Card[], noun: string) {
   return entries
 }
 
-/** When a document is from and when it was entered, and why it owes less than it says. */
+/** Returns a line of small text: the document's date, when it was entered, why less is due, and what was paid since. */
 export function dateLine(entry: Pick<OpenEntry, 'doc_date' | 'doc_created_at' | 'due' | 'now' | 'less'>, label = 'Date') {
   const { doc_date, doc_created_at, less } = entry
   const since = paidSince(entry)
@@ -136,7 +138,7 @@ export function dateLine(entry: Pick<OpenEntry, 'doc_date' | 'doc_created_at' | 
   }${less && html`<span>${less}</span>`}${since && html`<span>${since}</span>`}</span>`
 }
 
-/** Files list a credit behind the bills, as an entry below zero. */
+/** Returns the rows of a file: the documents, and behind them each party's credit as a negative amount. */
 export const withCredits = (
   rows: readonly OpenEntry[],
   credits: readonly ReturnCredit[],

@@ -1,18 +1,18 @@
-// A receipt or payment that is corrected to nothing is taken back: what that does, as the user is asked.
+// A receipt or payment that is corrected to 0 is taken back. This tells the user what that does.
 import { few } from '../../toolkit/rules/counted.ts'
 import { money, sumOf } from '../../toolkit/rules/inr.ts'
 import type { Group, GroupPaymentData, SettlementGroupData } from '../operations.ts'
 
-/** What a saved one gave to documents, and what it left beyond them. */
+/** The documents that a saved receipt or payment has settled, and what was left of it as an advance. */
 export interface HeldByGroup {
-  /** What they owe without it. */
+  /** `due` is what the document owes without the receipt. */
   bills: { number: string; due: number }[]
   advance: number
-  /** The bank's statement has it. */
+  /** True when it is matched with the bank's statement. */
   isMatched: boolean
 }
 
-/** Nothing once it is gone. */
+/** Returns undefined when the receipt is gone, and throws when the server hasn't said. */
 function heldIn<Data extends { match_stat?: number }>({ success, data, isGone }: Group<Data>, read: (data: Data) => Omit<HeldByGroup, 'isMatched'>) {
   if (isGone) return
   if (!success || !data) throw new Error('The server did not say what became of it. Save it once more.')
@@ -20,12 +20,14 @@ function heldIn<Data extends { match_stat?: number }>({ success, data, isGone }:
   if (sumOf([held.advance, ...held.bills.map(({ due }) => due)]) > 0) return { ...held, isMatched: data.match_stat === 1 }
 }
 
+/** Returns what a receipt for a single document has settled; undefined when the receipt is gone. */
 export const heldByOne = (saved: Group<GroupPaymentData>, number: string) =>
   heldIn(saved, ({ original_credit: due, in_cash, in_bank, discount = 0 }) => {
     const paid = sumOf([in_cash, in_bank, discount])
     return paid > 0 ? { bills: [{ number, due }], advance: Math.max(sumOf([paid, -due]), 0) } : { bills: [], advance: 0 }
   })
 
+/** Returns what a receipt for several documents has settled; undefined when the receipt is gone. */
 export const heldByMany = (saved: Group<SettlementGroupData>) =>
   heldIn(saved, ({ total_amount, payments, discounts = [] }) => {
     const bills = new Map<number, { number: string; due: number }>()
@@ -36,7 +38,7 @@ export const heldByMany = (saved: Group<SettlementGroupData>) =>
     return { bills: [...bills.values()], advance: Math.max(sumOf([total_amount, ...payments.map(({ amount }) => -amount)]), 0) }
   })
 
-/** `entry`: what a document is called before its number. */
+/** Returns the text of what taking back a receipt does: "Bill A/7 owes ₹ 500.00 again." `entry` is the word before a single number. */
 export function whatFollows(word: 'receipt' | 'payment', entry: string, { bills, advance }: HeldByGroup) {
   const numbers = few(bills.map(({ number }) => number))
   const due = `₹ ${money(sumOf(bills.map(bill => bill.due)))}`

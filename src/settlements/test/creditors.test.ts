@@ -25,7 +25,7 @@ test('expenses, provisions, purchases and dues are paid by keys, and never with 
   const before = { expense: await open('expense'), provision: await open('provision'), statutory: await open('statutory') }
   const shows = (text: string) => page.waitForSelector(`.pending-list tr.current ::-p-text(${text})`)
 
-  // Heads stand in the order of their numbers: electricity comes before repairs.
+  // Heads are sorted by their ids: electricity comes before repairs.
   await shows('Electricity')
   await page.keyboard.press('Enter')
   await page.keyboard.press('ArrowDown')
@@ -79,7 +79,7 @@ test('expenses, provisions, purchases and dues are paid by keys, and never with 
   expect(await page.$eval('#fs_due_amt', cell => cell.textContent)).toBe('8,500.00')
   expect(await page.$eval('#settleSays', says => says.textContent)).toBe('')
 
-  // The day book opens it as what it is: a payment of one provision.
+  // The day book opens it again as a payment of one provision.
   await page.goto(`${origin}/daybook`)
   await page.waitForSelector('.report-list tr.opens')
   await page.$$eval('.report-list tr.opens', (rows, of) => rows.find(row => row.textContent!.includes(of))!.click(), `GRP #${group!.id}`)
@@ -91,7 +91,7 @@ test('expenses, provisions, purchases and dues are paid by keys, and never with 
   expect(await disagreements(db)).toEqual([])
 })
 
-test('what is typed for the party narrows the list; after loading again all of it stands there, and the box keeps its text', async () => {
+test('a party’s name narrows the list; loading again shows the whole list, and the box keeps its text', async () => {
   const { page } = await openScreen('creditors')
   await page.waitForSelector('.pending-list tr.current')
   const total = () => page.$eval('.grand-total', bar => bar.textContent)
@@ -107,7 +107,7 @@ test('what is typed for the party narrows the list; after loading again all of i
   expect(await page.$eval('#customerSearch', box => (box as HTMLInputElement).value)).toBe('malnad')
 })
 
-test('from the head of its last group the list goes no further, from the button there it begins anew; what opens closes heads, not suppliers', async () => {
+test('the cursor stops at the last group, but goes from its button to the first; only one head is open at a time, while suppliers stay open', async () => {
   const { page } = await openScreen('creditors')
   await page.waitForSelector('.pending-list tr.current')
   const keys = await page.$$eval('.pending-list [data-fold]', heads => heads.map(head => (head as HTMLElement).dataset.fold))

@@ -23,7 +23,7 @@ test('a customer pays by keys alone; the receipt is opened again and corrected',
   await page.keyboard.type(party.cus_name)
   await page.waitForSelector('.suggest [role=option]')
   await page.keyboard.press('Enter')
-  await page.keyboard.press('f') // ahead of the list
+  await page.keyboard.press('f') // while the list is still being read
   await page.waitForFunction(() => document.activeElement?.id === 'fs_amount')
   await page.keyboard.type(String(first + 1))
   await page.waitForFunction(() => document.querySelector('#fs_outcome')!.textContent!.startsWith('1 bill is settled'))
@@ -113,7 +113,7 @@ test('an unanswered list keeps its rows, and a receipt whose answer got lost is 
   expect(await page.$eval('#modal_credit', credit => Number(credit.textContent!.replaceAll(',', '')))).toBe(owed - 10)
 })
 
-test.skipIf(otherCloud)('a list up to a past day tells what was open then, and what can still be received', async () => {
+test.skipIf(otherCloud)('a list up to a past day shows what was open then, and what can still be received', async () => {
   const { page, cloud } = await openScreen('debtors')
   const db = cloud.books()
   const bills = await pending(db, 'sale')
@@ -146,7 +146,7 @@ test.skipIf(otherCloud)('a list up to a past day tells what was open then, and w
   expect(total).toBe(spacedRupees(debtors!.sum))
 })
 
-test('what was booked on the wrong customer is taken back by correcting it to 0; a server that agrees and keeps it is seen through', async () => {
+test('a receipt of the wrong customer is taken back by correcting it to 0; the user learns when the server has kept it all the same', async () => {
   const { page, cloud, origin, host } = await openScreen('debtors')
   const { ask } = host
   const db = cloud.books()

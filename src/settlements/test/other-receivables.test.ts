@@ -3,7 +3,7 @@ import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { pending } from '../../books/pending.ts'
 import { openScreen } from '../../test/open-screen.ts'
 
-test('other income comes in, and an amount that its entries don’t take is refused', async () => {
+test('other income is received, and an amount beyond its entries is refused', async () => {
   const { page, cloud, origin } = await openScreen('other_receivables')
   const db = cloud.books()
   await page.waitForSelector('.pending-list tr.current')

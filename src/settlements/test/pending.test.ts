@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { allocate } from '../../toolkit/rules/received.ts'
-import { cardsOf, holdsText, totalOf } from '../rules/pending.ts'
+import { holdsText, partyCards, totalDue } from '../rules/pending.ts'
 
 test('an amount is spread in whole paise, then a discount over what it leaves open', () => {
   const given = (due: number[], amount: number, discount = 0) => allocate(due, amount, discount).map(share => [share.amount, share.discount])
@@ -20,18 +20,18 @@ test('an amount is spread in whole paise, then a discount over what it leaves op
   ])
 })
 
-test('what customers hold from returned goods is taken off what they owe, and off the whole', () => {
+test('a customer’s credit for returned goods lowers what he owes, and the total', () => {
   const bill = (name: string, due: number) => ({ id: 1, whose: 1, key: name, name, title: '', about: '', due })
   const credits = [
     { cus_id: 2, cus_name: 'Meena', credit: 250, inv_nums: 'INV/7' },
     { cus_id: 3, cus_name: 'Ravi', credit: 100 },
   ]
-  const cards = cardsOf([bill('Meena', 1000), bill('Anand', 2000), bill('Meena', 500)], credits)
+  const cards = partyCards([bill('Meena', 1000), bill('Anand', 2000), bill('Meena', 500)], credits)
   expect(cards.map(({ name, rows, net }) => [name, rows.length, net])).toEqual([
     ['Meena', 2, 1250],
     ['Anand', 1, 2000],
     ['Ravi', 0, -100],
   ])
-  expect(totalOf(cards)).toBe(3150)
+  expect(totalDue(cards)).toBe(3150)
   expect(cards.map(holdsText)).toEqual(['Owes ₹ 1,250.00 after return credit of ₹ 250.00', undefined, 'Owes nothing after return credit of ₹ 100.00'])
 })
