@@ -3,7 +3,7 @@ import type { Page } from '../../shell/windows.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import type { Write } from '../../toolkit/host/write-steps.ts'
 import { compareMoney, money } from '../../toolkit/rules/inr.ts'
-import { headMove, type SavedKind, type SumMove, type Sums, savedVoucher, type VoucherKept } from '../../vouchers/host/save-voucher.ts'
+import { moveHead, type SavedKind, type SumMove, type Sums, type VoucherKept, voucherSaver } from '../../vouchers/host/save-voucher.ts'
 import { capital, type OwnersEntries, type OwnersKind, type Withdrawal } from '../operations.ts'
 import { broughtIn } from '../rules/investment.ts'
 import { emptied, IN_HAND, isBank, withdrawalHolds, withdrawalMoves } from '../rules/withdrawal.ts'
@@ -16,7 +16,7 @@ const withdrawalSums: Sums<Withdrawal> = {
   send(write: Write, move: SumMove, { withdraw_date }) {
     const { mark, by, name } = move
     const [sort, ...of] = mark.split(' ')
-    if (sort === 'head') return headMove(write, move, withdraw_date)
+    if (sort === 'head') return moveHead(write, move, withdraw_date)
     const what = `${name} (₹ ${money(by)})`
     if (sort === 'investment') return write(what, capital.updateInvestorAmount, { owner: Number(of[0]), amount: by }, { mark, by })
     return write(what, capital.reduceBlockAmount, { block_name: of.join(' '), amount: 0 - by }, { mark, by })
@@ -102,7 +102,7 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
 
 export function ownersEntries(unfinished: Unfinished) {
   function entries<Kind extends OwnersKind>(name: Kind) {
-    const { own, save, remove } = savedVoucher<OwnersEntries[Kind]>(kinds[name])
+    const { own, save, remove } = voucherSaver<OwnersEntries[Kind]>(kinds[name])
     const inRecord = unfinished.kind<VoucherKept<OwnersEntries[Kind]>, OwnersEntries[Kind]>(name, own)
     return {
       save: (entry: OwnersEntries[Kind], party: string, draft: string, from: Page) =>

@@ -6,7 +6,7 @@ import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { recordPage } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { whyNot } from '../../vouchers/page/voucher-page.ts'
+import { doneOrWhy } from '../../vouchers/page/voucher-page.ts'
 
 const page = recordPage<SavedAsset, AssetRecord>({
   title: 'Fixed Assets',
@@ -38,7 +38,7 @@ const page = recordPage<SavedAsset, AssetRecord>({
   gate: guardEditDelete,
   load: () => must('getBlockSubList'),
   read: id => must('getBlockSubById', id),
-  save: async (asset, isNew) => whyNot(await ask(isNew ? 'insertBlockSub' : 'updateBlockSub', asset)),
+  save: async (asset, isNew) => doneOrWhy(await ask(isNew ? 'insertBlockSub' : 'updateBlockSub', asset)),
   saved(_asset, isNew) {
     ui.toast(isNew ? 'Saved!' : 'Updated!', 'success', `Block item ${isNew ? 'added' : 'updated'} successfully`)
     return false
@@ -48,7 +48,7 @@ const page = recordPage<SavedAsset, AssetRecord>({
     doing === 'delete' && (await must('checkblockfordel', id))
       ? { title: 'Cannot Delete', text: 'Block is already used. Kindly contact the administrator.' }
       : undefined,
-  remove: async ({ id }) => whyNot(await ask('deleteBlockSub', id)),
+  remove: async ({ id }) => doneOrWhy(await ask('deleteBlockSub', id)),
 })
 await page.reload()
 await page.openNamed()

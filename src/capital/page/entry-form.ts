@@ -5,7 +5,7 @@ import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import type { Fault } from '../../toolkit/page/record-form.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { draftNow, whyLeft } from '../../vouchers/page/voucher-page.ts'
+import { draftNow, savedOrWhy } from '../../vouchers/page/voucher-page.ts'
 import type { OwnersEntries, OwnersKind } from '../operations.ts'
 import '../../trade/page/money-boxes.css'
 import './entry-form.css'
@@ -50,7 +50,7 @@ export async function isMissing(boxes: Record<string, string>) {
 }
 
 export async function saveEntry<Kind extends OwnersKind>(kind: Kind, entry: OwnersEntries[Kind], party: string): Promise<true | string | Fault> {
-  return whyLeft(await ask('saveOwnersEntry', { kind, entry, party, draft: draftNow() } as never))
+  return savedOrWhy(await ask('saveOwnersEntry', { kind, entry, party, draft: draftNow() } as never))
 }
 
 /** Enter in a form's last box saves it. */

@@ -5,7 +5,7 @@ import { recordForm } from '../../toolkit/page/record-form.ts'
 import { recordPage } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { sameName } from '../../toolkit/rules/name-master.ts'
-import { whyNot } from '../../vouchers/page/voucher-page.ts'
+import { doneOrWhy } from '../../vouchers/page/voucher-page.ts'
 import type { ReserveFund } from '../operations.ts'
 import { saveOnEnter } from './entry-form.ts'
 
@@ -50,13 +50,13 @@ const page = recordPage<ReserveFund>({
   load: async () => (funds = await must('getReserveFundMasters')),
   async save({ id, fund_name }, isNew) {
     const fund = { id, fund_name: fund_name.trim() }
-    return whyNot(await ask(isNew ? 'addReserveFundMaster' : 'updateReserveFundMaster', fund))
+    return doneOrWhy(await ask(isNew ? 'addReserveFundMaster' : 'updateReserveFundMaster', fund))
   },
   staysInForm: true,
   saved() {
     ui.toast('Success', 'success', 'Saved successfully!')
     return false
   },
-  remove: async ({ id }) => whyNot(await ask('deleteReserveFundMaster', { id })),
+  remove: async ({ id }) => doneOrWhy(await ask('deleteReserveFundMaster', { id })),
 })
 await page.reload()

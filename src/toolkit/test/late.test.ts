@@ -9,7 +9,7 @@ import { purchaseWork } from '../../purchase/host/work.ts'
 import { aPurchase } from '../../purchase/test/a-purchase.ts'
 import { answering, choosing } from '../../test/answering.ts'
 import { openOrigins } from '../../trade/host/origins.ts'
-import { entries } from '../../vouchers/host/entries.ts'
+import { entriesWork } from '../../vouchers/host/entries.ts'
 import { vouchers } from '../../vouchers/operations.ts'
 import { today } from '../rules/calendar.ts'
 
@@ -18,7 +18,7 @@ const page = { tell: () => {} }
 const day = today(new Date())
 
 async function aContra(till: Till) {
-  const work = entries(till.openSaves())
+  const work = entriesWork(till.openSaves())
   const contra = { contra_date: day, contra_stat: '0', contra_bank: 'HDFC', contra_bank_id: 1, to_bank_id: 0, contra_desc: '' }
   await work.addContra({ ...contra, id: null, contra_amt: 500 }, page)
   const [{ id }] = (await till.db.query('SELECT MAX(id) AS id FROM contra_mas')) as [{ id: number }]

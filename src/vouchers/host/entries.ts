@@ -1,4 +1,4 @@
-// Contras and journals: one request enters each, with the heads that it moves.
+// Saves contras and journals. A single request enters each of them, together with the heads that it moves.
 import type { Journal } from '../../books/journals.ts'
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
@@ -61,7 +61,7 @@ const journal = (unfinished: Unfinished) =>
     { row: vouchers.jvSave, with: (asked, id) => ({ ...asked, id }) },
   )
 
-export function entries(unfinished: Unfinished) {
+export function entriesWork(unfinished: Unfinished) {
   const saveContra = contra(unfinished)
   return { addContra: saveContra, updateContra: saveContra, jvSave: journal(unfinished) }
 }

@@ -1,5 +1,5 @@
-// Saving a voucher: the entry itself, then the ledger heads and other sums that it moves, one after the other. What was done is noted in the voucher's
-// record, so that the next try moves only what hasn't followed yet.
+// Saves a voucher: the entry itself, then the ledger heads and other sums that it moves, one after the other. Each step is noted on the disk, so that the next
+// try moves only what hasn't followed yet.
 import type { UserCloud } from '../../core/host/cloud.ts'
 import { type AnyKept, arrivedChange, tellChange } from '../../toolkit/host/made.ts'
 import type { Kind, SaveRecord } from '../../toolkit/host/unfinished.ts'
@@ -12,34 +12,35 @@ import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import { type HeadRow, headMoves, holdings } from '../../trade/rules/balance-deltas.ts'
 import { type VoucherAnswer, vouchers } from '../operations.ts'
 
-/** One change of a sum that follows a voucher. Its mark names the sum in the record: "head 1". */
+/** A change of a ledger head, or of another sum that a voucher moves. `mark` names the sum in the notes of the save: "head 1". */
 export interface SumMove {
   mark: string
   by: number
-  /** To the user: "Cash In Hand". */
+  /** The name that the user reads: "Cash In Hand". */
   name: string
 }
 export interface Sums<V> {
-  /** What a voucher has put on each, by its mark. */
+  /** Returns what a voucher has added to each sum, by its mark. */
   held(voucher: V): { [mark: string]: number }
-  /** What brings them from an earlier state of it to this one, in the order in which it is sent. */
+  /** Returns the changes that lead from the voucher as it was `before` to the voucher `now`, in the order of sending. */
   moves(now: V, before?: V): SumMove[]
   send(write: Write, move: SumMove, voucher: V): Promise<unknown>
 }
 
-export const headMove = (write: Write, { mark, by, name }: SumMove, date_d: Day) =>
+/** Sends the change of a ledger head. */
+export const moveHead = (write: Write, { mark, by, name }: SumMove, date_d: Day) =>
   write(`${name} (₹ ${money(by)})`, vouchers.changePerMasAmount, { per_id: Number(mark.split(' ')[1]), delta: by, date_d }, { mark, by })
 
-/** The ledger heads, for vouchers that move nothing else. */
+/** Returns the sums of vouchers that move nothing but ledger heads. */
 export const headSums = <V>(heads: readonly HeadRow<V>[], day: (voucher: V) => Day): Sums<V> => ({
   held: voucher => Object.fromEntries(Object.entries(holdings(heads, voucher)).map(([head, amount]) => [`head ${head}`, amount])),
   moves: (now, before) => headMoves(heads, now, before).map(({ per_id, diff: by, name }) => ({ mark: `head ${per_id}`, by, name })),
-  send: (write, move, voucher) => headMove(write, move, day(voucher)),
+  send: (write, move, voucher) => moveHead(write, move, day(voucher)),
 })
 
-/** What a kind of voucher answers for it. */
+/** How a kind of voucher is read, saved, compared and deleted. */
 export interface SavedKind<V extends { id: number | null }> {
-  /** As it stands inside a sentence. */
+  /** The word for it within a sentence: "expense". */
   word: string
   screen: ScreenName
   day: (voucher: V) => Day
@@ -47,43 +48,46 @@ export interface SavedKind<V extends { id: number | null }> {
   read: (cloud: UserCloud, id: number) => Promise<V | null>
   add: Forwarded<V, unknown>
   update: Forwarded<V, unknown>
-  /** The field of the reply that has a new one's id. */
+  /** The field of the reply that has the id of a new voucher. */
   idIn: 'insertId' | 'data'
-  /** The server may not tell it: then the entry is found by what it holds. */
+  /** True when some servers don't send that id. The voucher is then found by its content. */
   mayLackId?: true
-  /** What follows it, by requests of its own. */
+  /** The sums that the voucher moves, each by a request of its own. */
   sums: Sums<V>
-  /** What two of them are compared by. */
+  /** Returns the values by which two vouchers are compared. */
   content: (voucher: V) => unknown[]
-  /** A new one as it was sent, where it differs only by what was paid of it since. */
+  /** Returns a saved voucher as it was sent, if only payments have changed it since; otherwise as it is. */
   asEntered?: (saved: V, sent: V) => V
-  /** The ids of those that one of an earlier try can be among. */
+  /** Returns the ids of saved vouchers like this one. One of them may be what an earlier try has saved. */
   like: (cloud: UserCloud, voucher: V) => Promise<number[]>
-  /** Where not every server gives back what a deleted one has moved. */
+  /** How the voucher is deleted, where some servers don't take its amounts off the sums. */
   removal?: {
     row: Forwarded<number, unknown>
-    /** The voucher with all its amounts at 0: it moves nothing. */
+    /** Returns the voucher with all amounts at 0. */
     emptied: (voucher: V) => V
     party: (voucher: V) => string
   }
 }
 
 export interface VoucherKept<V> extends AnyKept<V> {
-  /** It is being deleted: how it stood before it was emptied. */
+  /** Set while the voucher is being deleted: the voucher before its amounts became 0. */
   deleted?: V
 }
 type Saving<V> = SaveRecord<VoucherKept<V>>
 const DELETION_CUT = 'Its deletion was cut off.'
 const refused = (message: string): Completed => ({ success: false, message })
 
-export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>) {
+/**
+ * Returns how a kind of voucher is saved (`save`) and deleted (`remove`). `own` tells the list of unfinished saves how to complete one that was cut off.
+ */
+export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>) {
   const { word, sums, day } = kind
   const textOf = (voucher: V | null) =>
     voucher ? JSON.stringify([day(voucher).slice(0, 10), ...kind.content(voucher).map(value => (typeof value === 'string' ? value : Number(value) || 0))]) : ''
 
   const textAsEntered = (saved: V | null, sent: V) => textOf(saved && (kind.asEntered?.(saved, sent) ?? saved))
 
-  /** What the sums still lack of the voucher. */
+  /** Returns the changes that haven't reached the sums yet. */
   const owed = (record: Saving<V>, voucher: V): SumMove[] =>
     [...record.owed()].flatMap(([mark, by]) =>
       by === 0 ? [] : { mark, by, name: sums.moves(voucher).find(move => move.mark === mark)?.name ?? `Ledger ${mark}` },
@@ -94,7 +98,7 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
       for (const move of owed(record, voucher)) await sums.send(write, move, voucher)
     })
 
-  /** Saves a voucher and moves its sums, but leaves its record open. `deleted`: how it stood, where it is emptied to be deleted. */
+  /** Saves a voucher and moves its sums, but keeps the notes of the save. `deleted`: the voucher as it was, when it is emptied to be deleted. */
   async function book(cloud: UserCloud, record: Saving<V>, asked: V, party: string, deleted?: V): Promise<VoucherAnswer> {
     const id = asked.id ?? record.now.id
     const voucher = { ...asked, id }
@@ -117,7 +121,7 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
       own: { asked: voucher, found: textOf(before), whole: JSON.stringify(before), deleted },
     })
     try {
-      await followed(cloud, record, voucher) // first, for what was paid of it meanwhile may keep it from changing
+      await followed(cloud, record, voucher) // first, as the change itself may be refused after a payment
       await writeSteps(cloud, record, async write => {
         if (isPaidSince) return
         const told = { mark: 'entry', was: textOf(before), is: textOf(voucher), says, needs: id || kind.mayLackId ? undefined : kind.idIn }
@@ -149,13 +153,13 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
     return answer
   }
 
-  /** The next try goes on with it. */
+  /** Returns the answer for a deletion that was cut off. The next try goes on from there. */
   function notDeletedYet(record: Saving<V>) {
     record.change({ why: DELETION_CUT })
     return refused(`This ${word} may be deleted only in part. Delete it once more, and the rest follows.`)
   }
 
-  /** A voucher that is there no more, deleted by an earlier try or elsewhere: only its sums may still have to follow. */
+  /** Ends the deletion of a voucher that an earlier try or another PC has deleted: only its sums may still have to follow. */
   async function finishDeleted(cloud: UserCloud, record: Saving<V>): Promise<Completed> {
     const { asked } = record.now.own
     if (!asked) return refused(`This ${word} no longer exists.`)
@@ -166,8 +170,8 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
   }
 
   /**
-   * Deletes a voucher once it is emptied and its sums have followed. So it holds nothing any more that a server could forget to give back, or give back
-   * twice. One that the server doesn't delete gets its amounts again.
+   * Deletes a voucher. First its amounts become 0 and its sums follow, so that no server can forget to take them off, or do so twice. If the server then
+   * refuses the deletion, the voucher gets its amounts back.
    */
   async function remove(cloud: UserCloud, record: Saving<V>, id: number): Promise<Completed> {
     const { row, emptied, party } = kind.removal!
@@ -213,7 +217,7 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
       const { asked, found, deleted } = own
       const saved = id ? await kind.read(cloud, id) : null
       const now = textOf(saved)
-      // One that an earlier try has made stands, and its page has told of a change that was refused.
+      // True when an earlier try has saved the voucher, and the server refused a later change. The page has told the user so.
       const { fate, isHeard } = record.last('entry')!
       const isRefused = fate === 'refused' && !isHeard && record.now.notes.some(({ mark, fate }) => mark === 'entry' && fate === 'stands')
       tellChange(record, 'entry', word, now)

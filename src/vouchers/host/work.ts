@@ -3,17 +3,17 @@ import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { compareMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { type Advance, type VoucherKind, type Vouchers, vouchers } from '../operations.ts'
-import { signOn, totalOf } from '../rules/expense.ts'
+import { expenseTotal, signOn } from '../rules/expense.ts'
 import { advanceHeads, expenseHeads, incomeHeads } from '../rules/voucher-heads.ts'
-import { entries } from './entries.ts'
-import { headSums, type SavedKind, savedVoucher, type VoucherKept } from './save-voucher.ts'
+import { entriesWork } from './entries.ts'
+import { headSums, type SavedKind, type VoucherKept, voucherSaver } from './save-voucher.ts'
 
 interface Split {
   in_cash: number
   in_bank: number
   in_credit: number
 }
-/** What is paid later has left the credit, and counts with what was paid at once. */
+/** Returns the voucher with its first split when only later payments have changed that: they moved amounts from credit to cash and bank. */
 function asEntered<V extends Split>(saved: V, { in_cash, in_bank, in_credit }: Split) {
   const paid = sumOf([saved.in_cash, saved.in_bank, -in_cash, -in_bank])
   return paid > 0 && compareMoney(saved.in_credit + paid, in_credit) === 0 ? { ...saved, in_cash, in_bank, in_credit } : saved
@@ -38,7 +38,7 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
     word: 'expense',
     screen: 'expense',
     day: ({ exp_date }) => exp_date,
-    amount: totalOf,
+    amount: expenseTotal,
     async read(cloud, id) {
       const expense = await cloud.must(vouchers.getExpenseById, id)
       if (!expense || expense.exp_sign) return expense
@@ -64,7 +64,7 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
     asEntered,
     like: async (cloud, expense) => {
       const listed = await cloud.must(vouchers.getExpenses, { from_date: expense.exp_date, to_date: expense.exp_date })
-      return listed.filter(row => compareMoney(totalOf(row), totalOf(expense)) === 0).map(({ id }) => id)
+      return listed.filter(row => compareMoney(expenseTotal(row), expenseTotal(expense)) === 0).map(({ id }) => id)
     },
   },
   otherIncome: {
@@ -97,11 +97,11 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
 
 export function vouchersWork(unfinished: Unfinished): WorkOf<typeof vouchers> {
   function saving<Kind extends VoucherKind>(name: Kind) {
-    const { own, save } = savedVoucher<Vouchers[Kind]>(kinds[name])
+    const { own, save } = voucherSaver<Vouchers[Kind]>(kinds[name])
     const inRecord = unfinished.kind<VoucherKept<Vouchers[Kind]>, Vouchers[Kind]>(name, own)
     return (voucher: Vouchers[Kind], party: string, draft: string, from: Parameters<typeof inRecord>[1]) =>
       inRecord({ id: voucher.id, draft, asked: voucher }, from, (cloud, record) => save(cloud, record, voucher, party))
   }
   const savers = { advance: saving('advance'), expense: saving('expense'), otherIncome: saving('otherIncome') }
-  return { ...entries(unfinished), saveVoucher: ({ kind, voucher, party, draft }, from) => savers[kind](voucher as never, party, draft, from) }
+  return { ...entriesWork(unfinished), saveVoucher: ({ kind, voucher, party, draft }, from) => savers[kind](voucher as never, party, draft, from) }
 }

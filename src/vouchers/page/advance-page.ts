@@ -1,4 +1,4 @@
-// The page of advances: whose they are, the form and the list of the chosen kind. A profile says which kinds it has, and how the money is entered.
+// The page of advances: it enters and lists those of the chosen kind. A profile says which kinds the page has, and how the money is entered.
 import { placeOf } from '../../masters/rules/student.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -10,7 +10,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { compareMoney, money } from '../../toolkit/rules/inr.ts'
 import type { Advance, AdvanceRow, MoneySplit, Payee } from '../operations.ts'
-import { type AdvanceType, advanceTypes, payeeId, typeOf, useNote, whyFixed } from '../rules/advance.ts'
+import { type AdvanceType, advanceTypeOf, advanceTypes, payeeId, useNote, whyFixed } from '../rules/advance.ts'
 import { dateBox, saveVoucher, setToday, voucherPage } from './voucher-page.ts'
 
 const query = new URLSearchParams(location.search)
@@ -21,36 +21,38 @@ const buttons: Record<AdvanceType, { id: string; label: string; key: string; say
 }
 const allTypes = Object.keys(buttons) as AdvanceType[]
 
-export const amount = () => Number(the<HTMLInputElement>('#adv_amt').value) || 0
+/** Returns the amount in the form. */
+export const typedAmount = () => Number(the<HTMLInputElement>('#adv_amt').value) || 0
 
-/** How it is paid: the boxes, and what they stand for. */
+/** The part of the form that says how an advance is paid. */
 export interface AdvanceMoney {
   markup: Markup
   placed(): void
-  /** Another amount was typed. */
+  /** Called when another amount was typed. */
   due?(): void
   fill(advance: Advance): unknown
   reset(): unknown
   split(): MoneySplit
-  /** Boxes that come to nothing were typed so. */
+  /** True when the user has typed into the boxes, even if they come to 0. */
   isTyped?(): boolean
   needsBank?(): Promise<{ title: string; text: string } | undefined>
 }
 
 export interface AdvanceProfile {
-  /** The kind it opens with. */
+  /** The ledger head of the kind that the page opens with. */
   wanted: number
-  /** Those that it has at all, also by key. */
+  /** The kinds that the page has. Those that aren't `offered` have no button, only a key. */
   types?: readonly AdvanceType[]
   offered: readonly AdvanceType[]
   money: AdvanceMoney
-  /** The page asks for no party. */
+  /** True when the page saves without a party, and leaves it to the server to refuse that. */
   serverDecides?: true
   deletesAtOnce?: true
 }
 
+/** Shows the page of advances. */
 export async function advancePage({ wanted, types = allTypes, offered, money: part, serverDecides, deletesAtOnce }: AdvanceProfile) {
-  let type = typeOf(wanted)
+  let type = advanceTypeOf(wanted)
   let payee: Payee | undefined
 
   const markup = html`<div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
@@ -63,9 +65,9 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
   <aside class="voucher-sum"><div class="figure-row"><span>Amount</span><span class="pay-total">₹ <span id="sumTotal">0.00</span></span></div></aside></div>`
 
   const partyBox = () => the<HTMLSelectElement>(type === 'employee' ? '#emp_id' : '#cus_id')
-  const showAmount = () => void (the('#sumTotal').textContent = money(amount()))
+  const showAmount = () => void (the('#sumTotal').textContent = money(typedAmount()))
 
-  /** The parties to choose from, once they have arrived or couldn't. */
+  /** Fills the lists of customers and employees. Ends also when they can't be read. */
   async function fillParties() {
     const fill = (select: string, first: string, parties: { id: number; name: string }[]) =>
       void (the(select).innerHTML = html`<option value="">${first}</option>${parties.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}`.text)
@@ -95,7 +97,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
     the('#create').hidden ? page.openList() : form.focus()
   }
 
-  /** Who gets or gives it, or what is missing. */
+  /** Returns the party's fields. `cus_id` is 0 when none was chosen. */
   function partyOf(): Pick<Advance, 'cus_id' | 'emp_id' | 'adv_name' | 'adv_stat'> {
     if (type === 'pay')
       return {
@@ -140,7 +142,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
     fill(advance) {
       const { cus_id, adv_stat, per_sub_id, description, adv_amt } = advance
       editing = advance.id
-      showType(typeOf(per_sub_id))
+      showType(advanceTypeOf(per_sub_id))
       void page.reload()
       dateBox('adv_date').value = advance.adv_date
       the<HTMLInputElement>('#adv_descr').value = description ?? ''
@@ -162,7 +164,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
     collect: () => ({
       id: editing,
       adv_date: dateBox('adv_date').value,
-      adv_amt: amount(),
+      adv_amt: typedAmount(),
       description: the<HTMLInputElement>('#adv_descr').value.trim(),
       per_sub_id: advanceTypes[type],
       ...part.split(),
@@ -185,7 +187,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
     focus: () => dateBox('adv_date').focus(),
   }
 
-  /** A hotel's booking waits for it, and its page takes it up again. */
+  /** True when the advance is for a hotel's booking, to which the user goes back afterwards. */
   const forBooking = query.get('from') === 'booking'
   const backToBooking = () => go('booking', { resume: 1 })
   async function offerBooking(text: string) {
@@ -230,7 +232,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
     remove: id => ask('deleteAdvance', id),
   })
 
-  // They stand beside both tabs: the list shows the advances of a type, too.
+  // The buttons are beside both tabs, as the list also shows only one kind.
   the('[role=tablist]').insertAdjacentHTML(
     'afterend',
     html`<div class="tabs" role="group">${types.map(
@@ -241,7 +243,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
   addKeys(types.map(name => ({ key: buttons[name].key, label: buttons[name].label, says: buttons[name].says, act: () => void choose(name) })))
   for (const name of types) the(`#${buttons[name].id}`).addEventListener('click', () => void choose(name))
 
-  /** Its guest, also one whom the list doesn't have yet. */
+  /** Chooses the guest of the booking, who may be missing in the list of customers. */
   function chooseGuest() {
     const guest = query.get('cus')
     if (!forBooking || !guest || query.has('edit') || editing !== null) return

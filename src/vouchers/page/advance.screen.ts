@@ -1,8 +1,8 @@
-// Advances: money from customers, to suppliers, towards expenses and to employees, before there is a bill.
+// Enters advances, money that is paid before there is a bill: from customers, to suppliers, towards expenses and to employees.
 import { html } from '../../toolkit/rules/html.ts'
 import { rests } from '../../trade/rules/money-split.ts'
 import { advanceTypes } from '../rules/advance.ts'
-import { advancePage, amount } from './advance-page.ts'
+import { advancePage, typedAmount } from './advance-page.ts'
 import { moneyPart } from './money-part.ts'
 
 const wanted = Number(new URLSearchParams(location.search).get('type')) || advanceTypes.receive
@@ -11,7 +11,7 @@ const part = moneyPart({
   ids: { cash: 'adv_cash', bank: 'adv_bank' },
   bank: 'org_bank_id',
   rest: rests.advance,
-  due: amount,
+  due: typedAmount,
 })
 
 await advancePage({
@@ -21,8 +21,8 @@ await advancePage({
     ...part,
     markup: html`${part.markup}${part.account}`,
     due() {
-      part.put({ bank: amount() }, '0')
-      if (amount() === 0) part.boxes.box('bank').value = '0.00'
+      part.put({ bank: typedAmount() }, '0')
+      if (typedAmount() === 0) part.boxes.box('bank').value = '0.00'
       part.boxes.tick('bank')
     },
   },

@@ -1,9 +1,9 @@
-// Advances as an early page had them: from customers and to suppliers on one page, without a bank account.
+// Enters advances as an early version did: from customers and to suppliers on one page, without a bank account.
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Advance } from '../operations.ts'
 import { advanceTypes } from '../rules/advance.ts'
-import { advancePage, amount } from './advance-page.ts'
+import { advancePage, typedAmount } from './advance-page.ts'
 import '../../trade/page/money-boxes.css'
 
 const ways = { cash: 'Cash', bank: 'Bank' }
@@ -11,10 +11,10 @@ type OldWay = keyof typeof ways
 const names = Object.keys(ways) as OldWay[]
 const box = (way: OldWay) => the<HTMLInputElement>(`#adv_${way}`)
 const radio = (way: OldWay) => the<HTMLInputElement>(`#${way}Radio`)
-/** "0.00" counts as typed. */
+/** True when a box has a text other than "0"; "0.00" counts as typed. */
 const isTyped = () => names.some(way => !['', '0'].includes(box(way).value.trim()))
 
-/** What today's page has entered stays: the account, and with it the reference. */
+/** The bank account that today's page has saved. It stays, and so does the reference. */
 let account: Advance['org_bank_id'] = 0
 
 await advancePage({
@@ -40,7 +40,7 @@ await advancePage({
     },
     reset: () => (account = 0),
     split() {
-      const part = (way: OldWay) => (isTyped() ? Number(box(way).value) || 0 : radio(way).checked ? amount() : 0)
+      const part = (way: OldWay) => (isTyped() ? Number(box(way).value) || 0 : radio(way).checked ? typedAmount() : 0)
       return { in_cash: part('cash'), in_bank: part('bank'), org_bank_id: account }
     },
     isTyped,

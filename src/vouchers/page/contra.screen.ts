@@ -1,4 +1,4 @@
-// Money that only changes its place: between the cash box and the banks, and between two banks.
+// Enters contras: money that is moved between the cash box and a bank, or between two banks.
 import { accountName } from '../../organisation/rules/banks.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
@@ -8,7 +8,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { Contra, ContraEntry } from '../operations.ts'
-import { dateBox, periodBoxes, setToday, voucherPage, whyNot } from './voucher-page.ts'
+import { dateBox, doneOrWhy, periodBoxes, setToday, voucherPage } from './voucher-page.ts'
 import '../../trade/page/money-boxes.css'
 
 const kinds = ['Cash → Bank', 'Bank → Cash', 'Bank → Bank']
@@ -34,7 +34,7 @@ function fillBanks(id: string, first: string) {
   select(id).value = value
 }
 
-/** The one bank gets the cash, or gives it. */
+/** Fits the boxes to the kind of contra: with cash there is one bank, which gets or gives the money. */
 function showKind() {
   const kind = select('contra_stat').value
   fillBanks('contra_bank', kind === '0' ? 'Select To Bank' : 'Select From Bank')
@@ -54,7 +54,7 @@ const form: Editor<Contra, ContraEntry> = {
     editing = id
     dateBox('contra_date').value = contra_date
     select('contra_stat').value = String(contra_stat)
-    select('contra_stat').disabled = true // it stays of its kind
+    select('contra_stat').disabled = true // a saved contra keeps its kind
     showKind()
     select('contra_bank').value = String(contra_stat === 0 ? to_bank : from_bank)
     select('to_bank').value = contra_stat === 2 ? String(to_bank) : ''
@@ -149,7 +149,7 @@ const page = voucherPage<Contra, ContraEntry>({
     return (await must('getContras')).filter(({ contra_date }) => contra_date >= from_date && (!to_date || contra_date <= to_date))
   },
   read: async id => (await must('getContras')).find(contra => contra.id === id) ?? null,
-  save: async (contra, isNew) => whyNot(await ask(isNew ? 'addContra' : 'updateContra', contra)),
+  save: async (contra, isNew) => doneOrWhy(await ask(isNew ? 'addContra' : 'updateContra', contra)),
   staysInForm: true,
   says: 'Contra saved successfully.',
   remove: id => ask('deleteContra', id),

@@ -1,4 +1,4 @@
-// Expenses: what was spent on what, its GST, how it was paid, and the supplier's paper.
+// Enters expenses: the head, the party, the GST, how the expense was paid, and the supplier's bill as a file.
 import { ownDocumentKeys } from '../../print/page/report-files.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -13,14 +13,14 @@ import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import { rests } from '../../trade/rules/money-split.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
 import type { Advance, Expense, ExpenseRow, Particular } from '../operations.ts'
-import { expenseDocument, paidTo, signOn, totalOf } from '../rules/expense.ts'
+import { expenseDocument, expenseTotal, paidTo, signOn } from '../rules/expense.ts'
 import { moneyPart } from './money-part.ts'
 import { partyPart } from './party-part.ts'
 import { printExpense } from './print-vouchers.ts'
 import { taxPart } from './tax-part.ts'
 import { dateBox, periodBoxes, saveVoucher, setToday, voucherPage } from './voucher-page.ts'
 
-/** The head of what no other head was chosen for. */
+/** The head of expenses for which no other was chosen. */
 const UNMAPPED = 7
 
 const box = (id: string) => the<HTMLInputElement>(`#${id}`)
@@ -33,7 +33,7 @@ let editing: Expense | undefined
 let head = UNMAPPED
 let sign: Expense['exp_sign']
 let spentOn: NamedBox
-/** What was paid in advance towards this head, and how much of it this expense uses. */
+/** The advance that was paid towards this head; `applied` is how much of it this expense uses. */
 let advance: Pick<Advance, 'id' | 'adv_name' | 'rem_adv_amt'> | undefined
 let applied = 0
 
@@ -71,7 +71,7 @@ function showSums() {
   the('#toPay b').textContent = money(total() - applied)
 }
 
-/** The head that the expense is booked to; what is no head's name may go to one that nobody meant. */
+/** Shows the head that the expense will be booked to, as a text that is no head's name goes to a general one. */
 async function showHead() {
   const [now, row] = [head, the('#bookedTo')]
   const found = box('exp_descr').value.trim() ? await ask('getPerMasById', now) : null
@@ -81,7 +81,7 @@ async function showHead() {
   the(':last-child', row).classList.toggle('warn', now === UNMAPPED)
 }
 
-/** As much of the advance as was typed, as far as it and the total go; credit gets what the others leave. */
+/** Works out the advance that is used, up to what is left of it and up to the total. The credit box gets what the others leave. */
 function follow() {
   const { cash, bank, provision } = part.boxes.typed()
   applied = toPaise(Math.max(Math.min(Number(box('expAdvApply').value) || 0, advance?.rem_adv_amt || 0, total()), 0))
@@ -108,7 +108,7 @@ const form: Editor<Expense> = {
     const description = box('exp_descr')
     description.addEventListener('input', event => {
       the('#bookedTo').hidden = true
-      // Typed over the whole text, a letter begins a new one.
+      // An empty box, or a letter typed over the whole text, begins a new description.
       if (description.value.trim() === '' || description.value === (event as InputEvent).data) head = UNMAPPED
     })
     spentOn = namedBox<Particular>(description, {
@@ -143,7 +143,7 @@ const form: Editor<Expense> = {
     await Promise.all([tax.put(expense), part.fill(expense)])
     showSums()
     const found = used > 0 && (await ask('getAdvanceById', expense.adv_id))
-    // Its own part is free for it again.
+    // What this expense has used of the advance counts as free for it.
     if (found && editing === expense) showAdvance({ ...found, rem_adv_amt: toPaise((found.rem_adv_amt ?? 0) + used) }, applied)
   },
   reset() {
@@ -151,7 +151,7 @@ const form: Editor<Expense> = {
     const isNext = !editing && day !== ''
     the<HTMLFormElement>('#expenseForm').reset()
     if (isNext)
-      dateBox('exp_date').value = day // the next bill is mostly of the same day
+      dateBox('exp_date').value = day // the next expense is mostly of the same day
     else setToday('exp_date')
     editing = undefined
     head = UNMAPPED
@@ -196,7 +196,7 @@ const form: Editor<Expense> = {
   focus: () => dateBox('exp_date').focus(),
 }
 
-/** What was paid of it later keeps it as it is. */
+/** Returns the message when an expense can't be changed or deleted, as some of it was paid later. */
 async function whyKept(id: number | null, word: 'Update' | 'Delete') {
   const paid = id !== null && (await must('checkexpenseAdjusted', id))
   if (paid) return { title: `Cannot ${word}`, text: settledWords(`Outstanding adjusted. Not able to ${word}. Contact admin.`, paid) }
@@ -224,14 +224,14 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
     columns: [
       { name: 'exp_descr', head: 'Description', wide: true },
       { name: 'party', head: 'Party Name', value: paidTo },
-      { name: 'amount', head: 'Amount', kind: 'amount', value: totalOf, sum: 'main' },
+      { name: 'amount', head: 'Amount', kind: 'amount', value: expenseTotal, sum: 'main' },
     ],
     record: ({ id }) => `expense:${id}`,
     actions: [{ name: 'voucher', label: 'Voucher PDF', act: ({ id }) => printExpense(id) }],
     name: ({ cus_name }) => cus_name ?? '',
     words: ({ exp_descr, party_name, cus_name }) => `${exp_descr} ${party_name} ${cus_name ?? ''}`.toLowerCase(),
   },
-  days: { of: ({ exp_date }) => exp_date, amount: totalOf, totalAt: 'amount' },
+  days: { of: ({ exp_date }) => exp_date, amount: expenseTotal, totalAt: 'amount' },
   load: () => must('getExpenses', period.now()),
   read: id => must('getExpenseById', id),
   keep: async ({ id }, doing) => (doing === 'delete' ? whyKept(id, 'Delete') : undefined),

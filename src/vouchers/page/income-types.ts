@@ -1,4 +1,4 @@
-// The types of other income: kept on a page of their own, and in a pop-up of the income screen.
+// Keeps the types of other income, on a page of their own and in a pop-up of the income screen.
 import { ask } from '../../toolkit/page/ask.ts'
 import { mountNames, type NameMaster, type NameMasterUse, namePopup, searchHint } from '../../toolkit/page/name-master.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -25,7 +25,9 @@ const master: NameMaster<KeptIncomeType> = {
   says: { updated: 'renamed', notAdded: 'Could not save' },
 }
 
+/** Opens the pop-up, where a type can also be picked. */
 export const openIncomeTypes = namePopup(master, 'Other Income Types', 'Add, rename or delete · same list as Masters → Other Income Master')
+/** Puts the list of types into an element. */
 export const mountIncomeTypes = (root: HTMLElement, use: NameMasterUse<KeptIncomeType> = {}) => {
   const names = mountNames(root, master, use)
   void names.reload()

@@ -1,4 +1,4 @@
-// The types of other income.
+// Shows the page where the types of other income are kept.
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { html } from '../../toolkit/rules/html.ts'

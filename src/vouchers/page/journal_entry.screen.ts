@@ -1,4 +1,4 @@
-// Journal vouchers: any number of lines whose debit and credit are equal.
+// Enters journal vouchers: any number of lines whose debit and credit sides are equal.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -8,18 +8,18 @@ import { financialYear, isDay, startYear, today } from '../../toolkit/rules/cale
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { JournalRow, JournalVoucher } from '../operations.ts'
-import { collected, type Fault, totalsOf } from '../rules/journal.ts'
+import { type Fault, linesToSave, totalsOf } from '../rules/journal.ts'
 import { journalLines, linesMarkup, totalsText } from './journal-lines.ts'
 import { printJournal } from './print-vouchers.ts'
 import { dateBox, periodBoxes, setToday, voucherPage } from './voucher-page.ts'
 import './journal.css'
 
-type Collected = ReturnType<typeof collected>
+type Collected = ReturnType<typeof linesToSave>
 interface Typed {
   id: number | null
   jvDate: string
   narration: string
-  /** Or why they can't be saved. */
+  /** The lines, or why they can't be saved. */
   lines: Collected
 }
 
@@ -60,7 +60,7 @@ const form: Editor<JournalVoucher, Typed> = {
     lines.focus()
     void showDay()
   },
-  /** The day stays for the next one. */
+  /** Empties the form, but keeps the day for the next journal. */
   reset() {
     editing = undefined
     if (!dateBox('jv_date').value) setToday('jv_date')
@@ -68,7 +68,7 @@ const form: Editor<JournalVoucher, Typed> = {
     lines.show([])
     void showDay()
   },
-  collect: () => ({ id: editing?.id ?? null, jvDate: dateBox('jv_date').value, narration: narration().value, lines: collected(lines.typed()) }),
+  collect: () => ({ id: editing?.id ?? null, jvDate: dateBox('jv_date').value, narration: narration().value, lines: linesToSave(lines.typed()) }),
   async approved({ id, lines: entered }) {
     if ('why' in entered) {
       await ui.alert('Cannot save', entered.why)

@@ -1,4 +1,4 @@
-// How a voucher is paid: its money boxes, and the bank account with its reference.
+// The part of a voucher's form that says how it is paid: the money boxes, and the bank account with its reference.
 import { payingBank } from '../../organisation/page/banks.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -10,16 +10,16 @@ import { exactParts, type Parts, type rests, type Way, withRest } from '../../tr
 import type { MoneySplit } from '../operations.ts'
 
 interface Options<W extends Way> {
-  /** The form, whose focus gives the keys to its boxes. */
+  /** The form. The keys of the money boxes work while the cursor is in it. */
   form: string
   ids: Record<W, string>
   bank: string
   rest: (typeof rests)[keyof typeof rests]
-  /** What the boxes come to. */
+  /** Returns the amount that the boxes must add up to. */
   due: () => number
-  /** Said when more is typed than is to be paid. */
+  /** Returns the message when more is typed than is due. */
   exceeds?: (typed: W) => string
-  /** Stands before the money boxes, in their line. */
+  /** Shown before the money boxes, in the same line. */
   before?: Markup
   changed?: () => void
 }
@@ -27,12 +27,13 @@ interface Options<W extends Way> {
 const field = { cash: 'in_cash', bank: 'in_bank', credit: 'in_credit', provision: 'in_provision' } as const
 type Fields<W extends Way> = MoneySplit & Record<(typeof field)[W], number>
 
+/** Returns the markup and the controls of this part. */
 export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, exceeds, before, changed = () => {} }: Options<W>) {
   const boxes = moneyBoxes(ids, before)
   const bank = () => the<HTMLSelectElement>(`#${bankId}`)
   let banks: ReturnType<typeof payingBank>
 
-  /** What is nothing shows as an empty box, but for the one typed in and those that the form counts itself. */
+  /** Writes amounts into the boxes. `blank`: the text for 0. */
   const put = (parts: Parts, blank = '') => {
     for (const way of boxes.names) boxes.box(way).value = parts[way] ? parts[way].toFixed(2) : blank
   }
@@ -63,7 +64,6 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
         },
       })
     },
-    /** Writes the whole amount, or what the others leave, into one box. */
     put,
     async fill(voucher: Fields<W>) {
       put(Object.fromEntries(boxes.names.map(way => [way, voucher[field[way]]])))
@@ -79,7 +79,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
       BankRef.reset(bank())
       bank().value = await banks.usual()
     },
-    /** What is sent. Empty boxes go by their tick. */
+    /** Returns the split as it is sent. If all boxes are empty, the ticked one gets the whole amount. */
     split(): Fields<W> {
       const parts = boxes.typed()
       const [ticked] = boxes.ticked()
@@ -91,7 +91,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
         bank_ref_no: BankRef.forSave(bank(), parts['bank' as W] ?? 0),
       }
     },
-    /** False: the boxes don't come to what is to be paid. */
+    /** True when the boxes add up to the amount due. */
     fits: (split: Fields<W>) => compareMoney(sumOf(boxes.names.map(way => split[field[way]])), due()) === 0,
     needsBank: () => banks.missing(boxes.goesBy('bank' as W)),
   }

@@ -1,4 +1,4 @@
-// Particulars: the ledger heads, and the further names under which each is found.
+// Keeps the ledger heads ("particulars"), and the further names under which each is found.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { type Editor, recordPage } from '../../toolkit/page/record-page.ts'
@@ -25,7 +25,7 @@ function addSub(id: number | null = null, name = '') {
   return the<HTMLInputElement>('input', row)
 }
 
-/** One that is stored goes at once, whatever becomes of the form. */
+/** Removes a further name. A saved one is deleted at once, even if the form isn't saved. */
 async function removeSub(row: HTMLElement) {
   const { sub } = row.dataset
   if (sub) {

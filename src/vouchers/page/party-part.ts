@@ -1,4 +1,5 @@
-// The party of an expense or income: found by typing, or entered on the way. What is typed and not found goes along as a name alone.
+// The party's box in the form of an expense or income. The user finds a party by typing, or adds a new one. A text that fits no party is saved as a name
+// without an id.
 import { partyPopup } from '../../masters/page/party-popup.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -9,6 +10,7 @@ import { html } from '../../toolkit/rules/html.ts'
 
 const ids = { modal: 'customerModal', form: 'customerForm', prefix: 'modal_' }
 
+/** Returns the box and its controls: `put` fills it, `id` is 0 when no party was chosen, and `known` waits until the typed name was looked up. */
 export function partyPart(side: 'Customer' | 'Supplier') {
   let picked = 0
   const box = () => the<HTMLInputElement>('#cus_autocomplete')

@@ -1,4 +1,4 @@
-// Vouchers on paper, each as it was saved.
+// Prints vouchers as they were saved.
 import { printPage } from '../../print/page/print-page.ts'
 import type { Hint } from '../../print/rules/stamp.ts'
 import { journalPaper, namesBank, type PaymentItem, paymentRows, voucherPaper } from '../../print/rules/vouchers.ts'
@@ -6,12 +6,12 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
-import { totalOf } from '../rules/expense.ts'
+import { expenseTotal } from '../rules/expense.ts'
 import { referenceText } from '../rules/journal.ts'
 
 type Paper = { page: Markup; hint?: Hint } | undefined
 
-/** Nothing on the screen changes, whatever becomes of it. */
+/** Prints what `make` returns. When there is nothing to print, or printing fails, the user reads `missing` or `failed`. */
 async function print(busy: string, missing: string, failed: string, make: () => Promise<Paper>) {
   try {
     const paper = await ui.busy(busy, make)
@@ -50,7 +50,7 @@ export const printExpense = (id: number) =>
       number: ['Voucher No', id],
       day: exp_date,
       facts,
-      total: totalOf(expense),
+      total: expenseTotal(expense),
       payments,
     } as const
     return { page: voucherPaper(paper) }

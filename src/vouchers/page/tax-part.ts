@@ -1,4 +1,4 @@
-// The GST of an expense or income: its type, its rate, and what they come to. A company without GST sees neither.
+// The part of a voucher's form for GST: the type, the rate and the amounts. A company without GST doesn't see it.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
@@ -6,15 +6,15 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { taxOf } from '../rules/expense.ts'
 
-/** The rate of 0 %. */
+/** The id of the rate of 0 %. */
 const NO_TAX = '1'
 
-/** `inOne`: between states the whole tax stands in `cgst`. */
+/** Returns the markup and the controls of this part. `amount` returns the amount before tax. `inOne`: between states, `cgst` has the whole tax. */
 export function taxPart({ amount, inOne, changed }: { amount: () => number; inOne: boolean; changed: () => void }) {
   const type = () => the<HTMLSelectElement>('#tax_type')
   const rate = () => the<HTMLSelectElement>('#tax_id')
   let isRegistered = false
-  /** The rate of the entry that is open, when it is offered no more. */
+  /** An option for the open entry's rate, when that rate was switched off since. */
   let own: HTMLOptionElement | undefined
   function offer(tax_id: number, tax: number) {
     own?.remove()
@@ -48,9 +48,9 @@ export function taxPart({ amount, inOne, changed }: { amount: () => number; inOn
     markup: html`<div id="taxTypeBlock" hidden><label for="tax_type">GST</label><select class="form-select" id="tax_type" data-keep-blank-option="true"><option value="">No GST</option>
       <option value="0">Intra State - CGST/SGST</option><option value="1">Inter State - IGST</option></select></div>
       <div id="taxRateBlock" hidden><label for="tax_id">Rate</label><select class="form-select" id="tax_id"></select></div>`,
-    /** Follows "Amount" in the label of its box. */
+    /** The text after "Amount" in the label of the amount's box. */
     before: html`<span id="beforeTax" hidden> before GST</span>`,
-    /** What the tax comes to, below the total. */
+    /** The lines with the tax amounts, shown below the total. */
     figures: html`<div class="figure-row" id="cgstRow" hidden><span></span><span></span></div><div class="figure-row" id="sgstRow" hidden><span></span><span></span></div>`,
     placed() {
       ready = begin()
@@ -61,7 +61,7 @@ export function taxPart({ amount, inOne, changed }: { amount: () => number; inOn
           changed()
         })
     },
-    /** Without a tax amount an entry shows as one without tax, whatever else it holds. */
+    /** Shows the GST of a saved entry. Without a tax amount, it shows "No GST", whatever type and rate are saved. */
     async put({ tax_type, tax_id, cgst, sgst }: { tax_type: number; tax_id: number; cgst: number; sgst: number }) {
       await ready
       const isTaxed = cgst > 0 || sgst > 0

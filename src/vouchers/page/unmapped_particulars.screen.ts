@@ -1,4 +1,4 @@
-// Expenses that were saved without a head: each gets the one that it belongs to.
+// Lists expenses that were saved without a ledger head, and lets the user choose one.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'

@@ -1,4 +1,5 @@
-// The page of every kind of dated entry: its form, and its list, whose days fold. A kind says how both look, what is fixed, and how it is saved.
+// The page for dated entries such as vouchers: a form, and a list in groups by day. Each kind says how both look, which entries can't be changed, and how one
+// is saved.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -19,40 +20,41 @@ interface Listed {
   id: number
 }
 
-/** `Whole`: an entry as it is read by its id, where that tells other things than its row of the list. */
+/** `Row` is an entry in the list, `Whole` the entry as it is read by its id, and `Entry` what the form saves. */
 export interface VoucherPageOptions<Row extends Listed, Entry, Whole>
   extends Omit<RecordPageOptions<Row, Entry>, 'gate' | 'boxes' | 'listed' | 'form' | 'read' | 'remove'> {
   form: Editor<Whole, Entry>
   read: (id: number) => Promise<Whole | null>
   /** The id of its date box. */
   date: string
-  /** It takes later days than today, too. */
+  /** True when days after today are allowed. */
   anyDay?: true
-  /** Around the date. */
+  /** Shown before and after the date. */
   before?: Markup
   after?: Markup
-  /** How its list folds by days; without it each entry stands there. */
+  /** How the list is grouped by days. Without it, the list has no groups. */
   days?: {
     of: (row: Row) => string
     amount: (row: Row | Whole) => number
-    /** The column under which the total of a day stands. */
+    /** The column that has the total of a day. */
     totalAt: string
   }
-  /** Said after a save. */
+  /** The message after a save. */
   says?: string
-  /** Says it of a new one in its own way, with a way to where it is needed. */
+  /** Shows the message after a new entry was saved, in place of the usual notice. */
   leads?: (says: string) => unknown
   remove: (id: number) => Promise<Accepted>
 }
 
-/** What a new entry is called until it has an id: the next try goes on with it. */
+/** The page's own id for an entry that isn't saved yet. By this id, the next try goes on with a save that was cut off. */
 let draft = crypto.randomUUID()
 
 export const dateBox = (id: string) => the<HTMLInputElement>(`#${id}`)
-/** True, or the words of a refusal. */
-export const whyNot = ({ success, message }: Accepted) => success || message || ''
+/** Returns true when the request succeeded, or else the server's message. */
+export const doneOrWhy = ({ success, message }: Accepted) => success || message || ''
 export const setToday = (id: string) => void (dateBox(id).value = today(new Date()))
 
+/** Builds the page, and returns it to load the list and to open an entry. */
 export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   date,
   anyDay,
@@ -72,9 +74,9 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
         text: html`${formatDisplayDate(of(first!))} <span class="muted">${others.length === 0 ? '1 entry' : `${others.length + 1} entries`}</span>`,
         cells: (shown: readonly Row[]) => ({ [totalAt]: shown.reduce((sum, row) => sum + amount(row), 0) }),
       }))
-  /** The entry as it was read, until a save of this page may have changed it. */
+  /** The open entry as it was read, until this page saves it. */
   let opened: { id: number; text: string } | undefined
-  /** False when another PC has changed it since, and the user leaves it at that. */
+  /** False when another PC has changed the entry since, and the user doesn't want to replace that. */
   async function mayReplace() {
     const saved = opened && (await options.read(opened.id))
     const isOthers = saved && JSON.stringify(saved) !== opened!.text
@@ -93,7 +95,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
     },
     boxes: html`${before}<label for="${date}">Date</label><input class="form-control" id="${date}" type="date" form="${form}" required${!anyDay && html` data-until-today`}>${after}`,
     ...(days && { listed: byDay(days) }),
-    remove: async ({ id }) => whyNot(await remove(id)),
+    remove: async ({ id }) => doneOrWhy(await remove(id)),
     ...(says && {
       async saved(_entry, isNew) {
         if (isNew && leads) await leads(says)
@@ -106,17 +108,18 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   return page
 }
 
-/** By which a save that was cut off is known as that of the entry on the page. */
+/** Returns the id by which a save that was cut off belongs to the entry on the page. */
 export const draftNow = () => draft
 
-/** Saves a voucher with the ledger heads that it moves. True, or why it isn't done. */
+/** Saves a voucher with the ledger heads that it moves. Returns true, or why it isn't fully saved. */
 export async function saveVoucher<Kind extends VoucherKind>(voucher: { kind: Kind; voucher: Vouchers[Kind]; party: string }): Promise<true | string | Fault> {
-  return whyLeft(await ask('saveVoucher', { ...voucher, draft } as VoucherToSave))
+  return savedOrWhy(await ask('saveVoucher', { ...voucher, draft } as VoucherToSave))
 }
-export const whyLeft = (answer: VoucherAnswer): true | string | Fault =>
+/** Returns true when a voucher was saved, or else the message for the user. */
+export const savedOrWhy = (answer: VoucherAnswer): true | string | Fault =>
   answer.success || (answer.title ? { title: answer.title, text: answer.message, icon: 'error' } : answer.message)
 
-/** The period of a list that isn't read whole. */
+/** Returns two date boxes for the period of a list. `changed` is called when one of them changes. */
 export function periodBoxes(changed: () => unknown, [first, last] = ['from_date', 'to_date']) {
   return {
     markup: html`<label for="${first}">From</label><input class="form-control" id="${first}" type="date"><label for="${last}">To</label><input class="form-control" id="${last}" type="date">`,

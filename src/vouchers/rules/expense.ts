@@ -1,4 +1,4 @@
-// What an expense or another income comes to.
+// Works out the tax and the total of expenses and other income.
 
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
@@ -7,21 +7,22 @@ import type { Expense, ExpenseRow, ParticularHead, Period } from '../operations.
 
 const figure = (amount: unknown) => Number(amount) || 0
 
-export const totalOf = ({ exp_amt, cgst, sgst }: Pick<Expense, 'exp_amt' | 'cgst' | 'sgst'>) => toPaise(figure(exp_amt) + figure(cgst) + figure(sgst))
-/** What is spent is a debit on any head, also on one whose balance grows on the other side: a loan that is paid back. */
+/** Returns the amount with tax. */
+export const expenseTotal = ({ exp_amt, cgst, sgst }: Pick<Expense, 'exp_amt' | 'cgst' | 'sgst'>) => toPaise(figure(exp_amt) + figure(cgst) + figure(sgst))
+/** Returns 1 when an expense raises the head's balance, and -1 when it lowers it: paying back a loan makes the loan smaller. */
 export const signOn = (head: Pick<ParticularHead, 'status'> | null) => (head?.status === 0 ? -1 : 1)
-/** Who was paid, as a list shows it. */
+/** Returns the name of who was paid, as lists show it. */
 export const paidTo = ({ party_name, exp_cus_name, cus_name }: Pick<Expense, 'party_name' | 'exp_cus_name' | 'cus_name'>) =>
   party_name || exp_cus_name || cus_name || ''
 
-/** Two halves of the tax, each rounded. `inOne`: between states all of it stands in the first. */
+/** Returns the tax on an amount as two halves, each rounded. `inOne`: the whole tax is in `cgst`, as expenses between states have it. */
 export function taxOf(amount: number, percent: number, inOne: boolean) {
   if (inOne) return { cgst: toPaise((amount * percent) / 100), sgst: 0 }
   const half = toPaise((amount * percent) / 200)
   return { cgst: half, sgst: half }
 }
 
-/** The expenses of a period as their own document: all of them, whatever the list shows. */
+/** Returns the report that is exported and printed: the given expenses, with their period and their sum. */
 export function expenseDocument(rows: readonly ExpenseRow[], { from_date, to_date }: Period): ReportDocument {
   const day = (value: string) => (value ? formatDisplayDate(value) : '')
   const sum = (text: number) => ({ text, format: 'amount' as const })
@@ -36,10 +37,10 @@ export function expenseDocument(rows: readonly ExpenseRow[], { from_date, to_dat
           formatDisplayDate(row.exp_date),
           row.exp_descr,
           row.exp_cus_name || row.cus_name || '',
-          sum(totalOf(row)),
+          sum(expenseTotal(row)),
         ],
       })),
-      { kind: 'total', cells: [{ text: 'GRAND TOTAL', span: 4, align: 'right' }, sum(toPaise(rows.reduce((total, row) => total + totalOf(row), 0)))] },
+      { kind: 'total', cells: [{ text: 'GRAND TOTAL', span: 4, align: 'right' }, sum(toPaise(rows.reduce((total, row) => total + expenseTotal(row), 0)))] },
     ],
   }
 }

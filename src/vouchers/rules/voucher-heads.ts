@@ -1,13 +1,13 @@
-// The ledger heads that each kind of voucher moves, in the order in which they follow it.
+// Lists the ledger heads that each kind of voucher moves, in the order in which they are sent.
 import { heads } from '../../books/heads.ts'
 import type { HeadRow } from '../../trade/rules/balance-deltas.ts'
 import type { Advance, Expense, OtherIncome } from '../operations.ts'
 
 const [cashInHand, cashAtBank] = ['Cash In Hand', 'Cash At Bank']
 
-/** Money comes in from customers and goes out to the others. */
+/** Returns 1 for money from a customer, and -1 for money to anybody else. */
 const signOf = ({ per_sub_id }: Advance) => (per_sub_id === heads.advanceReceived ? 1 : -1)
-/** Money towards an expense raises no head: it stands with whoever has it. */
+/** Returns the head on which an advance is kept. An advance towards an expense has none. */
 const keptOn = ({ per_sub_id, adv_stat }: Advance) => (adv_stat ? undefined : per_sub_id)
 
 export const advanceHeads: HeadRow<Advance>[] = [
@@ -17,7 +17,7 @@ export const advanceHeads: HeadRow<Advance>[] = [
   { head: keptOn, name: 'The advance by bank', amount: ({ in_bank }) => in_bank },
 ]
 
-/** Its tax goes to two heads within the state and to one between states. */
+/** Returns the rows for a voucher's tax, which goes to two heads within the state and to one between states. */
 const taxRows = <V extends { tax_type: number; cgst: number; sgst: number }>(central: number, state: number, integrated: number): HeadRow<V>[] => [
   { head: central, name: 'CGST', amount: ({ tax_type, cgst }) => (tax_type === 1 ? 0 : cgst) },
   { head: state, name: 'SGST', amount: ({ tax_type, sgst }) => (tax_type === 1 ? 0 : sgst) },

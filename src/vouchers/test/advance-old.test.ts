@@ -14,7 +14,7 @@ test('the early page enters an advance to a supplier, without a bank account, an
   await page.waitForSelector('#cus_id option[value="1001"]')
   await page.locator('#btnSupplier').click()
   const offered = async () => {
-    await page.locator('#adv_name').fill('a') // while the list is read the page is covered, and no box keeps its suggestions
+    await page.locator('#adv_name').fill('a') // typed anew each time: the suggestions close while the list is being read
     return page.waitForSelector('#advSuggestionsBox > *', { timeout: 1000 }).catch(() => null)
   }
   await expect.poll(offered).not.toBeNull()
@@ -41,7 +41,7 @@ test('the early page enters an advance to a supplier, without a bank account, an
   await page.waitForFunction(() => (document.querySelector('#adv_cash') as HTMLInputElement | null)?.value === '200.00')
   await page.locator('#cancelEditBtn').click()
   await page.locator('[aria-controls=list], [role=tab]:last-child').click()
-  await page.waitForFunction(() => document.querySelector('#list')!.textContent!.includes('₹500.00')) // those to suppliers come after the others
+  await page.waitForFunction(() => document.querySelector('#list')!.textContent!.includes('₹500.00')) // advances to suppliers are read after the others
   await page.locator('#list [data-fold]').click()
   await page.locator('#list [data-action=delete]').click()
   await page.waitForFunction(() => !document.querySelector('#list')!.textContent!.includes('₹500.00'))

@@ -3,7 +3,7 @@ import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
-test('an advance is entered, stands in the ledgers and the list of its day, is corrected and deleted', async () => {
+test('an advance is entered, corrected and deleted, and the ledgers follow each time', async () => {
   const { page, cloud } = await openScreen('advance')
   const db = cloud.books()
   await page.waitForSelector('#cus_id option[value="1001"]')
@@ -35,7 +35,7 @@ test('an advance is entered, stands in the ledgers and the list of its day, is c
   expect(await saved()).toEqual({ adv_amt: 1200, in_cash: 0, in_bank: 1200 })
   expect(await disagreements(db)).toEqual([])
 
-  await page.locator('#list [data-action=delete]').click() // its day is still open
+  await page.locator('#list [data-action=delete]').click() // the group of its day is still open
   await page.locator('.swal2-confirm').click()
   await page.waitForFunction(() => !document.querySelector('#list')!.textContent!.includes('₹1,200.00'))
   expect(await disagreements(db)).toEqual([])

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
 
-test('money moves between two banks; both ledgers tell it, and a second bank is needed', async () => {
+test('a contra between two banks needs the second bank, and moves the money in the books', async () => {
   const { page, cloud } = await openScreen('contra')
   const db = cloud.books()
   await page.waitForFunction(() => document.activeElement?.id === 'contra_date')

@@ -1,4 +1,4 @@
-// A day's vouchers, each entered, opened again, corrected and deleted: what every ledger has of it.
+// Enters, corrects and deletes a voucher of each kind, and looks each time at what all ledgers have of it.
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import type { StatementRow } from '../../ledgers/operations.ts'
@@ -24,7 +24,7 @@ interface Kind {
   reads?: string
   deletes: string
   of?: unknown
-  /** As its page makes it of what it has read. */
+  /** Returns the entry as its page sends it, made of the saved one. */
   opened?: (saved: never) => object
 }
 const voucher = (lists: string, reads: string, deletes: string, of?: unknown): Kind => ({ saves: 'saveVoucher', lists, reads, deletes, of })
@@ -89,7 +89,7 @@ test.each<[kind: keyof typeof kinds, entry: object, moves: object, change: objec
     { lines: [line(1, 110, 90.5), line(0, 1, 90.5)] },
     { Rent: 90.5, 'Cash In Hand': -90.5 },
   ],
-])('%s: each ledger follows it when it is entered, corrected and deleted', async (name, entry, moves, change, then) => {
+])('%s: all ledgers follow when one is entered, corrected and deleted', async (name, entry, moves, change, then) => {
   const { host, windows, cloud } = await openScreen('home')
   const ask = async (operation: string, args?: unknown) => {
     const { answer, failed } = JSON.parse(String(await host.ask(operation as never, args as never, windows.main)))

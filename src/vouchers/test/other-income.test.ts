@@ -3,7 +3,7 @@ import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
-test('other income of a new type is entered; what stays on credit needs its customer', async () => {
+test('other income is entered with a new type, and needs a customer when part of it stays on credit', async () => {
   const { page, cloud } = await openScreen('other_income')
   const db = cloud.books()
   await page.waitForFunction(() => document.activeElement?.id === 'other_date' && document.querySelectorAll('#bankDropdown option').length > 1)
@@ -31,7 +31,7 @@ test('other income of a new type is entered; what stays on credit needs its cust
   )
   expect(income).toEqual({ income_name: 'Parking fees', in_cash: 400, in_credit: 600.5, cus_id: 1001 })
 
-  // One without a type stands in the statements all the same.
+  // Income without a type is in the statements, too.
   await page.locator('#other_amt').fill('70')
   await page.locator('#in_cash').fill('70')
   await page.locator('#saveBtn').click()
@@ -39,7 +39,7 @@ test('other income of a new type is entered; what stays on credit needs its cust
   await expect.poll(() => disagreements(db)).toEqual([]) // the list of the save before may show it while it is being booked
 })
 
-test("Enter takes the only income type that fits; one that isn't there stops the save", async () => {
+test('Enter takes the only income type that fits; a type that does not exist stops the save', async () => {
   const { page, cloud } = await openScreen('other_income')
   const db = cloud.books()
   await page.waitForFunction(() => document.activeElement?.id === 'other_date' && document.querySelectorAll('#bankDropdown option').length > 1)

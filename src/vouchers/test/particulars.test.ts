@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
 
-test('a head is made with a further name; an expense that had none is moved to it, and then it stays', async () => {
+test('a new ledger head gets an expense that had none, and can then not be deleted', async () => {
   const { page, cloud, origin } = await openScreen('particular')
   const db = cloud.books()
   const at = (pane: string, text: string) => page.waitForFunction((pane, text) => document.querySelector(pane)!.textContent!.includes(text), {}, pane, text)

@@ -1,4 +1,4 @@
-// An expense, as its page sends it to be saved.
+// An expense as the page sends it.
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { Expense } from '../operations.ts'
 

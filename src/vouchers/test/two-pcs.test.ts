@@ -8,7 +8,7 @@ test.each([
   ['advance', 'adv_pay', 'description'],
   ['contra', 'contra_mas', 'contra_desc'],
   ['journal_entry', 'jv_mas', 'narration'],
-])('what another PC has changed of a voucher is replaced only when the user wants that: %s', async (address, table, text) => {
+])('a change from another PC is replaced only when the user wants that: %s', async (address, table, text) => {
   const { page, cloud } = await openScreen('login')
   const db = cloud.books()
   const free = table === 'adv_pay' ? 'AND rem_adv_amt = adv_amt AND adv_stat = 0 AND jv_id = 0 AND opening = 0 AND inv_id = 0' : ''
