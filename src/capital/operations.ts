@@ -1,4 +1,4 @@
-// The owners' money, loans and deposits, reserve funds, and what a company brings along from before.
+// What screens ask the host for about the owners' capital, loans, deposits, reserve funds, and the balances with which a company's books open.
 import type { InvestOpening } from '../books/openings.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { keptNames, type NameAnswer, type Named } from '../toolkit/rules/name-master.ts'
@@ -14,9 +14,9 @@ export interface Investment extends MoneySplit {
   /** The owner; 0 for a loan. */
   investor_id: number
   investor_name: string
-  /** Sent, what came in; answered, what of it is still there. */
+  /** When sent: the amount brought in. In replies: what is left of it. */
   invest_amt: number
-  /** What came in. */
+  /** In replies: the amount brought in. */
   orig_amt?: number | null
   invest_descr: string
 }
@@ -24,7 +24,7 @@ export interface SavedInvestment extends Investment {
   id: number
   invest_type_name: string
   bank_ref_no: string
-  /** It was there before the books began, and is changed where openings are. */
+  /** True for an opening balance, which is changed on the page of openings. */
   is_opening: boolean
 }
 
@@ -33,27 +33,27 @@ export interface Deposit extends MoneySplit {
   deposit_date: Day
   deposit_type: number
   depositor_name: string
-  /** As on an investment. */
+  /** When sent: the amount paid in. In replies: what is left of it. */
   deposit_amt: number
   deposit_descr: string
 }
 export interface SavedDeposit extends Deposit {
   id: number
   deposit_type_name: string
-  /** What was paid in. */
+  /** The amount paid in. */
   orig_amt: number
   withdrawn: number
   withdraw_count: number
   bank_ref_no: string
 }
 
-/** An owner's drawing, or a loan paid back; named as the server keeps it. */
+/** An owner's drawing, or the repayment of a loan. */
 export interface Withdrawal extends Omit<MoneySplit, 'in_cash'> {
   id: number | null
-  /** Of a saved one `asset_type` says it. */
+  /** Missing in replies: there, `asset_type` says whether it was cash. */
   in_cash?: number
   withdraw_date: Day
-  /** Its investment type. */
+  /** The type of the investment. */
   invest_withdrawal_id: number
   /** The investment that it is taken from; 0: an owner without one. */
   invest_own_id: number
@@ -61,7 +61,7 @@ export interface Withdrawal extends Omit<MoneySplit, 'in_cash'> {
   /** "Cash In Hand", "Cash At Bank", or a block of assets. */
   asset_type: string
   amt: number
-  /** Of a loan, what is paid beside `in_bank`. */
+  /** The interest on a loan, paid in addition to `in_bank`. */
   interest: number
 }
 export interface SavedWithdrawal extends Withdrawal {
@@ -75,7 +75,7 @@ export interface DepositWithdrawal {
   withdraw_date: Day
   deposit_id: number
   asset_type: string
-  /** All that was received, with the interest. */
+  /** The whole amount received, including the interest. */
   amt: number
   interest: number
   org_bank_id: number
@@ -90,7 +90,7 @@ export interface SavedDepositWithdrawal extends DepositWithdrawal {
   bank_ref_no: string
 }
 
-/** An investment that something is left of. */
+/** An investment that isn't used up. */
 export interface DrawnFrom {
   id: number
   investor_name: string
@@ -133,12 +133,12 @@ export interface ReserveFundTrans {
   id: number
   fund_date: Day
   fund_id: number
-  /** Nothing where the fund is gone. */
+  /** Null when the fund was deleted. */
   fund_name: string | null
   fund_amt: number
 }
 export type FundTransToSave = Omit<ReserveFundTrans, 'fund_name'>
-/** As earlier programs send it. */
+/** An amount for a reserve fund, as earlier programs send it. */
 export interface OldReserve {
   reserve_date: Day
   reserve_name: string
@@ -164,10 +164,10 @@ export interface OpeningLedger {
   name: string
   group: string
   side: 'Dr' | 'Cr'
-  /** Of owner funds above 0 on the credit side. */
+  /** The opening balance. For an owner fund, above 0 means the credit side. */
   existing: number
   entries: OpeningEntry[]
-  /** Of an owner fund. */
+  /** Set for an owner fund. */
   fund_id: number | null
 }
 
@@ -201,7 +201,7 @@ export interface OpeningImport {
   entry_date: Day
   rows: OpeningImportRow[]
 }
-/** What the plain import lists: the name stands in a field of its own for each kind. */
+/** A row of the plain import. Each kind has the name in another field. */
 export interface ImportedRecord {
   id: number
   ledger_type?: number
@@ -223,11 +223,11 @@ const unlessRefused = { ...written, done: unrefused }
 
 const byId = (id: number) => ({ id })
 const imported = (endpoint: string) => write<Accepted, OpeningImport>(endpoint, written)
-/** Of what the page sends only this goes along. */
+/** Sends only the date and the rows. */
 const importedOnly = (endpoint: string) => write<Accepted, OpeningImport>(endpoint, { ...written, send: ({ entry_date, rows }) => ({ entry_date, rows }) })
 const listed = <Fields extends keyof ImportedRecord>(endpoint: string) =>
   read<(ImportedRecord & Required<Pick<ImportedRecord, Fields>>)[]>(endpoint, { done: unrefused, otherwise: [] })
-/** A list of names comes with what the user may do with it, and whole after each change. */
+/** Reads a list of names, with what the user may do with it. A change (`namesAfter`) answers with the whole new list. */
 const names = <List>(endpoint: string) => read<NameAnswer<List>, void, { data: List & { can_manage: boolean; can_delete: boolean } }>(endpoint, keptNames)
 const namesAfter = <List, Args>(endpoint: string) => write<NameAnswer<List>, Args, { data: List & { id: number; revived: boolean } }>(endpoint, keptNames)
 
@@ -256,7 +256,7 @@ const oldAnswer = (message: string) => ({
 })
 
 export const capital = {
-  /** Saves one of these with all that follows from it. */
+  /** Saves an investment, a withdrawal, a deposit or a deposit withdrawal, with the sums that it moves. */
   saveOwnersEntry: local<VoucherAnswer, EntryToSave>('write', message => ({ success: false, message })),
 
   getInvestors: read<{ id: number; investor_name: string }[]>('getInvestors_desk', { otherwise: [] }),
@@ -383,14 +383,14 @@ export const capital = {
   getLoanImportList: listed<'item_name'>('getLoanImportList_desk'),
   importLoanOpening: importedOnly('importOpening_desk'),
 
-  /** Saves the workbook in which openings are filled in, with the names that it is to have. */
+  /** Saves a workbook for filling in openings, with these names in it. */
   downloadDebtorsTemplate: local<Accepted & { canceled?: boolean }, { names: string[] }>('read', refused),
   downloadCreditorsTemplate: local<Accepted & { canceled?: boolean }, { names: string[] }>('read', refused),
   downloadExpenseTemplate: local<Accepted & { canceled?: boolean }>('read', refused),
   downloadLiabilitiesTemplate: local<Accepted & { canceled?: boolean }>('read', refused),
 }
 
-/** The server is told some fields by other names than it answers. */
+/** Returns a withdrawal as it is sent: some fields have other names than in replies. */
 function asSent({ withdraw_date, invest_withdrawal_id, invest_own_id, owner_name, asset_type, amt, in_cash, in_bank, interest, ...money }: Withdrawal) {
   const { org_bank_id, bank_ref_no } = money
   return {

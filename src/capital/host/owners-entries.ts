@@ -1,4 +1,5 @@
-// Saving what owners, lenders and deposits bring and take. The server books all but withdrawals itself; what these move follows them from here.
+// Saves money that comes from owners, lenders and deposits, or goes to them. The server books all of it but withdrawals: the sums that these move are sent from
+// here.
 import type { Page } from '../../shell/windows.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import type { Write } from '../../toolkit/host/write-steps.ts'
@@ -100,6 +101,7 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
   },
 }
 
+/** Returns, for each kind of entry, how it is saved and deleted. */
 export function ownersEntries(unfinished: Unfinished) {
   function entries<Kind extends OwnersKind>(name: Kind) {
     const { own, save, remove } = voucherSaver<OwnersEntries[Kind]>(kinds[name])

@@ -12,7 +12,7 @@ import { ownersEntries } from './owners-entries.ts'
 
 const downloads = join(homedir(), 'Downloads')
 
-/** Amounts that are set aside. */
+/** Returns the handler that saves an amount set aside into a reserve fund. */
 const reserve = (unfinished: Unfinished) => {
   const content = ({ fund_date, fund_id, fund_amt }: FundTransToSave) => JSON.stringify([fund_date, Number(fund_id), Number(fund_amt)])
   return savedOnce(

@@ -1,4 +1,4 @@
-// Fixed assets: each stands in a block, loses a part of its worth every year, and may be sold.
+// Keeps the fixed assets. Each belongs to a block, loses a part of its worth every year, and may be sold.
 
 import type { AssetRecord, SavedAsset } from '../../masters/operations.ts'
 import { assetForm } from '../../masters/page/asset-form.ts'
@@ -43,7 +43,7 @@ const page = recordPage<SavedAsset, AssetRecord>({
     ui.toast(isNew ? 'Saved!' : 'Updated!', 'success', `Block item ${isNew ? 'added' : 'updated'} successfully`)
     return false
   },
-  // A question that nobody answers is no proof that it is free.
+  // Without an answer, the asset may still be in use.
   keep: async ({ id }, doing) =>
     doing === 'delete' && (await must('checkblockfordel', id))
       ? { title: 'Cannot Delete', text: 'Block is already used. Kindly contact the administrator.' }

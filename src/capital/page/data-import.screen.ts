@@ -1,4 +1,4 @@
-// Openings of one kind after the other, typed or from a workbook as it was given out: plainer than the lists that the opening balances lead to.
+// A plain page for openings of all kinds, typed or from a workbook. Most kinds also have a list of their own, to which Opening Balances leads.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { openingList } from '../../toolkit/page/opening-list.ts'
@@ -7,7 +7,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { grouped } from '../../toolkit/rules/inr.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { ImportedRecord, OpeningImport, OpeningImportRow } from '../operations.ts'
-import { type ImportKind, type ImportLine, importKindIn, importLines, importRow, kindsOfImport, liabilityParts } from '../rules/import-kinds.ts'
+import { type ImportKind, type ImportLine, importKindIn, importLines, kindsOfImport, liabilityParts, rowToImport } from '../rules/import-kinds.ts'
 import { mayEnter, openingDate } from './opening-date.ts'
 import './openings.css'
 
@@ -70,7 +70,7 @@ const page = openingList<ImportedRecord, 'debit' | 'credit' | 'amount', OpeningI
   ],
   hasOpening: () => false,
   read: async () => (kind ? requests[kind].list() : []),
-  entry: importRow,
+  entry: rowToImport,
   figures: (records, rows) => html`<b>${grouped(records.length)}</b> listed · <b>${grouped(rows.length)}</b> entered`,
   async stops() {
     if (!kind) await untyped()
@@ -89,7 +89,7 @@ const page = openingList<ImportedRecord, 'debit' | 'credit' | 'amount', OpeningI
   saved: rows => `${rows.length} ${rows.length === 1 ? 'opening' : 'openings'}`,
   sheet: template &&
     sheet && {
-      // Who thinks better of it reads the same as of a failure.
+      // Cancelling shows the same message as a failure.
       template: async () => {
         const { success, message } = await template()
         return { success, message: message || 'Download failed' }

@@ -1,4 +1,4 @@
-// The kinds of deposits.
+// Keeps the types of deposits.
 import { ask } from '../../toolkit/page/ask.ts'
 import { typesPage } from './kept-types.ts'
 

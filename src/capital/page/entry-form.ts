@@ -1,4 +1,4 @@
-// What the forms for money of owners, lenders and deposits share.
+// Has what the forms for capital, loans and deposits share: list boxes, amounts, checks and the save.
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
@@ -19,13 +19,13 @@ export interface Choice {
   value: number | string
   text: string
 }
-/** What was chosen stays, where it is still offered. */
+/** Fills a list box. The value that was chosen stays, if it is still among the choices. `first` is the text of the empty choice. */
 export function offer(id: string, first: string, choices: readonly Choice[]) {
   const { value } = select(id)
   select(id).innerHTML = html`<option value="">${first}</option>${choices.map(({ value, text }) => html`<option value="${value}">${text}</option>`)}`.text
   if (choices.some(choice => String(choice.value) === value)) select(id).value = value
 }
-/** What is to be offered; nothing when it can't be read, and the user knows. */
+/** Returns the answer; undefined when it can't be read, which the user is told. `words` says what was asked for: "owners". */
 export async function readFor<T>(words: string, asked: Promise<T>) {
   try {
     return await asked
@@ -34,13 +34,13 @@ export async function readFor<T>(words: string, asked: Promise<T>) {
     ui.toast(`The ${words} could not be read`, 'error', error.message)
   }
 }
-/** One that is no longer offered stays with its entry. */
+/** Chooses a value in a list box, and adds it there if it is no longer offered. */
 export function choose(id: string, { value, text }: Choice) {
   if (![...select(id).options].some(option => option.value === String(value))) select(id).add(new Option(text, String(value)))
   select(id).value = String(value)
 }
 
-/** Names the first box that is empty and shown, and takes the user there. */
+/** True when a box that is shown is empty: the user is told its name, and the cursor goes there. `boxes`: names by id. */
 export async function isMissing(boxes: Record<string, string>) {
   const [id, name] = Object.entries(boxes).find(([id]) => box(id).value.trim() === '' && !box(id).closest('[hidden]')) ?? []
   if (!id) return false
@@ -49,15 +49,16 @@ export async function isMissing(boxes: Record<string, string>) {
   return true
 }
 
+/** Saves an entry. Returns true, or the message for the user. */
 export async function saveEntry<Kind extends OwnersKind>(kind: Kind, entry: OwnersEntries[Kind], party: string): Promise<true | string | Fault> {
   return savedOrWhy(await ask('saveOwnersEntry', { kind, entry, party, draft: draftNow() } as never))
 }
 
-/** Enter in a form's last box saves it. */
+/** Makes Enter in a form's last box save the form. */
 export const saveOnEnter = (form: string, last: string) =>
   focusFlow(form, [{ at: last, Enter: (_from, within) => void (within as HTMLFormElement).requestSubmit() }])
 
-/** The boxes on the left, what they come to on the right. */
+/** Returns the body of a form: the boxes on the left, and the amount on the right. */
 export const entryBody = (parts: readonly Markup[], more?: Markup) =>
   html`<div class="voucher-body"><div class="voucher-boxes">${parts.map(part => html`<section class="voucher-part">${part}</section>`)}</div>
     <aside class="voucher-sum"><div class="figure-row"><span>Amount</span><span class="pay-total">₹ <span id="sumTotal">0.00</span></span></div>${more}</aside></div>`

@@ -1,4 +1,4 @@
-// The kinds of capital and loans.
+// Keeps the types of capital and loans.
 import { ask } from '../../toolkit/page/ask.ts'
 import { typesPage } from './kept-types.ts'
 

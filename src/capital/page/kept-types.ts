@@ -1,4 +1,4 @@
-// The kinds of capital and loans, and of deposits: one page, with its own words.
+// The page where the types of capital and loans, or of deposits, are kept.
 import { namesPage } from '../../toolkit/page/name-master.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { isOff, nameHint } from '../../toolkit/rules/name-master.ts'
@@ -10,11 +10,11 @@ interface Types {
   word: string
   /** The id of its boxes. */
   id: string
-  /** Why the system's own stays. */
+  /** Why a type of the system can't be changed. */
   system?: string
   empty: string
   fresh: string
-  /** Asked before one is switched off. */
+  /** The question before a type is switched off. */
   hides: string
   read: () => Promise<KeptTypes>
   save: (type: { id?: number; name: string }) => Promise<KeptTypes>

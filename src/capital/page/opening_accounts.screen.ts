@@ -1,4 +1,4 @@
-// What the company's ledgers held before its books began here: one amount for each, by kind.
+// Enters what the company's ledgers held before its books began here: one amount for each ledger of a kind.
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
@@ -27,7 +27,7 @@ const withTotal = (sum: number) => (isFund ? withSide(sum, sum < 0 ? 'Dr' : 'Cr'
 
 const whyKept = ({ entries }: OpeningLedger) => entries.find(({ locked }) => locked)?.locked ?? false
 
-/** Groups have heads where there are several. */
+/** Returns the ledgers with a head above each group, if there are several groups. */
 function underHeads(ledgers: readonly OpeningLedger[]): Entry<OpeningLedger>[] {
   if (new Set(ledgers.map(({ group }) => group)).size < 2) return [...ledgers]
   return ledgers.flatMap((ledger, place) => (ledgers[place - 1]?.group === ledger.group ? [ledger] : [new Line<OpeningLedger>('head', ledger.group), ledger]))
@@ -41,7 +41,7 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
   about: html`<p class="opening-about">${about}${isFund && isOpen && html` <button type="button" class="btn btn-quiet" id="newFundBtn">+ New Owner Fund <span class="key">ALT+N</span></button>`}</p>`,
   looksOnly: !isOpen,
   record: ({ key }) => `opening:${key}`,
-  // What is saved takes the place of every entry: one that is locked stands in its way.
+  // A save replaces all entries of the ledger, so a single locked entry locks the boxes.
   boxes: { amount: { says: amount, hint: () => '0.00', locked: whyKept }, side: { says: 'Side', start: () => 'Cr', choices: ['Cr', 'Dr'], locked: whyKept } },
   list: {
     words: ({ name, group }) => `${name} ${group}`.replace(/\s+/g, ' ').toLowerCase(),
@@ -128,7 +128,7 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
   ],
 })
 
-/** What was typed elsewhere in the list stays. */
+/** Sends a change, and reads the list again. What was typed in other rows stays. */
 async function changed(cover: string, send: () => Promise<Accepted>, [refused, orElse]: readonly [title: string, text: string], done?: string) {
   const { success, message } = await ui.busy(cover, send)
   if (!success) return ui.alert(refused, message || orElse, 'error')

@@ -1,4 +1,4 @@
-// Where a company begins that kept its books elsewhere: a card for each kind of balance that it brings along.
+// Opening Balances: leads to the opening balances of each kind, for a company that kept its books elsewhere before.
 import { show, the } from '../../toolkit/page/dom.ts'
 import { isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -9,7 +9,7 @@ import './openings.css'
 interface Card {
   title: string
   text: string
-  /** What else it is looked for by. */
+  /** Further words by which the search finds the card. */
   words: string
   icon: string
   screen: ScreenName

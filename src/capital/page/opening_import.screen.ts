@@ -1,4 +1,4 @@
-// What customers and suppliers owed, or had paid in advance, before the books began here: typed party by party, or brought in by a workbook.
+// Enters what customers and suppliers owed or had paid in advance before the books began here, typed or from a workbook.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { openingList } from '../../toolkit/page/opening-list.ts'
@@ -10,13 +10,13 @@ import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import type { OpeningParty } from '../operations.ts'
 import {
   hasOpening,
-  importRow,
   type PartyItem,
   type PartyKind,
   type PartyLine,
   partyKinds,
   partyLines,
   partySummary,
+  partyToImport,
   totalsOf,
   typedFor,
   whyLocked,
@@ -28,9 +28,9 @@ const kind: PartyKind = new URLSearchParams(location.search).get('type') === 'cr
 const other = kind === 'debtors' ? 'creditors' : 'debtors'
 const { title, subtitle, head, about } = partyKinds[kind]
 const readParties = () => must('getImportSimple', { type: kind })
-/** Asked before all else: they come while the page is built. */
+/** The parties. They are asked for first, to arrive while the page is built. */
 let first: ReturnType<typeof readParties> | undefined = readParties()
-first.catch(() => {}) // the list tells
+first.catch(() => {}) // the list shows the error
 const isOpen = await mayEnter()
 document.title = title
 
@@ -55,7 +55,7 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
     debit: { says: 'Debit', hint: () => '0.00', locked: party => whyLocked(party, 'debit') },
     credit: { says: 'Credit', hint: () => '0.00', locked: party => whyLocked(party, 'credit') },
   },
-  // An amount on one side leaves none on the other.
+  // An amount on one side empties the other.
   follow: (texts, name) => ((readAmount(texts[name]) ?? 0) > 0 ? { [name === 'debit' ? 'credit' : 'debit']: '' } : undefined),
   list: {
     words: ({ cus_name, cus_phone, gst_num }) => `${cus_name} ${cus_phone ?? ''} ${gst_num ?? ''}`.replace(/\s+/g, ' ').toLowerCase(),
@@ -117,7 +117,8 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
     }`
     return { text, warns: known > 0 }
   },
-  save: items => ask(kind === 'debtors' ? 'importDebtorsOpening' : 'importCreditorsOpening', { entry_date: openingDate.value(), rows: items.map(importRow) }),
+  save: items =>
+    ask(kind === 'debtors' ? 'importDebtorsOpening' : 'importCreditorsOpening', { entry_date: openingDate.value(), rows: items.map(partyToImport) }),
   saved: items => `Opening balance saved for ${counted(items.length, 'party', 'parties')}.`,
   sheet: {
     template: parties =>

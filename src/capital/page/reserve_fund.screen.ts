@@ -1,4 +1,4 @@
-// Amounts that are set aside into the reserve funds.
+// Enters amounts that are set aside into reserve funds.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { attachCurrencyFormatter } from '../../toolkit/page/currency-boxes.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'

@@ -1,4 +1,4 @@
-// The reserve funds that amounts are set aside into.
+// Keeps the reserve funds, into which amounts are set aside.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'

@@ -1,15 +1,15 @@
-// The plain import of openings: what it lists of each kind, how amounts are read there, and by which requests they are saved.
+// Describes the kinds of openings that the plain import takes, and reads their amounts from boxes and workbooks.
 import { plain, recordsIn, type Sheet, type SheetCell, type SheetLine } from '../../toolkit/rules/sheet-import.ts'
 import type { ImportedRecord, OpeningImportRow } from '../operations.ts'
 
 interface Kind {
   says: string
-  /** Above the names. */
+  /** The heading above the names. */
   head: string
   name: keyof ImportedRecord
-  /** One amount, or a debit and a credit. */
+  /** Whether a row takes one amount, or a debit and a credit. */
   boxes: 'amount' | 'sides'
-  /** Said of rows of a workbook; without it the kind has no workbook. */
+  /** The errors for rows of a workbook. Without them, the kind has no workbook. */
   sheet?: { nameless: string; unknown: string }
 }
 const parties = { name: 'cus_name', boxes: 'sides', sheet: { nameless: 'Enter customer/supplier name', unknown: 'Customer/Supplier not available' } } as const
@@ -41,17 +41,17 @@ export type ImportKind = keyof typeof importKinds
 export const kindsOfImport: Record<ImportKind, Kind> = importKinds
 export const importKindIn = (asked: string | null) => (asked && Object.hasOwn(importKinds, asked) ? (asked as ImportKind) : undefined)
 
-/** A plain number, as it was typed: words and commas make it none. */
+/** Returns the number in a cell; NaN when the cell has words or commas. */
 const numberIn = (cell: SheetCell | undefined) => (typeof cell === 'number' ? cell : Number((cell ?? '').trim() || 0))
 
-/** What a row's boxes hold; nothing when no amount is above 0. */
-export function importRow(record: ImportedRecord, texts: Partial<Record<'debit' | 'credit' | 'amount', string>>): OpeningImportRow | undefined {
+/** Returns a row with its typed amounts, as it is sent; undefined when no amount is above 0. */
+export function rowToImport(record: ImportedRecord, texts: Partial<Record<'debit' | 'credit' | 'amount', string>>): OpeningImportRow | undefined {
   const [debit, credit, amount] = [texts.debit, texts.credit, texts.amount].map(numberIn) as [number, number, number]
   if (![debit, credit, amount].some(figure => figure > 0)) return
   return { cus_id: record.id, debit, credit, amount, ledger_type: record.ledger_type ?? 0, is_bank: record.is_bank ?? 0 }
 }
 
-/** Liabilities that are owed for expenses go a way of their own. */
+/** True for liabilities that are owed for expenses: they are saved by a request of their own. */
 const owed = ({ ledger_type }: OpeningImportRow) => [6, 28].includes(ledger_type)
 export const liabilityParts = (rows: readonly OpeningImportRow[]) => ({ owed: rows.filter(owed), others: rows.filter(row => !owed(row)) })
 
@@ -71,7 +71,7 @@ export interface ImportLine extends SheetLine {
   item?: OpeningImportRow
 }
 
-/** The rows of a workbook; nothing when it has no such headings. */
+/** Returns the rows of a workbook with their faults; undefined when the headings are missing. */
 export function importLines(kind: ImportKind, cells: readonly SheetCell[][], records: readonly ImportedRecord[]): ImportLine[] | undefined {
   const { name: field, sheet: says } = kindsOfImport[kind]
   const byName = new Map(records.map(record => [String(record[field] ?? '').toLowerCase(), record]))

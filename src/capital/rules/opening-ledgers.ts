@@ -1,9 +1,9 @@
-// Openings of ledgers: one amount for each, on its own side. Owner funds may stand on either.
+// Reads the opening balances of ledgers: one amount for each, on the ledger's own side. Owner funds can be on either side.
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import type { OpeningKind, OpeningLedger } from '../operations.ts'
 
-/** In the order in which Alt+L leads through them. */
+/** The kinds of ledgers, in the order in which Alt+L goes through them. */
 export const ledgerKinds: Record<OpeningKind, { title: string; about: string; amount: string; tab: string }> = {
   fixed_assets: {
     tab: 'Fixed Assets',
@@ -31,19 +31,21 @@ export const ledgerKinds: Record<OpeningKind, { title: string; about: string; am
   },
 }
 export const openingKinds = Object.keys(ledgerKinds) as OpeningKind[]
+/** Returns the kind that an address asks for, or else the first. */
 export const kindIn = (asked: string | null) => openingKinds.find(kind => kind === asked) ?? openingKinds[0]!
 export const nextKind = (kind: OpeningKind) => openingKinds[(openingKinds.indexOf(kind) + 1) % openingKinds.length]!
 
 export type LedgerTexts = Record<'amount' | 'side', string>
 export interface LedgerItem {
   ledger: OpeningLedger
-  /** As it was typed. */
+  /** The amount as it was typed. */
   typed: number
-  /** On the ledger's own side; of owner funds below 0 on the debit side. */
+  /** The amount as it is sent. For an owner fund, below 0 means the debit side. */
   amount: number
   side: string
 }
 
+/** Returns the opening that was typed for a ledger; `bad` when the amount is invalid, undefined when there is none. */
 export function ledgerItem(ledger: OpeningLedger, { amount: text, side }: LedgerTexts, isFund: boolean): LedgerItem | 'bad' | undefined {
   const typed = readAmount(text)
   if (typed === null || typed < 0) return 'bad'
@@ -51,8 +53,8 @@ export function ledgerItem(ledger: OpeningLedger, { amount: text, side }: Ledger
   return amount > 0 ? { ledger, typed: amount, amount: isFund && side === 'Dr' ? -amount : amount, side: isFund ? side : ledger.side } : undefined
 }
 
-/** "1,000.00 Cr" */
+/** Returns an amount with its side: "1,000.00 Cr". */
 export const withSide = (amount: number, side: string) => `${money(Math.abs(amount))} ${side}`
-/** What is below 0 stands on the other side than the ledger usually does. */
+/** Returns the side of an amount: the ledger's own, or the other one when the amount is below 0. */
 export const sideOf = (amount: number, { side }: Pick<OpeningLedger, 'side'>) => (amount < 0 === (side === 'Cr') ? 'Dr' : 'Cr')
 export const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))

@@ -1,4 +1,4 @@
-// Openings of customers and suppliers, as they are typed and as workbooks bring them.
+// Reads the opening balances of customers and suppliers from boxes and workbooks, and finds what is wrong with them.
 import { html } from '../../toolkit/rules/html.ts'
 import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
@@ -24,7 +24,7 @@ export const partyKinds = {
   },
 }
 
-/** What is entered for a party. */
+/** The opening that was entered for a party. */
 export interface PartyItem {
   party: OpeningParty
   debit: number
@@ -32,7 +32,7 @@ export interface PartyItem {
 }
 export const hasOpening = ({ op_dr = 0, op_cr = 0 }: OpeningParty) => op_dr > 0 || op_cr > 0
 
-/** Why a side can't be typed into: one of the two is used already. */
+/** Returns why a side can't be changed: one of the two is used already. False when it can. */
 export function whyLocked({ op_dr_used, op_cr_used }: OpeningParty, side: 'debit' | 'credit') {
   const [own, other] = side === 'debit' ? [op_dr_used, op_cr_used] : [op_cr_used, op_dr_used]
   const [word, against] = side === 'debit' ? ['Debit', 'Credit'] : ['Credit', 'Debit']
@@ -40,14 +40,15 @@ export function whyLocked({ op_dr_used, op_cr_used }: OpeningParty, side: 'debit
   return other ? `Opening ${against} already used — cannot be changed to ${word}` : false
 }
 
-/** What two boxes hold; nothing when there is no amount. */
+/** Returns the opening in a party's two boxes; `bad` when the amounts are invalid, undefined when there are none. */
 export function typedFor(party: OpeningParty, texts: { debit: string; credit: string }): PartyItem | 'bad' | undefined {
   const [debit, credit] = [readAmount(texts.debit), readAmount(texts.credit)]
   if (debit === null || credit === null || debit < 0 || credit < 0 || (debit > 0 && credit > 0)) return 'bad'
   return debit > 0 || credit > 0 ? { party, debit: toPaise(debit), credit: toPaise(credit) } : undefined
 }
 
-export const importRow = ({ party, debit, credit }: PartyItem): OpeningImportRow => ({
+/** Returns a party's opening as it is sent. */
+export const partyToImport = ({ party, debit, credit }: PartyItem): OpeningImportRow => ({
   cus_id: party.id,
   debit,
   credit,
@@ -75,7 +76,7 @@ const asTemplate = (rows: readonly SheetCell[][]) =>
 
 export interface PartyLine extends SheetLine {
   name: string
-  /** Null: it is no amount. */
+  /** Null when the cell has no valid amount. */
   debit: number | null
   credit: number | null
   item?: PartyItem
@@ -83,7 +84,7 @@ export interface PartyLine extends SheetLine {
 
 const same = (one: number, other: number) => compareMoney(one, other) === 0
 
-/** What an amount would change that is used already. */
+/** Returns the errors when these amounts would change an opening that is used already. */
 function usedFaults({ op_dr = 0, op_cr = 0, op_dr_used, op_cr_used }: OpeningParty, debit: number, credit: number) {
   const faults = []
   if (op_dr_used && debit > 0 && !same(debit, op_dr)) faults.push('Opening Debit already used — cannot be changed')
@@ -98,7 +99,7 @@ function amountFault(amount: number | null, word: string) {
   return amount < 0 ? [`${word.charAt(0).toUpperCase()}${word.slice(1)} cannot be negative`] : []
 }
 
-/** Finds the party of each row. Rows without an amount change nothing, and aren't among the lines. */
+/** Returns the rows of a workbook with their parties and faults. Rows without an amount are left out, and counted in `without`. */
 export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], parties: readonly OpeningParty[]) {
   const byName = new Map<string, OpeningParty[]>()
   for (const party of parties) {

@@ -1,4 +1,4 @@
-// The workbooks in which a company fills in its openings: a row each, with a name and what was open.
+// Makes the workbooks in which a company fills in its openings: a row for each name, with a debit and a credit.
 import { type SheetTemplate, templateOf } from '../../toolkit/rules/sheet-import.ts'
 
 const sheetOf = (name: string, first: string) => ({
@@ -8,7 +8,7 @@ const sheetOf = (name: string, first: string) => ({
   isHead: () => true,
 })
 
-/** Its first word must be no heading's, or the sheet would be read from there. */
+/** The text above the headings. It must not begin with the word of a heading, or the sheet would be read from there. */
 const oneSide = 'Enter only Debit or Credit for each name. Names without an amount are left out.'
 export const openingTemplates = {
   debtors: {

@@ -1,4 +1,4 @@
-// What a withdrawal moves beside itself: cash or bank, the interest on loans, the investment that it is taken from, or a block of assets.
+// Works out which sums a withdrawal moves: cash or bank, the interest on loans, the investment that it is taken from, or a block of assets.
 import { CAPITAL } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
 import { compareMoney, toPaise } from '../../toolkit/rules/inr.ts'
@@ -6,24 +6,27 @@ import type { DepositWithdrawal, Withdrawal } from '../operations.ts'
 
 export const IN_HAND = 'Cash In Hand'
 export const AT_BANK = 'Cash At Bank'
-/** So it stands on entries of loans. */
+/** The `asset_type` of a loan's repayment. */
 export const LOAN_FROM = 'Cash At BANK'
 
 export const isLoan = ({ invest_withdrawal_id }: Pick<Withdrawal, 'invest_withdrawal_id'>) => invest_withdrawal_id !== CAPITAL
-/** What of it lowers the investment. */
+/** Returns the part of a withdrawal that lowers the investment: for a loan, the amount without interest. */
 export const principal = (withdrawal: Withdrawal) => (isLoan(withdrawal) ? withdrawal.in_bank : withdrawal.amt)
 
-/** The same withdrawal when it takes nothing. */
+/** Returns the withdrawal with all amounts at 0. */
 export const emptied = (withdrawal: Withdrawal): Withdrawal => ({ ...withdrawal, amt: 0, in_cash: 0, in_bank: 0, interest: 0 })
 
-/** Why an owner can't draw so much; `left`: of the investment, as if this withdrawal weren't there. Loans have no limit, nor has who draws without an investment. */
+/**
+ * Returns the error when an owner draws more than is `left` of the investment, this withdrawal not counted. Loans have no limit, nor have owners without an
+ * investment.
+ */
 export const whyNotDrawn = ({ invest_withdrawal_id, invest_own_id, amt }: Pick<Withdrawal, 'invest_withdrawal_id' | 'invest_own_id' | 'amt'>, left: number) =>
   !isLoan({ invest_withdrawal_id }) && invest_own_id > 0 && compareMoney(amt, left) > 0
     ? `Withdrawal ₹${amt.toFixed(2)} is more than the investment outstanding ₹${left.toFixed(2)}.`
     : undefined
 
 export const isBank = (asset: string) => /bank/i.test(asset)
-/** Why so much can't come back from a deposit. What is more than its balance is interest. */
+/** Returns the error when an amount can't come back from a deposit. What exceeds the balance `left` must be interest. */
 export function whyNotReceived(
   { amt, interest, asset_type, org_bank_id }: Pick<DepositWithdrawal, 'amt' | 'interest' | 'asset_type' | 'org_bank_id'>,
   left = Infinity,
@@ -45,7 +48,7 @@ interface Move {
 const moneyMark = ({ asset_type }: Withdrawal) =>
   asset_type === IN_HAND ? `head ${heads.cash}` : asset_type === AT_BANK ? `head ${heads.bank}` : `block ${asset_type}`
 
-/** The requests that bring them from an earlier state of it to this one. An investment gets back what it gave, and gives the new amount. */
+/** Returns the changes that lead from the withdrawal as it was `before` to the new one. The investment gets back the old amount, and then gives the new one. */
 export function withdrawalMoves(now: Withdrawal, before?: Withdrawal): Move[] {
   const less = toPaise(now.amt - (before?.amt ?? 0))
   const given = (from: Withdrawal | undefined, sign: 1 | -1): Move[] =>
@@ -62,7 +65,7 @@ export function withdrawalMoves(now: Withdrawal, before?: Withdrawal): Move[] {
   ]
 }
 
-/** What a withdrawal has put on each of them. */
+/** Returns what a withdrawal has added to each sum, by the sum's mark. */
 export function withdrawalHolds(withdrawal: Withdrawal) {
   const held: { [mark: string]: number } = {}
   for (const { mark, by } of withdrawalMoves(withdrawal)) held[mark] = toPaise((held[mark] ?? 0) + by)

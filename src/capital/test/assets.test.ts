@@ -1,9 +1,9 @@
-// Fixed assets and reserve funds, as they are kept.
+// Tests the pages of fixed assets and reserve funds.
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
-test('an asset takes rate and tax of its sub-block; one is deleted only when it is known to be free', async () => {
+test('an asset takes rate and tax of its sub-block, and is deleted only when the server says that it is not in use', async () => {
   const { page, cloud, origin } = await openScreen('block_assets')
   const db = cloud.books()
   const said = (text: string) => page.waitForSelector(`::-p-text(${text})`)
@@ -61,7 +61,7 @@ test('an asset takes rate and tax of its sub-block; one is deleted only when it 
   expect(await db.query('SELECT cgst, sgst FROM block_sub WHERE id = 1')).toEqual([{ cgst: 9, sgst: 9 }])
 })
 
-test('a reserve fund is named once, and takes amounts', async () => {
+test('two reserve funds cannot have one name, and amounts are set aside into a fund', async () => {
   const { page, cloud, origin } = await openScreen('reserve_fund_master')
   const said = (text: string) => page.waitForSelector(`::-p-text(${text})`)
   await page.type('#fund_name', 'New Shop')

@@ -1,10 +1,10 @@
-// The owners' shares: what a newcomer leaves the others, and shares that are typed together.
+// Tests the owners' shares: what a new owner leaves the others, and shares that are typed together.
 import { expect, test } from 'vitest'
 import { cleanShare, rescaled } from '../../books/shares.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
-test('what rounding leaves goes to the largest share; a share is typed with two decimals', () => {
+test('the difference from rounding goes to the largest share, and a share has two decimals at most', () => {
   expect([rescaled([50, 30, 20], 90), rescaled([33.33, 33.33, 33.34], 90), rescaled([0, 0, 0], 100), rescaled([], 100)]).toEqual([
     [45, 27, 18],
     [30, 30, 30],
@@ -14,7 +14,7 @@ test('what rounding leaves goes to the largest share; a share is typed with two 
   expect(['12.345', '1.2.3', '50%', '-5', '1234567'].map(cleanShare)).toEqual(['12.34', '1.23', '50', '5', '123456'])
 })
 
-test('a newcomer takes a share of the others’, shares are typed to 100 %, and one who leaves hands it back', async () => {
+test('a new owner’s share comes from the others, typed shares must add up to 100 %, and an owner who leaves gives his share back', async () => {
   const { page, cloud } = await openScreen('investor_master')
   const shares = async () =>
     (await cloud.books().query<{ invest_perc: number }>('SELECT invest_perc FROM investor_mas WHERE del_flag = 0 ORDER BY id')).map(row => row.invest_perc)
@@ -43,7 +43,7 @@ test('a newcomer takes a share of the others’, shares are typed to 100 %, and 
   expect(await shares()).toEqual([100, 0])
 })
 
-test('who is refused sees the list as it is by now: an earlier try has changed it, or another PC', async () => {
+test('after a refusal the user sees the present list, which an earlier try or another PC has changed', async () => {
   const { page, cloud } = await openScreen('investor_master')
   const refused = async (text: string) => {
     await page.waitForSelector(`.swal2-popup ::-p-text(${text})`)

@@ -1,4 +1,4 @@
-// What a company brings along: read from workbooks, and typed into the lists.
+// Tests opening balances that are typed, and those that are read from workbooks.
 import exceljs from 'exceljs'
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
@@ -21,7 +21,7 @@ const party = (id: number, cus_name: string, opened: Partial<OpeningParty> = {})
 })
 const parties = [party(1, 'Asha  Stores'), party(2, 'Rao'), party(3, 'Rao'), party(4, 'Used', { op_dr: 1000, op_dr_used: 1 }), party(5, 'Old', { op_cr: 7 })]
 
-test('a row of the workbook finds its party by name, or says why not; what is used stays', () => {
+test('a row of the workbook finds its party by name or says why not, and cannot change a used opening', () => {
   const rows: [name: string, debit: string | number, credit: string | number][] = [
     [' asha STORES ', 'Rs. 1,000', ''],
     ['Asha Stores', 5, ''],
@@ -51,7 +51,7 @@ test('a row of the workbook finds its party by name, or says why not; what is us
   expect([typedFor(parties[0]!, { debit: '5', credit: '5' }), typedFor(parties[0]!, { debit: '0', credit: '' })]).toEqual(['bad', undefined])
 })
 
-test('the plain import takes plain numbers only, and sends what is owed for expenses on its own', () => {
+test('the plain import takes plain numbers only, and sends liabilities for expenses separately', () => {
   const records = [
     { id: 4, p_name: 'Rent' },
     { id: 5, p_name: 'Tea' },
@@ -66,7 +66,7 @@ test('the plain import takes plain numbers only, and sends what is owed for expe
   expect(liabilityParts([row(6), row(3), row(28)])).toEqual({ owed: [row(6), row(28)], others: [row(3)] })
 })
 
-test('openings of parties are typed with Enter or come back in the template; one that is used is locked', async () => {
+test('openings of parties are typed, or read from the filled template, and a used opening is locked', async () => {
   const { page, cloud, folder, origin } = await openScreen('opening_import')
   const db = cloud.books()
   const shows = (text: string) => page.waitForFunction(text => document.body.textContent!.replace(/\s+/g, ' ').includes(text), {}, text)
@@ -105,7 +105,7 @@ test('openings of parties are typed with Enter or come back in the template; one
   expect(await disagreements(db)).toEqual([])
 })
 
-test('an owner fund is made, opened on either side by a key, and its entry deleted', async () => {
+test('an owner fund is created, gets an opening on the side that a key chooses, and the opening is deleted', async () => {
   const { page, cloud } = await openScreen('opening_accounts?type=owner_fund')
   const db = cloud.books()
   const said = (text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
@@ -143,7 +143,7 @@ test('an owner fund is made, opened on either side by a key, and its entry delet
   expect(await disagreements(db)).toEqual([])
 })
 
-test('a loan is opened and changed; who may only look sees no boxes', async () => {
+test('the opening of a loan is entered and changed, and a user who may only look sees no boxes', async () => {
   const { page, cloud } = await openScreen('opening_invest')
   const db = cloud.books()
   const said = (text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
