@@ -1,13 +1,13 @@
 import type { Unfinished } from '../toolkit/host/unfinished.ts'
 import { type Doubt, Doubtful } from '../toolkit/rules/doubt.ts'
 
-/** Of the ways that a question offers, the first that is named here. */
+/** Returns how a user answers questions: by the first of these ways that a question offers. */
 export const choosing =
   (...ways: string[]) =>
   (doubt: Doubt) =>
     ways.find(way => way in doubt.ways)!
 
-/** Asks for the host's work as a page does: what only the user can tell is answered, and the request comes once more. */
+/** Runs work of the host as a page does: when the host asks the user something, `says` returns the answer, and the work is asked for again. */
 export async function answering<T>(unfinished: Pick<Unfinished, 'answer'>, says: (doubt: Doubt) => string, work: () => T | Promise<T>): Promise<T> {
   try {
     return await work()

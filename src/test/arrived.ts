@@ -1,5 +1,5 @@
 import { gunzipSync } from 'node:zlib'
 import { unpacked } from '../toolkit/rules/travel.ts'
 
-/** What a page makes of an outcome that the host has sent it. */
+/** Returns an outcome as a page has it, unpacked from what the host has sent. */
 export const arrived = (sent: unknown) => unpacked(typeof sent === 'string' ? sent : gunzipSync(sent as Buffer).toString())

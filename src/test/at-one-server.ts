@@ -1,6 +1,6 @@
 import type { CloudAsNow, UserCloud } from '../core/host/cloud.ts'
 
-/** A cloud of a PC that belongs to no shop's network. */
+/** Returns the cloud as a PC has it that belongs to no shop's network: all requests go to one server. */
 export function atOneServer(cloud: UserCloud): CloudAsNow {
   const own: CloudAsNow = { ...cloud, clock: Date.now, way: { base: '', server: '' }, at: () => own }
   return own

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest'
 // @ts-expect-error a plain script
 import { buildPages } from '../../scripts/build.mjs'
 
-test('pages that lack what later folders add to them are not built', async () => {
+test('the build fails when the parts that folders add to all pages are missing', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-pages-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   await expect(buildPages(folder, [])).rejects.toThrow('src/print/page/every-screen.addon.ts')

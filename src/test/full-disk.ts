@@ -1,9 +1,9 @@
-// Stands for a disk that is full: from now on only what is given up there makes room.
+// Plays a full disk: files can only be written into the room that other files give up.
 import fs from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import { onTestFinished } from 'vitest'
 
-/** Answers how to empty it again. */
+/** Fills the disk, and returns what empties it again. */
 export function fillDisk() {
   const { writeFileSync, truncateSync } = fs
   let room = 0

@@ -1,11 +1,11 @@
-// Stands for a program that holds files, as virus scanners do on Windows: meanwhile nobody can rename or delete them.
+// Plays a program that holds files, as virus scanners do on Windows: meanwhile they can't be renamed or deleted.
 import fs from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import { onTestFinished } from 'vitest'
 
 const codes = ['EPERM', 'EACCES', 'EBUSY']
 
-/** Holds what has this in its path, for so many tries. Answers how to let it go. */
+/** Holds the files that have `part` in their path, for so many tries, and returns what lets them go. */
 export function hold(part: string, tries = Number.POSITIVE_INFINITY, code?: string) {
   const { renameSync, rmSync } = fs
   const { rm } = fs.promises

@@ -1,5 +1,6 @@
-// Today's Nivra opens what earlier ones have left, and completes it. Each folder in `left-over` is named after the month of the version that left it. The next
-// one is written by the version that goes out: `LEAVE=2027-06 npx vitest run src/test/left-over.test.ts`. Nobody changes one by hand.
+// Tests that today's Nivra completes the saves that earlier versions have left unfinished. Each folder in `left-over` is named after the month of the version
+// that left it. The next one is written by the version that goes out: `LEAVE=2027-06 npx vitest run src/test/left-over.test.ts`. Nobody changes a folder by
+// hand.
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -14,16 +15,16 @@ import { leave, openLeft, thatDay } from './left-over.ts'
 
 const folder = join(import.meta.dirname, 'left-over')
 
-/** How the page that a completed bill opens on pays it. */
+/** The operations by which the page of a completed bill reads and saves its payment. */
 const pays = {
   billing: ['getOldInvoiceDetails', 'saveSalePayment'],
   purchaseorder: ['getOldpurchaseInvoiceDetails', 'savePurchaseAccounts'],
   educationbill: ['getOldInvoiceDetails_edu', 'saveFeeAccounts'],
 } as const
 
-test.runIf(process.env.LEAVE)('it is left', () => leave(join(folder, process.env.LEAVE!)))
+test.runIf(process.env.LEAVE)('this version leaves its own folder', () => leave(join(folder, process.env.LEAVE!)))
 
-test.each(readdirSync(folder))('%s: every save that was cut off is completed, and the books hold what people meant', async made => {
+test.each(readdirSync(folder))('%s: every save that was cut off is completed, and the books hold what the users meant', async made => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${thatDay}T12:00Z`) })
   onTestFinished(() => void vi.useRealTimers())
   const { db, ask } = await openLeft(join(folder, made))

@@ -1,4 +1,4 @@
-// A small company in which everything was cut off, with what its PC keeps of that: an earlier Nivra has left it, and today's must go on with it.
+// Makes and opens a small company whose saves were all cut off, with the files that its PC keeps of them. Later versions must complete these saves.
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -23,14 +23,14 @@ import type { Outcome } from '../toolkit/rules/operations.ts'
 import { unpacked } from '../toolkit/rules/travel.ts'
 import { tea } from '../vouchers/test/tea.ts'
 
-/** The day in all of them, for answers are kept only so long. */
+/** The day of all these saves. Tests set their clock to it, as servers keep answers only for a time. */
 export const thatDay = '2026-12-24'
 const [booksFile, savesFolder] = ['books.txt', 'unfinished']
 
 const newPage = () => ({ tell() {} }) as unknown as Page
 const key = 'till'
 
-/** The company's cloud, and a PC without a window. */
+/** Opens the company's cloud, and a PC without a window. */
 async function open(own: SqliteBooks) {
   await furnish(own)
   const cloud = await practiceCloud({ open: (company, ...more) => (company.owner ? Promise.resolve(own) : openCompany(company, ...more)) })
@@ -46,7 +46,7 @@ async function open(own: SqliteBooks) {
     host.session.setSecureCode(code)
     host.session.login({ user_id: 1, user_type: 1, desk_auth_key: key })
     onTestFinished(() => host.close())
-    /** As a page does. What its user is asked `says` answers. */
+    /** Asks the host as a page does. `says` answers the questions to the user. */
     return async function ask(name: keyof typeof operations, asked?: unknown, page = newPage(), says = (_doubt: Doubt) => ''): Promise<Request> {
       const { answer, doubt } = unpacked(String(await host.ask(name, asked, page))) as Outcome
       if (!doubt) return answer as Request
@@ -57,7 +57,7 @@ async function open(own: SqliteBooks) {
   return { cloud, code, db: own.db, saves: join(folder, savesFolder), start }
 }
 
-/** As it was left in this folder. */
+/** Opens the company that was left in the folder `at`. */
 export async function openLeft(at: string) {
   const books = openBooks(':memory:')
   let table = ''
@@ -74,7 +74,7 @@ export async function openLeft(at: string) {
   return { ...company, ask: company.start() }
 }
 
-/** Each table with its columns, "acc_mas: whole | money | text", and below it its rows. What isn't named is 0 or empty. */
+/** Returns all tables as text: a line with the columns, "acc_mas: whole | money | text", and a line for each row, without fields that are 0 or empty. */
 function written(books: SqliteBooks) {
   const store = new Sqlite(books.copy())
   const tables = store.pragma('table_list') as { name: string }[]
@@ -90,7 +90,7 @@ function written(books: SqliteBooks) {
   return `${lines.join('\n')}\n`
 }
 
-/** Makes such a folder, with saves of all sorts that were cut off. */
+/** Writes such a folder, with saves of all kinds that were cut off. */
 export async function leave(at: string) {
   const books = openBooks(':memory:')
   const { cloud, code, db, saves, start } = await open(books)
@@ -128,7 +128,7 @@ export async function leave(at: string) {
   const guest = { id: 0, room_id: room, cus_id: customer, adults: 1, children: 0, room_rate: 100, remarks: '', facilities: [], items: [], check_in_now: 1 }
   const { id: stay } = await must('hotelBookingSave_desk', { ...guest, ...nights })
 
-  /** What the files of the PC are called here, by their own names. */
+  /** The name that each file of the PC gets in the folder, by the file's own name. */
   const names = new Map<string, string>()
   const pages: Record<string, Page> = {}
   async function save(name: string, operation: keyof typeof operations, asked: object, cut?: [endpoint: string, Fault]) {

@@ -3,7 +3,7 @@ import { onTestFinished } from 'vitest'
 // @ts-expect-error a plain script
 import { setClock } from '../../scripts/clock.mjs'
 
-/** Sets the clock of the server, and those of these pages; each goes on from there. */
+/** Returns what sets the clocks of the server and of these pages. The clocks run on from there. */
 export function movingClock(...pages: Page[]) {
   const usual = globalThis.Date
   onTestFinished(() => void (globalThis.Date = usual))

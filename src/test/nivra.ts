@@ -14,7 +14,7 @@ import type { ShopPlace } from '../shop-network/host/config.ts'
 import type { SpeechPlace } from '../voice/host/offline.ts'
 
 type Cloud = Pick<PracticeCloud, 'base' | 'close'> & {
-  /** Another way to it than the network. */
+  /** How requests reach the cloud, when not by the network. */
   road?: Road
   books: (company?: string) => Pick<Database, 'query' | 'update'>
 }
@@ -27,21 +27,21 @@ interface Wanted<Its extends Cloud> extends Pick<Answers, 'file'> {
   as: number | null
   company?: string
   cloud: Its
-  /** Ports of a shop's network of its own. */
+  /** The ports and folders of a shop's network that only this Nivra uses. */
   shopPlace?: ShopPlace
-  /** Hearing without the internet. */
+  /** The program that turns speech into text without the internet. */
   speechPlace?: Partial<SpeechPlace>
 }
 
-/** A whole Nivra of its own, in a browser that others may share: host, user-data folder, and one window. It closes its cloud, too. */
+/** Opens a whole Nivra: a host, a user-data folder, and a window in a browser that others may share. `close` also closes the cloud. */
 export async function openNivra<Its extends Cloud>({ browser, hidden, file, origin, as, company = 'NIVRA1', cloud, shopPlace, speechPlace }: Wanted<Its>) {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   const desktop = recordedDesktop(folder)
   const printers = recordedPrinters()
-  /** What the user has downloaded at outside sites while a page's file was taken. */
+  /** The files that the user has downloaded at outside sites. */
   const arrived: [name: string, text: string][] = []
   const page = await browser.newPage()
-  /** What the pages ask. */
+  /** The answers to the pages' requests. */
   const answers: Answers = {
     file,
     ask: (...asked) => host.ask(...asked),

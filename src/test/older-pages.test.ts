@@ -25,7 +25,7 @@ const damaged = {
       } })`,
 }
 
-test.each(Object.entries(damaged))('%s makes a script whole, once, and leaves others alone', (name, text) => {
+test.each(Object.entries(damaged))('the patch %s repairs a broken script once, and leaves other scripts alone', (name, text) => {
   const patch = patches[name]
   const mended = patched(text, patch)
   expect([isWhole(text), isWhole(mended)]).toEqual([name === 'fix_block2', true])
@@ -33,7 +33,7 @@ test.each(Object.entries(damaged))('%s makes a script whole, once, and leaves ot
   if ('expects' in patch) expect(patched('save()', patch)).toBeUndefined()
 })
 
-test('the boxes of a page are listed in their order', () => {
+test('the ids of a page’s boxes are listed in the order of the page', () => {
   expect(idsOf('<input type="text" id="name"><input type="radio"><select class="x" id="state"></select><b id="no"></b>\n<textarea\nid="note">')).toEqual([
     'name',
     'state',

@@ -15,13 +15,13 @@ import { noteWays } from './ways.ts'
 const file = pageFiles(inject('pages'))
 const hidden = openHidden(file)
 let opened = 0
-/** One for all files that a worker runs; it ends with the worker. It starts before any test does, like the one that prints: that is no test's time. */
+/** The browser for all test files of a worker. Like the hidden one, which prints, it starts before the tests, so that no test's time is spent on it. */
 const [browser] = await Promise.all([
   openBrowser({ headless: true, watched: true, args: ['--app=data:text/html,<title>Nivra</title>'] }),
   hidden.use('', async () => {}),
 ])
 
-/** No hand presses a key twice in fewer milliseconds: the page takes it for one that has bounced. Only the digits of a code come as fast. */
+/** The shortest time between two presses of one key. A page ignores a faster one as a bounce of the key, unless it is a digit. */
 const AGAIN_MS = 60
 function likeAHand({ keyboard }: Page) {
   const press = keyboard.press.bind(keyboard)

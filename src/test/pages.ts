@@ -8,14 +8,14 @@ import { buildPages, buildProgram } from '../../scripts/build.mjs'
 declare module 'vitest' {
   interface ProvidedContext {
     pages: string
-    /** What a Shop Server runs. */
+    /** The program that a Shop Server runs. */
     shopProgram: string
-    /** Hears on this PC. */
+    /** The program that turns speech into text on this PC. */
     speechProgram: string
   }
 }
 
-/** Builds once for all tests of a run. */
+/** Builds pages and programs once for all tests of a run. At its end, names the requests that pages made without their users' right to them. */
 export default async function setup(project: TestProject) {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-pages-'))
   const shopProgram = buildProgram('practice-cloud/shop/start.ts', 'build/shop.js')

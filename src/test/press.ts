@@ -1,9 +1,9 @@
 import type { KeyInput, Page } from 'puppeteer-core'
 
-/** Nobody answers a message before he has read it, and for as long some take no key. */
+/** Waits as long as a user reads a message. Some messages take no key before that. */
 export const aRead = () => new Promise(done => setTimeout(done, 400))
 
-/** Presses keys as the key list names them: "Alt+Shift+C". A message that has just come is read first. */
+/** Presses keys as the key list names them: "Alt+Shift+C". Waits first when a new message is on the page. */
 export async function press(page: Page, keys: string) {
   const isNew = await page.evaluate(() => {
     const message = document.querySelector<HTMLElement>('.swal2-popup:not(.swal2-toast, [data-loading], [data-read])')

@@ -6,8 +6,8 @@ import { expect, onTestFinished, test } from 'vitest'
 // @ts-expect-error a plain script
 import { buildProgram } from '../../scripts/build.mjs'
 
-/** Its stand-ins for browser and message box are scripts of a shell. */
-test.runIf(process.platform === 'linux')('where no window comes, the system’s own message box says so', async () => {
+/** Only on Linux, as browser and message box are played by shell scripts. */
+test.runIf(process.platform === 'linux')('when no window opens, the system’s own message box says so', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   const program = (name: string, does: string, mode = 0o755) => {
@@ -24,7 +24,7 @@ test.runIf(process.platform === 'linux')('where no window comes, the system’s 
       const all = { ...env, NIVRA_BROWSER: browser, TOLD: told, __COMPAT_LAYER: 'DetectorsAppHealth' }
       execFile(process.execPath, [built], { env: all }, () => done(readFileSync(told, 'utf8')))
     })
-  // One that starts itself anew, and has lost Nivra; and one that Windows doesn't let run.
+  // The first browser starts itself again, and Nivra loses it; the second may not run at all.
   expect(await start(program('browser', 'echo "$@" $__COMPAT_LAYER > "$0.asked"'))).toContain('Nivra can’t open its window')
   const asked = readFileSync(join(folder, 'browser.asked'), 'utf8')
   expect(asked).toContain('--do-not-de-elevate --edge-skip-compat-layer-relaunch')

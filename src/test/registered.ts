@@ -1,6 +1,6 @@
 import { practiceCloud } from '../../practice-cloud/cloud.ts'
 
-/** A cloud with a company that has just registered itself: `openScreen('home', await registered())`. */
+/** Returns a cloud with a company that has just registered itself: `openScreen('home', await registered())`. */
 export async function registered() {
   const cloud = await practiceCloud()
   const ask = async (endpoint: string, fields: object) => (await fetch(cloud.base + endpoint, { method: 'POST', body: JSON.stringify(fields) })).json()

@@ -1,6 +1,6 @@
 import type { Page } from 'puppeteer-core'
 
-/** All at once, as a scanner sends it; a key typed after the other takes a busy PC too long. */
+/** Types a code as a scanner does, all keys at once: key by key, a busy PC would be too slow. */
 export async function scan(page: Page, code: string, end = '\r') {
   const scanner = await page.createCDPSession()
   const keys = [...(code + end)].map(text => ({ text, key: text === '\r' ? 'Enter' : text }))

@@ -1,6 +1,6 @@
 import type { Reporter } from 'vitest/node'
 
-/** A run ends by naming the tests that held only when they were tried again: behind each there may be a race that users meet, too. */
+/** At the end of a run, names the tests that passed only when they were tried again. Each may show a race that users meet, too. */
 export const triedAgain: Reporter = {
   onTestRunEnd(files) {
     const tests = files.flatMap(file => [...file.children.allTests()]).filter(test => test.diagnostic()?.flaky)

@@ -1,4 +1,5 @@
-// Which page has led to which endpoint. A run of tests notes it, and at its end the server's rights are asked whether whoever may open the page gets that.
+// Notes during a run of tests which page asks for which endpoint. At the end of the run, checks that every user who may open the page has the right to the
+// endpoint.
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { appendFileSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -8,7 +9,7 @@ import { pagesFor } from '../server/rights.ts'
 import type { Answers, Page } from '../shell/windows.ts'
 import { type ScreenName, screenAt, screens } from '../toolkit/rules/screens.ts'
 
-/** They go on with what another page began. */
+/** Operations that go on with the work of another page. */
 const elsewhere = ['completeUnfinished', 'settleAmount']
 
 const asking = new AsyncLocalStorage<(endpoint: string) => void>()
@@ -18,7 +19,7 @@ globalThis.fetch = (address, request) => {
   return fetch(address, request)
 }
 
-/** `told`: the page that a window shows, and the one before, whose requests may still be on their way; and what was asked for. */
+/** Calls `told` for each request: with the window's page, the page before (whose requests may still be on their way), and the endpoint. */
 export function watchWays(answers: Answers, told: (pages: readonly string[], endpoint: string) => void) {
   const shown = new Map<Page, string[]>()
   const { ask, serve } = answers
@@ -35,6 +36,7 @@ export function watchWays(answers: Answers, told: (pages: readonly string[], end
 }
 
 const noted = new Set<string>()
+/** Writes down each request's pages and endpoint, for `refusedWays`. */
 export const noteWays = (answers: Answers, folder: string) =>
   watchWays(answers, (pages, endpoint) => {
     const way = `${pages} ${endpoint}`
@@ -43,20 +45,21 @@ export const noteWays = (answers: Answers, folder: string) =>
   })
 
 const all = Object.keys(screens) as ScreenName[]
-/** The pages by which somebody who has nothing else comes to this one. */
+/** Returns the pages from which a user without further rights can reach this page. */
 const doorsTo = (page: ScreenName) =>
   screens[page].menu || screens[page].hr || page === 'home' ? [page] : all.filter(door => (screens[door].menu || door === 'home') && reached([door]).has(page))
 
-/** Home has the button of Community for whoever finds that in the menu. */
+/** Pages whose requests need a second page's right: Home shows Community's button to users who have Community in the menu. */
 const togetherWith: { [page in ScreenName]?: ScreenName } = { home: 'community' }
 
-/** Whether those who may open one of these pages, and nothing else, get what is asked for there. */
+/** True when users who may open only one of these pages have the right to the endpoint. */
 export function isGiven(pages: readonly string[], endpoint: string) {
   const allowed = pagesFor(endpoint as Endpoint)
   const opens = (door: ScreenName) => allowed!.some(name => reached([door, togetherWith[door] ?? door]).has(name))
   return !allowed || pages.some(page => screenAt(page)!.bare || doorsTo(page as ScreenName).every(opens))
 }
 
+/** Returns the notes of a run, "page endpoint", where a user who may open the page lacks the right. */
 export function refusedWays(folder: string) {
   const notes = readdirSync(folder).filter(name => name.startsWith('ways-'))
   const ways = new Set(notes.flatMap(name => readFileSync(join(folder, name), 'utf8').split('\n').filter(Boolean)))
