@@ -26,7 +26,7 @@ export interface Refunded {
 
 const boxes = moneyBoxes({ cash: 'retCash', bank: 'retBank', credit: 'retCredit' })
 
-/** Adds the pop-up to the page and returns its controls; `refund` there reads the typed amounts. The argument `save` is called with them. */
+/** Adds the refund's pop-up to the page, and returns its controls. `save` gets the typed amounts when the user saves them. */
 export function refundPopup(save: (refund: Refund & { org_bank_id: number }) => Promise<Accepted>) {
   the('#page').insertAdjacentHTML(
     'beforeend',

@@ -27,7 +27,7 @@ const master: NameMaster<KeptIncomeType> = {
 
 /** Opens the pop-up, where a type can also be picked. */
 export const openIncomeTypes = namePopup(master, 'Other Income Types', 'Add, rename or delete · same list as Masters → Other Income Master')
-/** Puts the list of types into an element. */
+/** Puts the list of income types, where they are added and changed, into an element. */
 export const mountIncomeTypes = (root: HTMLElement, use: NameMasterUse<KeptIncomeType> = {}) => {
   const names = mountNames(root, master, use)
   void names.reload()

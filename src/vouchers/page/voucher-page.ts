@@ -54,7 +54,7 @@ export const dateBox = (id: string) => the<HTMLInputElement>(`#${id}`)
 export const doneOrWhy = ({ success, message }: Accepted) => success || message || ''
 export const setToday = (id: string) => void (dateBox(id).value = today(new Date()))
 
-/** Builds the page, and returns it to load the list and to open an entry. */
+/** Builds the page for a kind of dated entries, with its form and its list. Returns the page, by which the list is loaded and an entry opened. */
 export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   date,
   anyDay,
