@@ -27,7 +27,7 @@ export default function setup(project: TestProject) {
   return async () => {
     const refused = await refusedIn(folder)
     if (refused.length > 0) {
-      console.error(`MySQL refuses what SQLite was asked ("Queries" in ARCHITECTURE.md):\n\n${refused.join('\n\n')}\n`)
+      console.error(`MySQL refuses what SQLite was asked ("Queries" in src/server/README.md):\n\n${refused.join('\n\n')}\n`)
       process.exitCode = 1
     }
     await end()

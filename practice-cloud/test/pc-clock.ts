@@ -1,3 +1,4 @@
+// Puts this PC's clock wrong, while the servers keep the right time.
 import { onTestFinished } from 'vitest'
 
 const pc = globalThis as { pcAhead?: number }

@@ -1,3 +1,4 @@
+// Says why a document can't change any more: a receipt, a journal or a set-off has settled it. The words lead the user there.
 import { shownDay } from '../toolkit/rules/calendar.ts'
 import { few } from '../toolkit/rules/counted.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'

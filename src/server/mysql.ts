@@ -1,3 +1,4 @@
+// Keeps the books of a company in a MySQL or MariaDB database, which several PCs may use at once.
 import type { Socket } from 'node:net'
 import { createConnection, createPool, type Pool, type PoolConnection, type PoolOptions, type ResultSetHeader, type RowDataPacket } from 'mysql2/promise'
 import type { Database } from '../books/database.ts'

@@ -1,3 +1,4 @@
+// Keeps the books of a company in SQLite: in a file, or in memory.
 import Sqlite from 'better-sqlite3'
 import type { Database, Row, Value } from '../books/database.ts'
 import { inTurn } from '../toolkit/rules/in-turn.ts'

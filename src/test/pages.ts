@@ -26,7 +26,7 @@ export default async function setup(project: TestProject) {
   return async () => {
     const refused = (await import('./ways.ts')).refusedWays(folder)
     if (refused.length > 0) {
-      console.error(`Pages ask for what their users don't get ("A new endpoint" in ARCHITECTURE.md):\n\n${refused.join('\n')}\n`)
+      console.error(`Pages ask for what their users don't get ("A new endpoint" in src/server/README.md):\n\n${refused.join('\n')}\n`)
       process.exitCode = 1
     }
     rmSync(folder, { recursive: true, force: true })

@@ -1,3 +1,8 @@
+// Asks the host, by the names of the operations in `src/operations.ts`:
+//
+//   const bills = await ask('getInvoiceReport', filter)        // for what is only shown: a failure gives the operation's `otherwise`
+//   const bill = await must('getInvoiceById', { invoiceId })   // for what decides a save: a failure throws `Unanswered`
+
 import type { Operations } from '../../operations.ts'
 import type { Doubt } from '../rules/doubt.ts'
 import type { AnswerOf, Asked, Outcome } from '../rules/operations.ts'

@@ -1,3 +1,4 @@
+// Finds, adds and fills elements of the page.
 import type { Markup } from '../rules/html.ts'
 import { atEnd } from './lifetime.ts'
 

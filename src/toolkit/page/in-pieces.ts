@@ -1,3 +1,5 @@
+// Does long work without a frozen page: a generator function that may pause at each `yield`.
+
 /** How long work may go on without a pause, in milliseconds. In the pause the page handles keys and presses. */
 const PIECE_MS = 8
 

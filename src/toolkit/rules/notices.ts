@@ -1,3 +1,4 @@
+// What the host tells every page unasked: a row of `Notices` for each notice, and the types of what they hold.
 import type { OpenClient } from './consoles.ts'
 
 /** Colours that go with a picture, each "r, g, b": from light to dark `tint`, `soft`, `accent`, `deep`. */
