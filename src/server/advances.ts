@@ -13,7 +13,10 @@ import { done, type Request, type Subsystem } from './answers.ts'
 const nameOf = `CASE WHEN a.adv_stat = 1 THEN a.adv_name WHEN a.per_sub_id = ${heads.employeeAdvance} THEN (SELECT e.emp_name FROM emp_mas e WHERE e.id = a.cus_id)
   ELSE (SELECT c.cus_name FROM cus_mas c WHERE c.id = a.cus_id) END`
 
-/** Accounts for expenses whose names, or further names, contain a text. Accounts to which the system posts by itself are left out. */
+/**
+ * Returns the heads of expenses (`type` 'mas') and further names of heads ('sub', with the head's `per_id`) that contain `text`. Heads to which the system
+ * posts by itself are left out.
+ */
 export async function headsLike(db: Database, text: string) {
   const own = Object.values(heads).filter(head => head <= heads.igst)
   const like = `%${text.toLowerCase()}%`

@@ -99,7 +99,7 @@ async function current(db: Database, year: Year, counts?: Counts) {
   return { assets: inGroups(ledgers, ['assets'], counts), liabilities: inGroups(ledgers, ['liabilities']) }
 }
 
-/** What goods cost in a period: purchases and direct expenses. */
+/** Returns what goods cost in a period: the sum of purchases and direct expenses. */
 export const costOfGoods = async (db: Database, span: Required<Span>) => inGroups(await movements(db, span), ['purchases', 'directExpenses'])
 
 // A group may hold loans beside capital or other debts. Then each ledger counts by its own kind.

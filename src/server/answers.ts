@@ -73,26 +73,29 @@ export interface Subsystem<More = unknown> {
   answers: { [Name in Endpoint]?: Answer<More, Endpoints[Name]> }
 }
 
-/** The reply to a request that succeeded. The fields of `beside` stand next to its `data`. */
+/** Returns the reply to a request that succeeded: `data` is its answer, and the fields of `beside` are put next to `data`. */
 export const done = (data?: unknown, beside: object = {}): ApiReply => ({ status: 200, success: true, message: '', data, ...beside })
-/** The reply that says whether a document is settled, and `by` what (empty: it isn't). */
+/** Returns the reply that says whether a document is settled. `by`: what has settled it; empty when nothing has. */
 export const isSettled = (by: string) => done(by !== '', { by })
-/** The reply to a request that is refused: what was written for it is undone. */
+/** Returns the reply to a request that is refused, whose changes are then undone. The fields of `beside` are put next to `message`. */
 export const refuse = (message: string, status = 400, beside: object = {}): ApiReply => ({ status, success: false, message, ...beside })
 
 const notes = new WeakMap<ApiReply, (db: Database) => Promise<unknown>>()
-/** The work that `noted` has added to a reply. */
+/** Returns the work that `noted` has added to a refusal; undefined when there is none. */
 export const noteOf = (reply: ApiReply) => notes.get(reply)
-/** Adds work to a refusal that is done after its request was undone, such as counting a wrong code. */
+/**
+ * Adds the work `note` to a refusal and returns the refusal. `note` runs after the request was undone, so that what it writes stays, such as a count of wrong
+ * codes.
+ */
 export function noted(reply: ApiReply, note: (db: Database) => Promise<unknown>) {
   notes.set(reply, note)
   return reply
 }
 
-/** True for a text that isn't empty, as each key and password must be: a list like [''] would match users who have none. */
+/** True for a text that isn't empty. Test each key and password with this: a list like [''] would match users who have none. */
 export const isText = (given: unknown): given is string => typeof given === 'string' && given !== ''
 
-/** Puts a record's name before the message when saving it is refused, for requests that save several records. */
+/** Returns what `saving` returns. When `saving` is refused, `name` is put before the message, so that the user knows which of several records is wrong. */
 export const namedIn = <T>(name: string, saving: Promise<T>) =>
   saving.catch((error: unknown) => {
     throw error instanceof Refusal ? new Refusal(`${name}: ${error.message}`) : error

@@ -14,7 +14,7 @@ import type { Request, User } from './answers.ts'
 export const fieldUsers = [1, 2, 4, salesPerson]
 export const posters = [1, 2, 3, 4]
 
-/** The time in India: "2026-06-05 09:05:00". */
+/** Returns the present time in India: "2026-06-05 09:05:00". */
 export const clock = () => indiaTime(new Date())
 
 export interface Visit {
@@ -68,10 +68,10 @@ export interface Which {
   beat?: number
 }
 
-/** The salesman whose runs the user sees (0: everybody's). A Sales Person sees only his own, whatever is `asked`. */
+/** Returns the id of the salesman whose runs the user sees, 0 for everybody's. A Sales Person gets his own id, any other user the one that is `asked` for. */
 export const salesmanFor = ({ id, user_type }: User, asked: unknown) => (user_type === salesPerson ? id : Number(asked) || 0)
 
-/** The customers' ids of each beat, or of one, by the beat's id. They are in the order of the visits. */
+/** Returns the ids of each beat's customers in the order of the visits, by the beat's id. `beat`: only the customers of this beat. */
 export const membersOf = async (db: Database, beat?: number) => {
   const rows = await db.query<{ beat_id: number; cus_id: number }>(
     `SELECT m.beat_id, m.cus_id FROM beat_cus m JOIN cus_mas c ON c.id = m.cus_id AND c.del_flag = 0
@@ -81,7 +81,7 @@ export const membersOf = async (db: Database, beat?: number) => {
   return new Map([...groupsOf(rows, ({ beat_id }) => beat_id)].map(([id, own]) => [id, own.map(({ cus_id }) => cus_id)]))
 }
 
-/** Visits, each with what was ordered and paid on it. `where` is a condition in SQL. */
+/** Returns visits, each with the number and the sum of its orders and payments. `where`: a condition in SQL on the visit `v`. */
 export async function visitsOf(db: Database, where: string, ...values: number[]) {
   return db.query<Visit>(
     `SELECT v.*, COALESCE(o.orders, 0) AS orders, COALESCE(o.amount, 0) AS order_amt, COALESCE(p.payments, 0) AS payments, COALESCE(p.amount, 0) AS collected
@@ -133,7 +133,7 @@ const unstarted = { started_at: '', completed_at: null, plan_stat: 0, customers:
 
 const idsIn = (listed: string) => listed.split(',').filter(Boolean).map(Number)
 
-/** The runs of a period with their customers and visits, in the order of days and beats. */
+/** Returns the runs of a period, both started and only scheduled ones, each with its customers and visits. They are in the order of days and beats. */
 export async function runsOf(db: Database, which: Which): Promise<KnownRun[]> {
   const today = clock().slice(0, 10)
   const runs = (await planned(db, which, today)).filter(({ salesman_id }) => !which.salesman || salesman_id === which.salesman)
@@ -169,13 +169,13 @@ export async function runsOf(db: Database, which: Which): Promise<KnownRun[]> {
 }
 const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
 
-/** The names of all users by their ids, also of those who have left. */
+/** Returns the names of all users by their ids, also of those who have left. */
 export async function salesmenNames(db: Database) {
   const users = await db.query<{ id: number; name: string }>("SELECT id, CONCAT(f_name, ' ', l_name) AS name FROM user_mas")
   return new Map(users.map(({ id, name }) => [id, name.trim()]))
 }
 
-/** Writes down a beat's past runs as they were, before its customers, its salesman or its schedule change. */
+/** Stores a beat's runs before today as they were. Call this before the beat's customers, salesman or schedule change, or reports of the past change too. */
 export async function keepPast(db: Database, beat: number) {
   const today = clock().slice(0, 10)
   const lines = await linesOf(db, beat)
@@ -191,25 +191,25 @@ export async function keepPast(db: Database, beat: number) {
   await db.update('beat_schedule', { beat_id: beat }, { since: today })
 }
 
-/** Adds a customer to a beat, as the last one to be visited. */
+/** Adds a customer to a beat, as the last one to be visited. Runs before today stay without him. */
 export async function addToBeat(db: Database, beat: number, cus_id: number) {
   await keepPast(db, beat)
   const [last] = await db.query<{ place: number | null }>('SELECT MAX(place) AS place FROM beat_cus WHERE beat_id = ?', beat)
   await db.insert('beat_cus', { beat_id: beat, cus_id, place: (last?.place ?? -1) + 1 })
 }
 
-/** The position in a request. Null when none was found. */
+/** Returns the position in a request, with its accuracy `acc`; null when the request has none. Coordinates that can't exist are refused. */
 export const placeIn = ({ lat, lng, acc }: Request) => {
   if (lat == null || lng == null) return null
   const point = { lat: Number(lat), lng: Number(lng), acc: acc == null ? null : Number(acc) }
   if (!(Math.abs(point.lat) <= 90 && Math.abs(point.lng) <= 180)) throw new Refusal('This is no place on earth')
   return point
 }
-/** A position as columns of a run or a visit. */
+/** Returns a position as columns of a run or a visit, for its start or its end. Without a position there are no columns. */
 export const placed = (moment: 'start' | 'end', point: ReturnType<typeof placeIn>) =>
   point ? { [`${moment}_lat`]: point.lat, [`${moment}_lng`]: point.lng, [`${moment}_acc`]: point.acc } : {}
 
-/** A visit that this user may see, with its salesman, beat and day. Any other is refused. */
+/** Returns a visit with its salesman, beat and day. Refuses one that doesn't exist, and to a Sales Person those of other salesmen. */
 export async function visitFor(db: Database, { id: me, user_type }: User, id: unknown) {
   const [visit] = await db.query<Visit & { salesman_id: number; beat_id: number; date: Day }>(
     `SELECT v.*, r.salesman_id, r.beat_id, r.date FROM beat_visit v JOIN beat_run r ON r.id = v.run_id WHERE v.id = ? AND v.del_flag = 0`,
@@ -218,7 +218,7 @@ export async function visitFor(db: Database, { id: me, user_type }: User, id: un
   if (!visit || (user_type === salesPerson && visit.salesman_id !== me)) throw new Refusal('This visit no longer exists')
   return visit
 }
-/** A visit that this user may see and that isn't over, so that orders, payments, photos and requests can be added. */
+/** Returns a visit to which orders, payments, photos and requests can still be added. Refuses one that is over or that the user may not see. */
 export async function openVisitFor(db: Database, user: User, id: unknown) {
   const visit = await visitFor(db, user, id)
   if (visit.visit_stat !== 1) throw new Refusal('This visit is over. Re-open it first.')

@@ -35,7 +35,9 @@ import { columns } from './tables.ts'
 const beatNames = collection('beat_mas', 'beat_name')
 const today = () => clock().slice(0, 10)
 
-/** The company's state and how its prices work, as beats need them. */
+/**
+ * Returns the company's state, whether it charges GST (`gst_ok`), and whether its prices contain GST (`price_incl`) and follow from the MRP (`mrp_pricing`).
+ */
 export async function companyOf(db: Database): Promise<BeatMeta['org_cfg']> {
   const [org] = await db.query<Organisation & Request>('SELECT * FROM org_mas WHERE del_flag = 0 LIMIT 1')
   const facts = productFacts(org ?? ({} as Organisation), settingsOf({ data: await allSettings(db) }))
@@ -95,7 +97,10 @@ const schedulesOf = async (db: Database, beats: number[]): Promise<SavedBeat['sc
     line => ({ ...line, end_date: line.end_date || null }),
   )
 
-/** A beat that this user may see. Any other is refused. `more`: a further condition in SQL. */
+/**
+ * Returns a beat. Refuses one that doesn't exist, and to a Sales Person the beats of others. `more`: a further condition in SQL, such as "AND b.active_stat =
+ * 1".
+ */
 export async function beatFor(db: Database, user: User, id: unknown, more = '') {
   const own = user.user_type === salesPerson
   const [beat] = await db.query<Request & { id: number }>(
@@ -133,7 +138,7 @@ async function saveBeat(db: Database, { id, customers, schedules, ...sent }: Req
 
 const shown = ({ customers: _ids, visits: _visits, ...run }: KnownRun) => run
 
-/** The positions of shops by their customers' ids, where somebody has entered them. */
+/** Returns the positions of customers' shops, by the customers' ids. Customers whose position nobody has entered are missing. */
 export const placesOf = async (db: Database, customers: readonly number[]) =>
   new Map(
     (await db.query<{ cus_id: number; lat: number; lng: number }>(`SELECT * FROM cus_place WHERE cus_id IN ${among(customers)}`)).map(at => [at.cus_id, at]),
@@ -147,13 +152,16 @@ function pointIn(sent: Request) {
   if (!point) throw new Refusal('Enter latitude, longitude')
   return { lat: point.lat, lng: point.lng }
 }
-/** Saves where a customer's shop is. */
+/** Saves the position of a customer's shop, in place of an earlier one. `sent`: the request that names the position. */
 export async function keepPlace(db: Database, cus_id: number, sent: Request) {
   const at = pointIn(sent)
   if (!(await db.update('cus_place', { cus_id }, at))) await db.insert('cus_place', { cus_id, ...at })
 }
 
-/** Returns a function that says what a customer owes, what he bought last, and when he was last visited `before` that day. */
+/**
+ * Returns a function that gives, for one of these customers, what he owes, his unpaid bills, his last sale, and the day of his last visit earlier than
+ * `before`.
+ */
 export async function factsOf(db: Database, customers: readonly number[], before: Day) {
   const { bills, credits } = await owed(db, 'sale', { party: customers })
   const open = groupsOf(bills, ({ cus_id }) => cus_id)

@@ -19,11 +19,11 @@ import { done, isSettled, type Request, refuse, type Subsystem } from './answers
 import { billOrder } from './pos.ts'
 import { columns } from './tables.ts'
 
-/** Where a bill's guests sat and who served them. Undefined when they had no table. */
+/** Returns the table and the waiter of a bill's guests; undefined when the bill names no table. */
 export const dineInfo = ({ table_label, waiter_name }: Request) =>
   table_label ? { table: table_label, waiter: waiter_name, waiter_label: 'Waiter' } : undefined
 
-/** The split of a payment into cash, bank and credit. All else that screens send with it, such as the account, has no column. */
+/** Returns the part of a request that says how much was paid in cash, by bank and on credit, and on which account. All its other fields are left out. */
 export const splitIn = ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }: Request) =>
   ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }) as Split
 

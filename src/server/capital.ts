@@ -148,7 +148,9 @@ async function findWithdrawal(db: Database, id: unknown) {
   return found
 }
 
-/** The answers that save withdrawals. `hasLimit` is false where an owner's capital is one sum: then a single investment is no limit. */
+/**
+ * Returns the answers that add and change owners' withdrawals. With `hasLimit`, a withdrawal of more than what is left of the investment it names is refused.
+ */
 export const withdrawalEntries = (hasLimit: boolean) =>
   ({
     addWithdrawal_desk: async ({ data }, { db, user }) => done(await storeWithdrawal(db, null, data, user.id, hasLimit)),

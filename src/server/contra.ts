@@ -28,9 +28,7 @@ async function store(db: Database, id: number | null, sent: Request, user: numbe
   })
 }
 
-/**
- * The answers that save contra entries. `needsBank` is false for a company that doesn't keep its bank accounts apart: then an entry has a bank's name at most.
- */
+/** Returns the answers that add and change contra entries. With `needsBank`, an entry that doesn't name one of the company's bank accounts is refused. */
 export const contraEntries = (needsBank: boolean) =>
   ({
     async addContra_desk({ data }, { db, user }) {

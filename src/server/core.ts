@@ -16,7 +16,10 @@ const kept = {
   user_mas: { otp: 'desk_otp', status: 401, next: 'Go back and sign in again.' },
   org_mas: { otp: 'edit_otp', status: 400, next: 'Send a new OTP.' },
 }
-/** The refusal of a wrong one-time password. After some wrong ones the right one ends, too: so few digits could be found by trying. */
+/**
+ * Returns the refusal of a wrong one-time password. Each wrong try is counted, and after the fifth the right password no longer works either. `row`: the id of
+ * the user or the organisation in `table`.
+ */
 export async function wrongOtp(db: Database, table: keyof typeof kept, row: unknown) {
   const id = Number(row) || 0
   const { otp, status, next } = kept[table]

@@ -19,7 +19,10 @@ import { narrowedBy } from './reports.ts'
 import { listOpen, payMany, payOne, savedMany } from './settlements.ts'
 import { columns } from './tables.ts'
 
-/** Students with their classes. `which` adds conditions in SQL: " AND …". */
+/**
+ * Returns the students in the order of their names, each with the name of his class. `which`: further conditions in SQL on the student `c`, such as " AND c.id
+ * = ?".
+ */
 export const students = (db: Database, which = '', ...values: (string | number)[]) =>
   db.query<{ id: number; cus_name: string; roll_no: string; class_id: number }>(
     `SELECT c.*, k.class_name FROM cus_mas c LEFT JOIN class_mas k ON k.id = c.class_id AND k.del_flag = 0

@@ -19,7 +19,10 @@ export interface StoredColumn {
 /** True for columns of which Nivra needs the time, too. */
 const isMoment = (column: string) => /^(entry|stock|use|create)_date$|_at$/.test(column)
 
-/** SQL that reads a column as Nivra expects it. Undefined: the column needs no change. `own` is the collation of Nivra's texts. */
+/**
+ * Returns SQL that reads another program's column as Nivra expects it, such as 0 where nothing is stored; undefined when the column needs no change. `kind`:
+ * what the column holds. `own`: the collation of Nivra's texts.
+ */
 export function readingOf({ col, type, usual, nullable, collation }: StoredColumn, kind: Kind | undefined, own: string) {
   if (['datetime', 'timestamp'].includes(type) && !isMoment(col)) return `DATE("${col}")`
   const compared = collation && collation !== own ? `CONVERT("${col}" USING ${own.split('_')[0]}) COLLATE ${own}` : undefined
@@ -32,7 +35,7 @@ export function readingOf({ col, type, usual, nullable, collation }: StoredColum
 const words = 'WHERE|ON|USING|JOIN|LEFT|RIGHT|INNER|CROSS|ORDER|GROUP|HAVING|LIMIT|UNION|SET|FOR'
 const source = new RegExp(`\\b(FROM|JOIN)\\s+("?)(\\w+)\\2(?![\\w(."])(?:\\s+(?:AS\\s+)?(?!(?:${words})\\b)(\\w+))?`, 'gi')
 
-/** Changes a query so that it reads such tables as Nivra's own. `readings`: their columns as SQL, by table. */
+/** Returns the query, changed so that it reads other programs' tables as Nivra expects them. `readings`: by table, SQL that selects all of its columns. */
 export const readAsOwn = (sql: string, readings: ReadonlyMap<string, string>) =>
   sql.replace(source, (whole, word: string, _quote: string, table: string, alias: string | undefined) => {
     const columns = readings.get(table)

@@ -250,6 +250,7 @@ async function note(db: Database, { id: by, name }: Pick<User, 'id' | 'name'>, {
     lvl: isStep ? 'step' : '',
   })
 }
+/** Adds a login to the audit trail. `by`: the user's id. */
 export const noteLogin = (db: Database, by: number) => note(db, { id: by }, { module: 'Login', act: 'Logged In', msg: 'Logged in' })
 
 interface Touched {
@@ -259,7 +260,10 @@ interface Touched {
   before?: Held
 }
 
-/** Watches what a user's request changes. The request works with `db`; `end` then writes the new versions of records and the entry of the audit trail. */
+/**
+ * Watches what a user's request changes. The request must write through the returned `db`. `hasWritten` says whether it has changed anything; `end`, called
+ * once it has succeeded, writes the new versions of records and the entry of the audit trail.
+ */
 export function watched(db: Database, user: User) {
   const { id: by } = user
   const records = new Map<string, Touched>()
@@ -443,7 +447,7 @@ export function watched(db: Database, user: User) {
   }
 }
 
-/** When and by whom records of a table were made, by their ids. Those from before there were versions are missing. */
+/** Returns when (`at`) and by whom (`usr_id`) records of a table were made, by the records' ids. Records from before versions were kept are missing. */
 export async function madeBy(db: Database, table: string, ids: readonly unknown[]) {
   const kind = links.get(table)?.kind ?? ''
   const rows = await db.query<{ row_id: number; at: string; usr_id: number }>(

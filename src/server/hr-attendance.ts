@@ -39,19 +39,22 @@ async function whomMarks(db: Database, who: Who) {
   return (emp_id: number) => sees(emp_id) && (emp_id !== who.me || holds(who.role, 'hr'))
 }
 
-/** Saves these fields of an employee's day and leaves the others. */
+/** Saves these fields of an employee's attendance on a day and leaves the day's other fields as they are. A day that isn't stored yet is added. */
 export async function keepDay(db: Database, emp_id: number, att_date: Day, changes: Partial<KeptDay>) {
   if (!(await db.update('harlo_attendance', { emp_id, att_date, del_flag: 0 }, changes))) await db.insert('harlo_attendance', { emp_id, att_date, ...changes })
 }
 
-/** The employee among those of `days`. The request is refused when he isn't there. */
+/** Returns the employee with this id, from days that `daysBetween` has read. The request is refused when there is none. */
 export const employeeIn = ({ staff }: Days, emp_id: unknown): HrEmployee => {
   const person = staff.find(one => one.emp_id === Number(emp_id))
   if (!person) throw new Refusal('This employee no longer exists')
   return person
 }
 
-/** The times that somebody has typed, as columns of the day. A time that is still the same keeps its seconds and its source. */
+/**
+ * Returns the times that a user has typed for a day, as columns to store. A time that is unchanged keeps its seconds and its source, a new one gets the source
+ * `src`. An out time before the in time is refused.
+ */
 export function typedTimes(day: Day, { plan, entry }: Pick<DayFound, 'plan' | 'entry'>, typed: { clock_in: unknown; clock_out: unknown }, src = BY_HAND) {
   const time = (field: 'clock_in' | 'clock_out') => {
     const [clock, stored] = [clockIn(typed[field]), entry?.[field] ?? '']
@@ -92,7 +95,10 @@ const seen = (person: HrEmployee, { plan, entry, leaveOn, holiday, code, work_mi
   remarks: entry?.remarks ?? '',
 })
 
-/** One day of all employees whom the user sees. `dept` 0: of any department. */
+/**
+ * Returns the attendance on one day: `rows` has each employee whom the user sees, `summary` how many have each status. `dept`: the id of a department, 0 for
+ * all.
+ */
 export async function registerOf(db: Database, who: Who, day: Day, dept = 0): Promise<Register> {
   const [days, sees] = await Promise.all([daysBetween(db, day, day), whoseDays(db, who)])
   const rows = days.staff.flatMap(person => {
@@ -123,7 +129,10 @@ function lastDays(db: Database, before: number, employee = 0) {
   return daysBetween(db, addDays(current, -before), current, { employee, now })
 }
 
-/** The dashboard's attendance: all employees, the user's own day, and the figures of today and of the last week, of all whose days he sees. */
+/**
+ * Returns the dashboard's attendance: all employees in `staff` and the user's own day in `my`. Of the employees whose days he sees, `kpi` counts today's
+ * attendance, `trend` has the last seven days, and `late_today` lists who came late.
+ */
 export async function attendanceNow(db: Database, who: Who) {
   const [days, sees] = await Promise.all([lastDays(db, 6), whoseDays(db, who)])
   const now = days.today

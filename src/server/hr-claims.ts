@@ -17,21 +17,24 @@ import { columns } from './tables.ts'
 
 const PAID = 3
 
-/** Expense claims, the newest first. `which` is a condition in SQL. */
+/** Returns expense claims of employees, the newest first. `which`: a condition in SQL on the claim `c`. */
 export const claimsOf = (db: Database, which: string, ...values: (string | number)[]) =>
   db.query<Claim>(
     `SELECT c.id, c.emp_id, e.emp_name, c.claim_date, c.category, c.amount, c.descr, c.file_name AS bill_file, c.status, c.approver_name, c.approver_remarks, c.paid_ref
      FROM harlo_claim c JOIN emp_mas e ON e.id = c.emp_id AND e.del_flag = 0 WHERE ${which} AND c.del_flag = 0 ORDER BY c.claim_date DESC, c.id DESC`,
     ...values,
   )
-/** Requests for an advance, the newest first. `which` is a condition in SQL. */
+/** Returns the requests of employees for an advance, the newest first. `which`: a condition in SQL on the request `r`. */
 export const requestedAdvances = (db: Database, which: string, ...values: (string | number)[]) =>
   db.query<AdvanceRequest>(
     `SELECT r.*, e.emp_name FROM harlo_adv_req r JOIN emp_mas e ON e.id = r.emp_id AND e.del_flag = 0 WHERE ${which} AND r.del_flag = 0 ORDER BY r.id DESC`,
     ...values,
   )
 
-/** Returns a function that gives an employee's open advances which he has asked for here. Others are recovered by hand. */
+/**
+ * Returns a function that gives an employee's open advances that he requested in HR: the amount, what is `left`, and in how many `months` wages recover it.
+ * Advances without a request are missing: they are recovered by hand.
+ */
 export async function recoveries(db: Database) {
   const rows = await db.query<Recovery & { emp_id: number }>(
     `SELECT r.emp_id, a.adv_amt AS amount, r.recover_months AS months, a.rem_adv_amt AS "left" FROM harlo_adv_req r
@@ -40,11 +43,11 @@ export async function recoveries(db: Database) {
   return (emp_id: number) => rows.filter(row => row.emp_id === emp_id)
 }
 
-/** The open advances in the books that weren't asked for here. */
+/** Returns the open advances of employees that were entered in the books without a request in HR. */
 export const unaskedAdvances = (db: Database) =>
   employeeAdvances(db, `a.rem_adv_amt > 0 AND a.id NOT IN (SELECT adv_pay_id FROM harlo_adv_req WHERE status = ${PAID} AND del_flag = 0)`)
 
-/** The advances of employees in the books, the oldest first. `which` is a condition in SQL. */
+/** Returns the advances that the books have for employees, the oldest first. `which`: a condition in SQL on the advance `a`. */
 export const employeeAdvances = (db: Database, which = '1 = 1', ...values: number[]) =>
   db.query<Request>(
     `SELECT a.id, a.cus_id AS emp_id, e.emp_name, a.adv_date, a.adv_no, a.adv_amt, a.rem_adv_amt, a.description FROM adv_pay a JOIN emp_mas e ON e.id = a.cus_id

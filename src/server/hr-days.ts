@@ -23,7 +23,7 @@ import { hrSettings, staffOf } from './hr-people.ts'
 import { plansSince } from './hr-plans.ts'
 import { listOf } from './hr-rows.ts'
 
-/** The time in India: "2026-12-22 09:04:00". */
+/** Returns the present time in India: "2026-12-22 09:04:00". */
 export const momentNow = () => indiaTime(new Date())
 
 /** A day's attendance as it is stored. */
@@ -52,8 +52,8 @@ export interface DayFound extends Judged {
 }
 
 /**
- * Returns a function that gives an employee's last working day. Pay goes by it, whatever his status is. Undefined: he works here, also when he changed his mind
- * or came back. Empty: he has left, and no day of his is kept.
+ * Returns a function that gives an employee's last working day, after which nothing is paid, whatever his status is. Undefined: he works here and isn't
+ * leaving. Empty: he has left, and no day on which he worked is stored.
  */
 export async function lastDays(db: Database) {
   const [exits, worked] = await Promise.all([
@@ -85,7 +85,10 @@ function leaveOf(found: readonly LeaveOn[] = []): LeaveOn | undefined {
 
 const byEmployee = <Row extends { emp_id: number }>(rows: readonly Row[]) => groupsOf(rows, ({ emp_id }) => emp_id)
 
-/** Reads all that the days of a period follow from; `daysOf` of the result works out an employee's days. `employee`: only his are read. */
+/**
+ * Reads the attendance of a period. `daysOf(person)(day)` of the result works out a day, `lastDay(person)` is the last one worked, `lateMarksIn(day)` how many
+ * late marks cost half a day, and `begun` the first day with attendance. `employee`: the only one whose days are read.
+ */
 export async function daysBetween(db: Database, from: Day, to: Day, { employee = 0, now = momentNow() } = {}) {
   const his = (table: string) => (employee ? `AND ${table}emp_id = ${Number(employee)}` : '')
   const [staff, shifts, settings, holidays, entries, roster, leaves, lastDay, [first]] = await Promise.all([
@@ -135,14 +138,14 @@ export async function daysBetween(db: Database, from: Day, to: Day, { employee =
 }
 export type Days = Awaited<ReturnType<typeof daysBetween>>
 
-/** All days of a month such as "2026-12". */
+/** Returns all days of a month such as "2026-12". */
 export const daysIn = (ym: string) => eachDay(`${ym}-01`, monthEnd(`${ym}-01`))
 
-/** The employees of a month, with those who left in it: they are still paid for it. */
+/** Returns the employees who are paid for a month such as "2026-12": all who had joined by its end and hadn't left before it. */
 export const staffIn = ({ staff, lastDay }: Days, ym: string) =>
   staff.filter(person => person.doj <= monthEnd(`${ym}-01`) && (isWorking(person) || (lastDay(person) ?? '') >= `${ym}-01`))
 
-/** Returns a function that adds up an employee's month, up to today. */
+/** Returns a function that adds up an employee's attendance in the month `ym`, such as "2026-12", up to today. */
 export function monthFor({ daysOf, today, lateMarksIn }: Days, ym: string) {
   const days = daysIn(ym)
   const past = days.filter(day => day <= today).length
@@ -150,8 +153,8 @@ export function monthFor({ daysOf, today, lateMarksIn }: Days, ym: string) {
 }
 
 /**
- * Reads the days of a period by which wages are paid; `attendedBy` of the result gives an employee's. A day before he joined pays nothing, whatever weekday it
- * is. Only monthly wages lose by late marks, and only they pay for a day that isn't over, unless it is leave without pay.
+ * Reads the attendance of a period for wages: `attendedBy` of the result gives an employee's days, each with the part that is paid (`pays`) and the minutes
+ * worked. Late marks cost only monthly wages, and only monthly wages pay a day that isn't over.
  */
 export async function attendedBetween(db: Database, first: Day, last: Day) {
   const days = await daysBetween(db, first, last)

@@ -11,13 +11,16 @@ export const [APPROVED, REJECTED] = [1, 2]
 export const nameOf = async (db: Database, emp_id: number) =>
   (await db.query<{ emp_name: string }>('SELECT emp_name FROM emp_mas WHERE id = ?', emp_id))[0]!.emp_name
 
-/** The user's name, as it is stored with his decision. */
+/** Returns the user's full name, as it is stored with his decisions. */
 export const deciderName = async (db: Database, user: User) => {
   const [self] = await db.query<{ f_name: string; l_name: string }>('SELECT f_name, l_name FROM user_mas WHERE id = ?', user.id)
   return [self?.f_name, self?.l_name].filter(Boolean).join(' ')
 }
 
-/** True when the user may now give a request this status. False: it has it already. Anything else is refused. */
+/**
+ * Returns true when the user may now give a request this `status`, false when the request has it already. Refuses a request that is missing, is decided
+ * already, or isn't his to decide.
+ */
 export async function mayDecide(db: Database, who: Who, request: { emp_id: number; status: number } | undefined, status: number) {
   if (!request) throw new Refusal('This request no longer exists')
   if (!(await whoseRequests(db, who))(request.emp_id)) throw new Refusal('You are not allowed to decide this')
@@ -26,11 +29,11 @@ export async function mayDecide(db: Database, who: Who, request: { emp_id: numbe
   return true
 }
 
-/** Returns a function that picks the requests that the user sees. `can_decide` marks those that wait for his decision. */
+/** Returns a function that takes requests and returns those that the user may see. Each gets `can_decide`: 1 when it waits for his decision, else 0. */
 export async function listsFor(db: Database, who: Who) {
   const [sees, decides] = await Promise.all([whoseDays(db, who), whoseRequests(db, who)])
   return <R extends { emp_id: number; status: number }>(rows: readonly R[]) =>
     rows.flatMap(row => (sees(row.emp_id) ? { ...row, can_decide: Number(isOpen(row) && decides(row.emp_id)) } : []))
 }
-/** The requests that the user sees, marked as by `listsFor`. */
+/** Returns those of these requests that the user may see. Each gets `can_decide`: 1 when it waits for his decision, else 0. */
 export const shownTo = async <R extends { emp_id: number; status: number }>(db: Database, who: Who, rows: readonly R[]) => (await listsFor(db, who))(rows)

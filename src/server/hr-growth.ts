@@ -72,13 +72,13 @@ async function takeBack(db: Database, row: Kept) {
   await db.update('harlo_increment', { id: row.id }, { counts: 0 })
 }
 
-/** Puts the increments into effect whose day has come. */
+/** Gives employees the new pay and designation of all increments whose day has come and that don't count yet. */
 export async function applyDueIncrements(db: Database, now = today(new Date())) {
   const due = await db.query<Kept>('SELECT * FROM harlo_increment WHERE counts = 0 AND eff_date <= ? AND del_flag = 0 ORDER BY eff_date, id', now)
   for (const row of due) await apply(db, row)
 }
 
-/** An employee's increments, the newest first. */
+/** Returns an employee's increments, the newest first, each with the change of his pay in percent (`pct`). */
 export const incrementsOf = async (db: Database, emp_id: number) =>
   (await db.query<Entered>('SELECT * FROM harlo_increment WHERE emp_id = ? AND del_flag = 0 ORDER BY eff_date DESC, id DESC', emp_id)).map(row => ({
     ...row,
@@ -116,7 +116,10 @@ export const assetChange: Change = {
 const dayOf = (sent: unknown) => (isDay(sent) ? sent : today(new Date()))
 const condOf = (sent: unknown, other: keyof typeof conditions) => (typeof sent === 'string' && Object.hasOwn(conditions, sent) ? sent : other)
 
-/** Who has had which asset of the company, the newest first. `emp_id` 0: everybody. `open`: only assets that aren't back yet. */
+/**
+ * Returns which employee was given which asset of the company, and when, the newest first. `emp_id`: only this employee's, 0 for all. `open`: only assets that
+ * aren't back yet.
+ */
 export const allocationsOf = (db: Database, { emp_id = 0, open = false } = {}) =>
   db.query<Allocation>(
     `SELECT l.id, l.asset_id, l.emp_id, e.emp_name, a.asset_name, a.asset_type, a.asset_code, a.serial_no,

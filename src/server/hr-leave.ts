@@ -21,7 +21,7 @@ export interface StoredLeave extends LeaveRequest {
 
 export const leaveTypes = (db: Database) => db.query<StoredType>('SELECT * FROM harlo_leave_type WHERE del_flag = 0 ORDER BY id')
 
-/** Requests for leave, the newest first. `which` is a condition in SQL. */
+/** Returns requests for leave, the newest first, each with the names of the employee and the kind of leave. `which`: a condition in SQL on the request `l`. */
 export const leaves = (db: Database, which: string, ...values: (string | number)[]) =>
   db.query<StoredLeave>(
     `SELECT l.*, e.emp_name, t.lt_code, t.lt_name, t.color FROM harlo_leave l JOIN emp_mas e ON e.id = l.emp_id AND e.del_flag = 0
@@ -67,7 +67,9 @@ async function leaveBook(db: Database, emp_id: number) {
   return { types, asked, startOf, leftOn }
 }
 
-/** How much of each kind of leave an employee has in a year, has taken, and may still take. */
+/**
+ * Returns an employee's days of each kind of leave in a year: in `total`, `used`, not decided yet (`pending`), and `available`, which is null for unpaid leave.
+ */
 export async function balancesOf(db: Database, emp_id: number, year = Number(today(new Date()).slice(0, 4))) {
   const { types, asked, startOf } = await leaveBook(db, emp_id)
   return types.map(type => {
@@ -78,7 +80,7 @@ export async function balancesOf(db: Database, emp_id: number, year = Number(tod
   })
 }
 
-/** The days of leave that are paid out when the employee leaves on the day `last`. */
+/** Returns how many days of leave are paid out to an employee who leaves on the day `last`. */
 export async function leavePaidOut(db: Database, emp_id: number, last: Day) {
   const { types, leftOn } = await leaveBook(db, emp_id)
   const earned = types.find(({ lt_code }) => lt_code === EARNED)

@@ -47,6 +47,7 @@ async function whoseRows(db: Database, who: Who, sees: Entity<never>['sees']) {
   if (sees === 'team') return whoseDays(db, who)
   return (emp_id: number) => sees !== 'own' || holds(who.role, 'hr') || emp_id === who.me
 }
+/** Returns the names of all employees by their ids, also of deleted ones. */
 export const namesOf = async (db: Database) =>
   new Map((await db.query<{ id: number; emp_name: string }>('SELECT id, emp_name FROM emp_mas')).map(({ id, emp_name }) => [id, emp_name]))
 

@@ -90,7 +90,10 @@ const entered = (emp_name: string, entries: readonly Wage[], amount = ({ gross }
   gross: sumOf(entries.map(amount)),
 })
 
-/** The wages of a month that are still to be entered, worked out from attendance. Also says who isn't on the sheet, and why. */
+/**
+ * Returns the salary sheet of the month `ym`. `rows` has the wages that are still to be entered, worked out from attendance; the other lists name employees who
+ * aren't on the sheet, with the reason, or whose wages need a look.
+ */
 export async function salarySheet(db: Database, ym: string): Promise<SalarySheet> {
   const [from, date, before] = [`${ym}-01`, monthEnd(`${ym}-01`), monthBefore(`${ym}-01`)]
   const [{ staff, lastDay, days, ...pay }, locked, given] = await Promise.all([payBetween(db, from, date), lockedOn(db, date), unaskedAdvances(db)])
@@ -233,13 +236,13 @@ async function compliance(db: Database, ym: string) {
   }
 }
 
-/** The sums of all wages that are dated in a month. */
+/** Returns the sums of all wages that are dated in the month `ym`: `gross`, `net`, and in `balance` what isn't paid yet. */
 export async function wagesOfMonth(db: Database, ym: string) {
   const rows = await savedWages(db, 'h.pay_date BETWEEN ? AND ?', `${ym}-01`, monthEnd(`${ym}-01`))
   const sum = (amount: (row: Wage) => number) => toPaise(rows.reduce((all, row) => all + amount(row), 0))
   return { ym, gross: sum(({ gross }) => gross), net: sum(({ net }) => net), balance: sum(({ net, paid }) => net - paid) }
 }
-/** The salary that is still owed to an employee: wages, what a journal has added, and what was owed when the books began, less what was paid beyond that. */
+/** Returns the sum that is still owed to an employee: wages, amounts added by journals and his opening balance, less all payments. */
 export async function unpaidOf(db: Database, emp_id: number) {
   const [sum] = await db.query<{ open: number }>(
     `SELECT COALESCE(SUM(CASE m.entry_stat WHEN 0 THEN m.in_credit ELSE -m.in_credit END), 0) AS open

@@ -31,13 +31,13 @@ interface Stored {
 }
 type Profile = Request & { emp_id: number }
 
-/** HR's settings by name. One that nobody has changed has its first value. */
+/** Returns all settings of HR by name. A setting that nobody has changed has its first value. */
 export async function hrSettings(db: Database): Promise<Record<string, string>> {
   const stored = await db.query<{ name: string; value: string }>('SELECT name, value FROM harlo_setting WHERE del_flag = 0')
   return { ...firstSettings, ...Object.fromEntries(stored.map(({ name, value }) => [name, value])) }
 }
 
-/** All employees in the order of their names, with the names of their department, shift, manager and so on. */
+/** Returns all employees in the order of their names, also those who have left, with the names of their department, shift, manager and so on. */
 export async function staffOf(db: Database): Promise<HrEmployee[]> {
   const [employees, profiles, users, departments, designations, branches, shifts] = await Promise.all([
     db.query<Stored>('SELECT id, emp_name, phone, address FROM emp_mas WHERE del_flag = 0 ORDER BY emp_name, id'),
@@ -87,7 +87,7 @@ export async function staffOf(db: Database): Promise<HrEmployee[]> {
 const staffSeenBy = async (db: Database, who: Who) =>
   (await staffOf(db)).flatMap(employee => (who.has_left && employee.emp_id !== who.me ? [] : [seenBy(who, employee.emp_id, employee)]))
 
-/** An employee of the master. The request is refused when there is none. */
+/** Returns an employee's record in the master by his id. The request is refused when there is none. */
 export async function employeeOf(db: Database, id: unknown) {
   const [found] = await db.find('emp_mas', { id: Number(id) || 0, del_flag: 0 })
   if (!found) throw new Refusal('This employee no longer exists')
@@ -111,13 +111,13 @@ const documents = (db: Database, which: string, ...values: number[]) =>
 const documentsOf = (db: Database, emp_id: number) => documents(db, 'd.emp_id = ?', emp_id)
 const allDocuments = (db: Database) => documents(db, '1 = 1')
 
-/** Refuses a file that is too large or of the wrong kind. */
+/** Refuses a file that is empty, too large or of the wrong kind. `file_b64`: its content in base64. `kinds`: the endings that are allowed. */
 export function checkFile(file_b64: unknown, file_ext: unknown, kinds?: readonly string[]) {
   const refused = whyNotUploaded({ size: Buffer.byteLength(String(file_b64 ?? ''), 'base64'), ext: String(file_ext) }, kinds)
   if (refused) throw new Refusal(refused)
 }
 
-/** Returns `emp_id` when the user may see this employee's papers, and refuses otherwise: HR sees everybody's, others their own. */
+/** Returns `emp_id` when the user may see this employee's papers: HR sees everybody's, others only their own. Otherwise the request is refused. */
 export function ownOr(who: Who, emp_id: number) {
   if (!holds(who.role, 'hr') && emp_id !== who.me) throw new Refusal('You are not allowed to do this')
   return emp_id
@@ -149,7 +149,7 @@ async function givenBy(db: Database, who: Who, user: User) {
   return ({ id, harlo_role }: { id: number; harlo_role: string }) => id !== superAdmin && (harlo_role !== 'admin' || who.role === 'admin') && isWithin(id)
 }
 
-/** Makes a user type for employees and returns its id. Its menu has HR alone; the owner can tick more. */
+/** Adds a user type for employees and returns its id. Its menu opens only HR; the owner can tick more. */
 export async function employeeType(db: Database, user_type_name: string) {
   const user_type = await db.insert('user_type_mas', { user_type_name })
   await keepRole(db, user_type, 'employee')

@@ -22,13 +22,19 @@ async function keep(db: Database, { emp_id = 0, shift_id = 0 }: Partial<Ids>, ke
 const differs = (names: readonly string[], was: object, is: object) =>
   names.some(name => name in is && String((was as Record<string, unknown>)[name]) !== String((is as Record<string, unknown>)[name]))
 
-/** Keeps an employee's shift and free days when they change. The new ones hold from today; for days before there is the roster. */
+/**
+ * Stores which shift and free days an employee had until yesterday, so that past days still follow them. Does nothing unless `is`, the new ones, differ from
+ * `was`.
+ */
 export async function keepOwn(db: Database, emp_id: number, was: Own, is: Partial<Own>) {
   const { shift_id, week_off } = was
   if (differs(['shift_id', 'week_off'], was, is)) await keep(db, { emp_id }, { shift_id, week_off })
 }
 
-/** Keeps a shift when it changes. New hours hold from today. New limits count for all of this month, whose wages are still to come. */
+/**
+ * Stores a shift as it `was` when `is`, the new one, differs, so that past days still follow the old one. New hours count from today, new limits, such as the
+ * minutes of a full day, from the first of this month.
+ */
 export async function keepShift(db: Database, was: Shift, is: Shift) {
   if (differs(['start_time', 'end_time', 'is_night'], was, is)) return keep(db, { shift_id: was.id }, was)
   const limits = ['grace_min', 'early_grace_min', 'break_min', 'full_day_min', 'half_day_min', 'ot_after_min']
@@ -36,13 +42,19 @@ export async function keepShift(db: Database, was: Shift, is: Shift) {
 }
 
 type Settings = Boot['settings']
-/** Keeps the company's free days and its rule for late marks when they change. */
+/**
+ * Stores the company's free days and rule for late marks as they held until yesterday, so that past days still follow them. Does nothing unless `is`, the new
+ * ones, differ.
+ */
 export async function keepSettings(db: Database, { default_week_off, late_count_halfday }: Settings, is: Settings) {
   const was = { default_week_off, late_count_halfday }
   if (differs(Object.keys(was), was, is)) await keep(db, {}, was)
 }
 
-/** Reads which shifts, free days and rule for late marks hold on each day from `from` on. */
+/**
+ * Reads what held on each day since `from`. In the result, `shiftsOn(day)` gives all shifts as they were, `planOf(person)(day)` an employee's shift and free
+ * days, and `lateMarksIn(day)` how many late marks cost half a day. `shifts`, `settings`: those of today.
+ */
 export async function plansSince(db: Database, from: Day, { shifts, settings }: { shifts: Shift[]; settings: Settings }) {
   const [rows, deleted] = await Promise.all([
     db.query<Kept>('SELECT emp_id, shift_id, last_day, kept FROM harlo_before WHERE last_day >= ? AND del_flag = 0 ORDER BY last_day', from),

@@ -5,7 +5,7 @@ import type { Request } from './answers.ts'
 import type { HrAt } from './hr-who.ts'
 import { columns } from './tables.ts'
 
-/** Makes a table for the fields of a form, and the columns of `more`. */
+/** Returns a table with a column for each field of a form, and with the further columns of `more`. */
 export function columnsFor(fields: readonly AnyHrField[], more: Parameters<typeof columns>[0] = {}) {
   const kept = (kind: string) => fields.flatMap(field => (field.kind !== 'section' && storedAs(field) === kind ? [field.name] : [])).join(' ')
   return columns({
@@ -16,7 +16,7 @@ export function columnsFor(fields: readonly AnyHrField[], more: Parameters<typeo
   })
 }
 
-/** The values that were sent for the fields of a form, as they are stored. Anything else that was sent is left out. */
+/** Returns the values that were sent for the fields of a form, as they are stored: trimmed texts, or numbers. Anything else that was sent is left out. */
 export function takenFrom(fields: readonly AnyHrField[], sent: Request) {
   const value = (field: AnyHrField) => {
     const given = sent[field.name]
@@ -25,7 +25,7 @@ export function takenFrom(fields: readonly AnyHrField[], sent: Request) {
   return Object.fromEntries(fields.flatMap(field => (field.name in sent && field.kind !== 'section' ? [[field.name, value(field)]] : [])))
 }
 
-/** The rows of one of HR's lists, in the list's own order. */
+/** Returns the rows of one of HR's lists, such as 'department', in the order in which HR shows them. */
 export const listOf = <R = Request>(db: Database, name: EntityName) =>
   db.query<R>(`SELECT * FROM ${entities[name].table} WHERE del_flag = 0 ORDER BY ${(entities[name] as Pick<Entity<never>, 'order'>).order ?? 'id'}, id`)
 

@@ -20,13 +20,13 @@ export type HrAnswer<Asked = Request> = (request: Asked, at: HrAt) => ApiReply |
 
 const inHr = ({ id: user_id, user_type, role, emp_id: me = 0 }: User): HrUser | undefined =>
   role && { user_id, role, me, ...(user_type === LEFT && { has_left: true }) }
-/** All users whom HR lets in. */
+/** Returns all users who have a role in HR, each with this role and in `me` his id as an employee (0: none). */
 export const hrUsers = async (db: Database) => (await loginsOf(db)).flatMap(user => inHr(user) ?? [])
 
 const notIn =
   'Your user type has no place in HR yet. The owner or an admin gives it one in HR, under HRMS Settings → Roles, or links your login to an employee there.'
 
-/** Makes endpoints of HR's answers, which are given by the names of their requests. Each refuses whoever may not ask. */
+/** Returns HR's answers as endpoints, each under its name with "_desk" added. An answer also gets `who` asks; users who may not ask are refused. */
 export const harlo = (answers: { [Name in HrRequest]?: HrAnswer<Endpoints[`${Name}_desk`]> }) =>
   Object.fromEntries(
     Object.entries(answers as Record<string, HrAnswer>).map(([name, answer]): [string, Answer] => [
@@ -74,13 +74,13 @@ export async function decidersOf(db: Database, emp_id: number) {
   return (above.length > 0 ? above : all.filter(({ role }) => holds(role, 'hr'))).map(({ user_id }) => user_id)
 }
 
-/** Puts a notification into each user's list. `ref_type` names what it leads to. */
+/** Adds the notification `told` to the list of each of these users. `ref_type`: what the notification is about, such as 'claim'. */
 export async function notify(db: Database, users: readonly number[], told: { title: string; body?: string; ntype?: string; ref_type?: string }) {
   const created_at = indiaTime(new Date())
   for (const user_id of users) await db.insert('harlo_notif', { body: '', ntype: 'info', ref_type: '', ...told, user_id, created_at })
 }
 
-/** The id of an employee's login, as a list for `notify`: without a login it is empty. */
+/** Returns a list with the id of an employee's login, as `notify` takes it. Without a login the list is empty. */
 export const userOf = async (db: Database, emp_id: number) =>
   (await db.query<{ user_id: number }>('SELECT user_id FROM emp_profile WHERE emp_id = ? AND user_id > 0 AND del_flag = 0', emp_id)).map(
     ({ user_id }) => user_id,

@@ -31,7 +31,10 @@ interface Master {
   endpoints: Record<'read' | 'save' | 'turn' | 'remove', string>
 }
 
-/** Makes the answers that list the names of a master, save them, switch them on or off, and delete them. */
+/**
+ * Returns the answers that list the names of a master, save them, switch them on or off, and delete them. A name that exists already is refused, and so is
+ * deleting one in use.
+ */
 export function keptNames({ word, table, column, used, fixed, fresh, endpoints }: Master): Pick<Subsystem, 'answers'> {
   const list = async (db: Database): Promise<Kept[]> =>
     (

@@ -8,7 +8,7 @@ import type { User } from './answers.ts'
 /** The user type of everybody who has left, in place of his own. Only HR is open to it, and there what is his own. */
 export const LEFT = -1
 
-/** An employee's status. He works here (1) when HR has said nothing of him. */
+/** Returns an employee's status as a number: 1, he works here, when HR has stored none. */
 export const statOf = (emp_stat: unknown) => Number(emp_stat || '1')
 
 /** A user, and the employee to whom the login belongs (0: none, or one who was deleted). */
@@ -16,7 +16,10 @@ export interface Login extends User {
   emp_id: number
 }
 
-/** All users, with their roles in HR. `which` is a condition in SQL. */
+/**
+ * Returns users, each with his `role` in HR. A user who has left as an employee gets the user type `LEFT`, unless he is a manager. `which`: a condition in SQL
+ * on the user `u`.
+ */
 export async function loginsOf(db: Database, which = '1 = 1', ...values: Value[]): Promise<Login[]> {
   const found = await db.query<Login & { emp_stat: string; hr_role?: string }>(
     `SELECT u.id, u.user_type, TRIM(CONCAT(u.f_name, ' ', u.l_name)) AS name, COALESCE(e.id, 0) AS emp_id, p.emp_stat,

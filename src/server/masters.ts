@@ -17,7 +17,10 @@ const parties = collection('cus_mas', 'cus_name', `cus_cat <> ${student}`)
 const taken = async (db: Database, { id, cus_name, gst_num, cus_cat }: Request) =>
   Number(cus_cat) !== student && ((await parties.taken(db, cus_name, id)) || (await parties.taken(db, gst_num, id, 'gst_num')))
 
-/** Saves a party and returns its id; without an `id` the party is new. Only managers may send an opening balance along. */
+/**
+ * Saves a party and returns its id; without an `id` the party is new. Refuses a name or GSTIN that another party has, and an opening balance from anybody but a
+ * manager.
+ */
 export async function saveParty(db: Database, { user_type }: User, { id, opening, class_name, ...party }: Request) {
   if ((Number(opening?.debit) || Number(opening?.credit)) && !managers.includes(user_type)) throw new Refusal('Only a manager can enter opening balances')
   if (!String(party.cus_name ?? '').trim()) throw new Refusal('Enter the name of the party')
@@ -28,6 +31,7 @@ export async function saveParty(db: Database, { user_type }: User, { id, opening
   return saved
 }
 
+/** Returns all parties in the order of their names; students also have the name of their class. */
 export const listedParties = (db: Database) =>
   db.query('SELECT c.*, k.class_name FROM cus_mas c LEFT JOIN class_mas k ON k.id = c.class_id AND k.del_flag = 0 WHERE c.del_flag = 0 ORDER BY c.cus_name')
 

@@ -16,13 +16,13 @@ const detailsOf = ({ short_desc, about_item, ingredients, allergen_info, food_ty
   time_slots: JSON.parse(time_slots || '[]'),
 })
 
-/** What guests read about each dish, by its product. */
+/** Returns what guests read about each dish, such as its ingredients, by the product's id. */
 export async function menuDetails(db: Database) {
   const rows = await db.find('menu_detail_mas', { del_flag: 0 })
   return new Map(rows.map(row => [row.prod_id, detailsOf(row)]))
 }
 
-/** The products in the order of the menu. `search`: only those with this text in their name, category or brand. */
+/** Returns all products with their latest prices, in the order of the menu. `search`: only those with this text in their name, category or brand. */
 export const dishes = (db: Database, search = '') =>
   db.query<{ prod_id: number; prod_name: string; category: string; brand_name: string; prod_price: number | null; image_url: string }>(
     `SELECT p.id AS prod_id, p.prod_name, p.category, p.brand_name, b.prod_price, p.prod_img AS image_url

@@ -11,20 +11,20 @@ import { type HrRight, type ScreenName, screens } from '../toolkit/rules/screens
 import type { User } from './answers.ts'
 import { LEFT } from './logins.ts'
 
-/** Access to these entries and tiles alone, also when a later version brings more. */
+/** Returns access to these menu entries and tiles alone: whatever a later version adds stays closed. */
 export const nothingBut = ({ menu, tiles }: Access): Access => ({
   menu: [{ menu_id: EVERYTHING, stat: 0 }, ...menu],
   tiles: [{ widg_id: EVERYTHING, stat: 0 }, ...tiles],
 })
 export const hrAlone = nothingBut({ menu: [{ menu_id: screens.hr.menu!, stat: 1 }], tiles: [] })
 
-/** Adds entries and tiles to what a user type may open. */
+/** Adds to the access of a user type: menu entries and tiles on Home that it may open (`stat` 1) or not (0). */
 export async function keepAccess(db: Database, user_type: number, { menu, tiles }: Access) {
   for (const row of menu) await db.insert('menu_access', { user_type, ...row })
   for (const row of tiles) await db.insert('widget_access', { user_type, ...row })
 }
 
-/** A user's menu, and his tiles on Home. */
+/** Returns which menu entries and which tiles on Home the user may open (`stat` 1) or not (0). Whoever has left the company gets HR alone. */
 export async function accessOf(db: Database, { user_type }: Pick<User, 'user_type'>): Promise<Access> {
   if (user_type === LEFT) return hrAlone
   const rows = await db.query<{ part: 'menu' | 'tile'; entry: number; stat: number }>(
@@ -40,8 +40,8 @@ export async function accessOf(db: Database, { user_type }: Pick<User, 'user_typ
 }
 
 /**
- * Returns a test: may a user of the type `own` make logins of another type? Unless he manages the company's users, the new login may open no page but his own
- * and HR.
+ * Returns a test: may a user of the type `own` make logins of the type with this id? Managers may make any; others none for managers, and none that opens more
+ * than HR and the pages that they open themselves.
  */
 export async function mayGive(db: Database, own: number) {
   if (managers.includes(own)) return () => true
@@ -53,7 +53,7 @@ export async function mayGive(db: Database, own: number) {
 }
 const typeOf = ({ user_type }: { user_type: number }) => user_type
 
-/** True when the user may open one of these pages. */
+/** True when the user may open at least one of these pages. */
 export async function opensOne(db: Database, user: User, pages: readonly ScreenName[]) {
   if (managers.includes(user.user_type)) return true
   const open = openPages({ user_type: user.user_type, isHr: holdsRight(user, 'hr') }, await accessOf(db, user))
@@ -67,7 +67,7 @@ async function hasInMenu(db: Database, user: User, pages: readonly ScreenName[])
   return pages.some(page => menuAccess(screens[page].menu!, menu) === 'open')
 }
 
-/** True when the user may see what is kept of employees: he has this right in HR, or his menu has one of these pages. */
+/** True when the user has this right in HR, or at least one of these pages in his menu. */
 export async function seesStaff(db: Database, user: User, right: HrRight, pages: readonly ScreenName[]) {
   return holdsRight(user, right) || hasInMenu(db, user, pages)
 }

@@ -7,10 +7,11 @@ import { done, type Subsystem } from './answers.ts'
 import { keepSetting, settingOf } from './settings.ts'
 
 const newToken = (code: string) => `${code}-${randomBytes(12).toString('hex')}`
-/** The code of the company to which a token belongs. */
+/** Returns the code of the company to which a QR code's token belongs: the part before the first "-". */
 export const companyOf = (token: string) => token.split('-')[0]!
 
 const name = 'storefront_token'
+/** Returns the token in the company's QR code for orders; undefined when none was made yet. */
 export const storefrontToken = (db: Database) => settingOf(db, name)
 
 export const orderCodes: Subsystem = {

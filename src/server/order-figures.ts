@@ -13,8 +13,8 @@ interface Ordered {
 }
 
 /**
- * Returns the lines and totals of an order, with today's taxes. `inclusive`: its prices contain GST; without it they are as the company's own. `isKnown`: all
- * products still exist.
+ * Returns an order's `items` and `totals` with today's taxes. `isKnown` is true when all products still exist, `gstPriceMode` 1 when the prices contain GST.
+ * `inclusive`: they do; without it the company's setting decides.
  */
 export async function orderFigures(db: Database, items: readonly Ordered[], inclusive?: true) {
   const { gst_ok: taxed, price_incl } = await companyOf(db)

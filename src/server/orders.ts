@@ -67,8 +67,8 @@ const orderItems = async (db: Database, id: number) =>
   (await linesOf(db, paperTables.salesOrder, id)).map(item => ({ ...item, discount_prod: item.productDiscount }))
 
 /**
- * Makes a challan from the lines of a purchase. Without a saved purchase it names no party. Goods that are sold loose are bought by the box and leave by the
- * piece.
+ * Returns the `header` and the `lines` of a challan for the lines of a purchase. `dup_id`: the saved purchase, whose supplier the challan names; without it the
+ * challan names no party. Boxes of goods that are sold loose become pieces.
  */
 export async function challanOf(db: Database, { dup_id, items: sent }: PurchaseChallan) {
   const customerId = dup_id ? (await findBill(db, 'purchase', dup_id)).cus_id : walkIn

@@ -385,9 +385,12 @@ export const kinds: Record<string, Kind> = {
   },
 }
 
+/** Returns the fields by which lists of this kind of record can be filtered. */
 export const fieldsOf = ({ particulars }: Kind): DetailField[] => particulars.map(({ value, ...field }) => field)
 
-/** The particulars for the list filter, by the records' ids. */
+/**
+ * Returns the values by which a list can be filtered: for each record's id an object with a value for each field, or a list of texts where it can have several.
+ */
 export async function readParticulars(db: Database, { table, particulars }: Kind, ids: unknown[]) {
   if (ids.length === 0 || particulars.length === 0) return {}
   const found = await db.query<Record<string, Value>>(
@@ -408,7 +411,10 @@ export interface Held {
   holds: Particulars
 }
 
-/** All particulars of records, lines included, with the names of now. By the records' ids. */
+/**
+ * Returns what records of a kind hold, by their ids: `title`, `isGone` when the record is deleted, and in `holds` a label and a text for each particular and
+ * each line.
+ */
 export async function readRecords(db: Database, { table, title, shown = [], particulars, lines: own }: Kind, ids: readonly number[]) {
   const found = new Map<number, Held>()
   if (ids.length === 0) return found
@@ -448,7 +454,10 @@ export interface HeldMoney extends Held {
 /** The tables with payments, and the kind of document that each belongs to. */
 export const moneyTables = new Map(Object.values(documents).flatMap(kind => ('money' in kind ? [[kind.money, kind] as const] : [])))
 
-/** Payments from one of the `moneyTables`, by their ids. */
+/**
+ * Returns what payments hold, by their ids: `party`, `amount`, `isGone` when deleted, `isLater` unless paid with the document itself, and in `holds` a label
+ * and a text for each particular. `table`: one of the `moneyTables`.
+ */
 export async function readMoney(db: Database, table: string, ids: readonly number[]) {
   const { header, link, party, number = 'NULL', narration = 'NULL', paysFor = 'NULL' } = moneyTables.get(table)!
   const rows = await db.query<Record<string, Value>>(

@@ -12,13 +12,15 @@ interface Own extends Omit<Schedule, 'frequency'> {
   mode: 'off' | Frequency
   start_date: Day
 }
+/** Returns the company's settings for filling in wages automatically; undefined when nobody has saved any. */
 export const settingsOf = async (db: Database) => (await db.find<Settings>('payroll_auto', { del_flag: 0 }))[0]
+/** Returns the schedules of single employees, which take the place of the company's. */
 export const ownSchedules = (db: Database) => db.find<Own>('payroll_auto_emp', { del_flag: 0 })
 export const scheduleOf = ({ mode, week_day, month_day }: Own): Schedule => ({ frequency: mode as Frequency, week_day, month_day })
 
 /**
- * Returns a function that gives the day since which an employee's wages fill themselves in: the first day that a schedule pays, or that such wages have paid.
- * So whoever joined later, has another schedule now, or wasn't marked when others were filled first, goes on where the schedule before has ended.
+ * Returns a function that gives the day since which an employee's wages are filled in automatically; undefined when no schedule ever held for him. The first
+ * schedule decides, so a later one goes on where that has ended.
  */
 export async function filledSince(db: Database) {
   const [settings, own, filled] = await Promise.all([

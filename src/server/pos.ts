@@ -43,7 +43,10 @@ async function end(db: Database, hold_key: string, changes: object) {
   else await db.insert('pos_hold_mas', { hold_key, entry: '{}', ...changes })
 }
 
-/** Makes the bill of an order, for the counter that comes first. What only a counter's own PC has is no other one's, unless its answer got lost. */
+/**
+ * Calls `save` to bill an order that was put aside at a counter, and returns the reply. When another counter has billed, changed or discarded the order,
+ * returns a refusal instead. `from`: the entry that this counter has opened. `isHere`: only this PC knows the order.
+ */
 export async function billOrder({ key, from, isHere }: NonNullable<Origins['heldOrder']>, db: Database, save: () => Promise<{ invoiceId: number }>) {
   const held = await find(db, key)
   const why = held && (!isHere || entryOf(held) === from) && whyNot(held, from)

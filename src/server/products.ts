@@ -108,10 +108,7 @@ async function addBatch(db: Database, sent: Request, prod_id: number) {
 /** SQL: the opening stock of each product and its day, as one figure for all of its batches. */
 export const openings = `(SELECT prod_id, SUM(qty) AS qty, MAX(stock_amt) AS stock_amt, MIN(${openingDay}) AS day FROM stock_mas WHERE kind = 'opening' AND del_flag = 0 GROUP BY prod_id)`
 
-/**
- * Replaces a product's opening stock, valued at cost for each unit that is sold. It belongs to the first day of the active year. Returns whether it was
- * 'updated' or 'added'.
- */
+/** Replaces a product's opening stock by `qty`, valued at cost, on the first day of the active year. Returns 'updated', or 'added' when there was none. */
 export async function setOpeningStock(db: Database, prod_id: number, qty: unknown) {
   const [product] = await db.query<{ cost: number; batch_id: number }>(
     `SELECT ${keptCost} AS cost, b.id AS batch_id FROM ${withBatch} WHERE p.id = ? AND p.del_flag = 0`,
@@ -136,7 +133,7 @@ export async function setOpeningStock(db: Database, prod_id: number, qty: unknow
 }
 const isEntered = (qty: unknown) => qty !== undefined && qty !== null && qty !== ''
 
-/** Says why a room can't be deleted: it has an open booking. Undefined when it can. */
+/** Returns why a room can't be deleted: it has an open booking. Undefined when it can. */
 export async function whyRoomStays(db: Database, id: unknown) {
   const [open] = await db.query<{ book_no: string }>('SELECT book_no FROM hotel_booking WHERE room_id = ? AND book_stat < 2 ORDER BY check_in', Number(id))
   return open && `This room has an open booking (${open.book_no}) and can't be deleted.`

@@ -35,7 +35,7 @@ function bound(value: unknown): Value {
 const MOST_ROWS = 100
 const MOST_IDS = 5000
 
-/** Makes what `Database` offers, but for transactions, from a connection's own functions. */
+/** Returns all functions of a `Database` but `transaction`, made from the three that a connection offers. */
 export function records({ select, run, columns }: Connection): Omit<Database, 'transaction'> {
   /** Fields as columns and values. Only the name of a known column gets into the SQL: requests bring records with any fields. */
   async function named(table: string, fields: [name: string, value: unknown][]) {

@@ -894,13 +894,13 @@ const rightTo = (endpoint: Endpoint): Right | undefined => (ofHr(endpoint) ? 'ev
 const isForPages = (right: Right): right is ScreenName | readonly ScreenName[] =>
   right !== 'everybody' && (typeof right === 'string' || (typeof right === 'object' && typeof right[0] === 'string'))
 
-/** The pages of which one is enough to send this request. Undefined when its right doesn't name pages. */
+/** Returns the pages of which a user must be able to open at least one to send this request; undefined when the right to it doesn't depend on pages. */
 export const pagesFor = (endpoint: Endpoint) => {
   const right = rightTo(endpoint)
   return right !== undefined && isForPages(right) ? [right].flat() : undefined
 }
 
-/** True when the user may send this request. One without a row is refused. */
+/** True when the user may send this request. A request for which no right is named is refused to everybody. */
 export async function mayAsk(db: Database, user: User, endpoint: Endpoint) {
   const right = rightTo(endpoint)
   if (right === undefined || right === 'everybody') return right !== undefined

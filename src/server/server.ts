@@ -25,8 +25,8 @@ export const unfilledTables = { table_unfilled: columns({ text: 'name' }), table
 export type Outside = Omit<At, 'db' | 'user' | 'code'>
 
 /**
- * Makes a server of its subsystems. `differently`: answers that only this server gives, by endpoint, each made of the usual one. They get a request as it was
- * sent, the usual ones in its proper form.
+ * Returns a server made of subsystems: `answer` answers a request, `furnish` gives a company its tables, `endpoints` names all requests. `differently`: by
+ * endpoint, a function that turns the usual answer into this server's own, which gets requests as they were sent.
  */
 export function openServer<More = unknown>(subsystems: Subsystem<More>[], differently: Record<string, (usual: Answer<More>) => Answer<More>> = {}) {
   for (const { tables } of subsystems) addTables(tables)

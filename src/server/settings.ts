@@ -4,7 +4,7 @@ import type { Database } from '../books/database.ts'
 export const allSettings = async (db: Database): Promise<Record<string, string>> =>
   Object.fromEntries((await db.query<{ name: string; value: string }>('SELECT name, value FROM app_settings')).map(({ name, value }) => [name, value]))
 
-/** The value of a setting. Undefined: nobody has set it. */
+/** Returns the value of a setting; undefined when nobody has set it. */
 export const settingOf = async (db: Database, name: string) => (await db.find('app_settings', { name }))[0]?.value
 
 export async function keepSetting(db: Database, name: string, value: string) {

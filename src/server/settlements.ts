@@ -12,8 +12,8 @@ import { type Answer, done, type Request, refuse, type Subsystem } from './answe
 import { columns } from './tables.ts'
 
 /**
- * The period of a list of open documents. Up to a past day it shows what was open then; from one day to another, what is open now of the documents of these
- * days.
+ * Returns which open documents a request asks for. With only a past day `td`: those that were open on that day. Otherwise: those dated from `fd` to `td` that
+ * are open now.
  */
 export const during = ({ fd, td, cus_id, exclude_inv_id }: Request): PendingFor => ({
   ...(td && td < today(new Date()) && (!fd || fd === '1970-01-01') ? { on: td } : { from: fd, to: td }),
@@ -21,7 +21,10 @@ export const during = ({ fd, td, cus_id, exclude_inv_id }: Request): PendingFor 
   without: Number(exclude_inv_id) || undefined,
 })
 
-/** Makes the answer that lists the open documents of a kind. `as` gives the fields their names in this list. */
+/**
+ * Returns the answer that lists the open documents of a kind. `as` turns a document into the fields that this list sends. In a list of a past day, `open_now`
+ * says what is still open today.
+ */
 export const listOpen =
   <D extends Due>(due: D, as: (row: Awaited<ReturnType<typeof pending<D>>>[number]) => object = row => row): Answer =>
   async (request, { db }) => {
@@ -49,7 +52,10 @@ const received = ({ mode, amount, in_cash = mode === 'bank' ? 0 : amount, in_ban
   created_usr: user,
 })
 
-/** Makes the answer that saves a payment for one document. `id` and `whose`: the request's fields with the document and its party. */
+/**
+ * Returns the answer that saves a payment for one document. `id`, `whose`: the names of the request's fields that hold the ids of the document and of its
+ * party.
+ */
 export const payOne =
   (due: Due, id: string, whose: string): Answer =>
   async (request, { db, user }) => {
@@ -59,7 +65,9 @@ export const payOne =
     return done(undefined, { group_id: await settle(db, due, settlement) })
   }
 
-/** Saves a payment for several documents of a party (`whose`). */
+/**
+ * Saves a payment for several documents of a party and returns the reply, with the payment's `group_id`. `user`, `whose`: the ids of the user and of the party.
+ */
 export async function payMany(db: Database, due: Due, user: number, request: Request, whose: unknown) {
   const { payments, discounts } = request
   return done(undefined, { group_id: await settle(db, due, { ...received(request, user), cus_id: Number(whose), payments, discounts }) })
@@ -82,7 +90,7 @@ const savedOne =
     return done({ ...data, other_date: group.entry_date, discount, original_credit, inv_num: numberOf(own) })
   }
 
-/** Makes the answer that reads a saved payment with all documents that it has paid. */
+/** Returns the answer that reads a saved payment: its amounts, in `payments` what each document got of it, and in `discounts` what was waived of each. */
 export const savedMany =
   (due: Due): Answer =>
   async ({ group_id }, { db }) => {

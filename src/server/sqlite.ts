@@ -10,7 +10,7 @@ const kinds = { whole: 'INTEGER DEFAULT 0', money: 'REAL DEFAULT 0', text: "TEXT
 /** How many queries are kept ready to run again. */
 const MOST_KEPT = 1000
 
-/** The version of the tables in a file of books. What a power cut left beside the file is written into it first. */
+/** Returns the version of the tables in a file of books. Changes that a power cut left beside the file are written into it first. */
 export function versionOf(file: string) {
   const store = new Sqlite(file)
   const version = store.pragma('user_version', { simple: true }) as number
@@ -38,7 +38,7 @@ export interface Connection {
   columnsOf: Map<string, Set<string>>
 }
 
-/** Connects to a file, or to a copy of one in memory. */
+/** Opens an SQLite file, or a copy of one in memory, and returns the connection, with which `openBooks` opens the books. */
 export function connect(file: string | Buffer): Connection {
   const store = new Sqlite(file as string)
   store.pragma('journal_mode = WAL')
@@ -46,7 +46,10 @@ export function connect(file: string | Buffer): Connection {
   return { store, prepared: new Map(), selects: new Map(), columnsOf: new Map() }
 }
 
-/** Opens the books of one company in an SQLite file, or in memory. On a connection that is only lent, `close` undoes all that they wrote. */
+/**
+ * Opens the books of one company in an SQLite file, in memory, or on an open connection, where `close` undoes all that was written. `copy` returns the whole
+ * file, `exec` runs SQL, and `setVersion` notes the version of the tables.
+ */
 export function openBooks(at: string | Buffer | Connection) {
   const isLent = typeof at === 'object' && 'store' in at
   const { store, prepared, selects, columnsOf } = isLent ? at : connect(at)

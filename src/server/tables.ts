@@ -30,7 +30,10 @@ export interface Table {
   entered: boolean
 }
 
-/** Makes a table from the names of its columns, by what they hold. Columns in `keeps` are whole numbers and needn't be named again. */
+/**
+ * Returns a table with these columns. `whole`, `money` and `text` each list the names of the columns that hold such values, with blanks between them. The
+ * columns in `keeps` are whole numbers and needn't be listed again.
+ */
 export function columns({
   whole = '',
   money = '',
@@ -44,7 +47,7 @@ export function columns({
 }
 
 const known: Record<string, Table> = {}
-/** Registers tables. Several subsystems may add columns to one. */
+/** Adds tables to those that the server knows. A table that is known already gets the further columns. */
 export function addTables(tables: Record<string, Table>) {
   for (const [name, { columns, keeps, entered }] of Object.entries(tables)) {
     const other = known[name]
@@ -52,9 +55,10 @@ export function addTables(tables: Record<string, Table>) {
   }
 }
 export const columnsOf = (table: string) => Object.keys(known[table]?.columns ?? {})
+/** Returns the names of all tables whose rows people enter, which go when all data is deleted. */
 export const enteredTables = () => Object.keys(known).filter(name => known[name]!.entered)
 
-/** The columns that name records of a master, each with its table and what to call the rows. */
+/** Returns all columns that name records of a master, such as 'cus_mas', each with its `table` and in `rows` what messages call the table's rows. */
 export const keepersOf = (master: string) =>
   Object.entries(known).flatMap(([table, { keeps }]) =>
     Object.entries(keeps).flatMap(([column, rows]) => (masters[column as Naming] === master ? { table, column, rows } : [])),
@@ -63,7 +67,7 @@ export const keepersOf = (master: string) =>
 /** What openings call the masters whose ledgers they open. */
 const opened: Record<string, string> = { per_mas: 'head', org_bank: 'bank', block_mas: 'block', owner_fund_mas: 'fund' }
 
-/** True when the company has anything that can name a party: a bill, an order, a voucher. */
+/** True when the company has at least one record that names a party, such as a bill, an order or a voucher. */
 export async function hasDocuments(db: Database) {
   for (const { table } of keepersOf('cus_mas')) if ((await db.query(`SELECT id FROM ${table} WHERE del_flag = 0 LIMIT 1`)).length > 0) return true
   return false
@@ -75,7 +79,7 @@ function ofGoods(table: string) {
   return of ? `AND bill_mas_id NOT IN (SELECT id FROM ${of.bill} WHERE ${of.type} = 1)` : ''
 }
 
-/** What uses a record, in words; null when nothing does. */
+/** Returns what uses a record, in words for a message, such as "its opening balance"; null when nothing does. `master`: the record's table. */
 export async function useOf(db: Database, master: string, id: number) {
   const ledger = opened[master]
   if (ledger && (await db.find('opening_mas', { ledger, ledger_id: id, del_flag: 0 })).length > 0) return 'its opening balance'

@@ -46,7 +46,10 @@ const newPassword = (password: string, isOwn: boolean) => ({ password: hashed(pa
 /** This entry can't be taken from one's own user type, so that nobody locks himself out. */
 const organisationMenu = screens.organisation.menu
 
-/** What a user type may open, for the page that changes it. `target`: the type (0: the first that can be changed), `own`: that of the user who asks. */
+/**
+ * Returns which menu entries and tiles on Home a user type may open, and the list of all types. `target`: the id of the type, 0 for the first that can be
+ * changed. `own`: the type of the user who asks.
+ */
 export async function permissions(db: Database, target: unknown, own: number) {
   const all = await types.list(db, 'id')
   const editable = (id: number) => id !== superAdmin || own === superAdmin
@@ -71,7 +74,10 @@ export async function permissions(db: Database, target: unknown, own: number) {
   }
 }
 
-/** Saves what a user type may open, and replies with `permissions`. */
+/**
+ * Saves which menu entries and tiles on Home a user type may open, and returns the reply with all permissions of the type. `own`: the type of the user who
+ * asks; only a super admin may change that of super admins.
+ */
 export async function keepPermissions(db: Database, { target_type, menus, widgets }: Request, own: number) {
   const type = Number(target_type)
   if (type === superAdmin && own !== superAdmin) return refuse("You can't change this user type")

@@ -33,7 +33,7 @@ export interface Visit {
   created_usr: number
 }
 
-/** The visits that aren't over, with the totals of their orders. Whoever bills or cancels a visit's order ends it. */
+/** Returns the visits of guests to tables that aren't over, each with the `total` of its order. A visit ends when its order is billed or cancelled. */
 export const openVisits = (db: Database) =>
   db.query<Visit & { total: number }>(
     `SELECT v.*, COALESCE(o.grand_tot_amt, 0) AS total FROM table_visit_mas v LEFT JOIN so_mas o ON o.id = v.so_mas_id
@@ -46,7 +46,7 @@ export interface Ordered {
   price: number
   disc_percentage: number
 }
-/** Returns a function that gives the goods of one of these sales orders so far, by its id: a row for each product. */
+/** Returns a function that gives what was ordered in one of these sales orders, by the order's id: a row for each product, with its whole quantity. */
 export async function orderedIn(db: Database, orders: readonly number[]) {
   const lines = await db.query<Ordered & { bill_mas_id: number }>(
     `SELECT bill_mas_id, prod_id, qty, price, disc_percentage FROM so_det WHERE bill_mas_id IN ${among(orders)} AND del_flag = 0 ORDER BY id`,
@@ -62,10 +62,10 @@ export async function orderedIn(db: Database, orders: readonly number[]) {
     return [...byProduct.values()]
   }
 }
-/** What the guests of a visit have ordered so far. */
+/** Returns what the guests of a visit have ordered so far: a row for each product, with its whole quantity. */
 export const orderedOn = async (db: Database, { so_mas_id }: Pick<Visit, 'so_mas_id'>) => (await orderedIn(db, [so_mas_id]))(so_mas_id)
 
-/** What dishes cost, by product; `extra` is what everything costs more there. */
+/** Returns what dishes cost, by their products' ids. `extra`: the rupees that each dish costs more in the guests' area. */
 export async function dishPrices(db: Database, ids: readonly number[], extra = 0) {
   const { gst_ok: taxed, price_incl: inclusive, mrp_pricing: mrpEnabled } = await companyOf(db)
   const pricing = salePricing({ inclusive }, { taxed, mrpEnabled })
@@ -102,7 +102,10 @@ async function keep(db: Database, ordered: readonly Ordered[], id: number | null
   return saveOrder(db, id, rowsOf({ customerId: walkIn, invDate: today(new Date()), totals: { ...totals, spec_note }, ...figures }), created_usr)
 }
 
-/** Adds the dishes that guests have sent from a phone to their table's order, at the prices of their area. Returns their visit. */
+/**
+ * Adds the dishes that guests have chosen on a phone to their table's order, at the prices of their area, and returns their visit. Refuses a wrong PIN, and any
+ * order while the bill is being made.
+ */
 export async function orderAtTable(db: Database, { table_id, pin }: Pick<Visit, 'table_id' | 'pin'>, wanted: readonly Pick<Ordered, 'prod_id' | 'qty'>[]) {
   const visit = (await openVisits(db)).find(visit => visit.table_id === table_id && visit.pin === pin.trim())
   if (!visit) throw new Refusal('This PIN is not right, or no longer works. Ask your waiter.')
@@ -115,7 +118,7 @@ export async function orderAtTable(db: Database, { table_id, pin }: Pick<Visit, 
   return { ...visit, so_mas_id: id }
 }
 
-/** Saves the order of a customer of the company's website. `who` is named in its note. Returns its id and number. */
+/** Saves an order from the company's website and returns its id and number. `who`: the customer, whom the order's note names. */
 export const orderOnline = async (db: Database, who: string, wanted: readonly Pick<Ordered, 'prod_id' | 'qty'>[]) =>
   keep(db, await withMore(db, [], wanted), null, 1, `Ordered online by ${who}`)
 
