@@ -35,7 +35,10 @@ async function addUp(db: Database, id: number) {
   await db.update('dup_mas', { id }, { ...totals, grand_tot_amt: toRupee(totals.tot_amt + totals.tot_cgst + totals.tot_sgst) })
 }
 
-/** Adds the document's lines to the challan that the request names, else to the one that has the document already, else to a new one. */
+/**
+ * Puts a document's lines on the challan that the request names, else on the one that has the document already, else on a new one, in place of the document's
+ * earlier lines. Answers with the challan's id.
+ */
 export const addToChallan: OwnAnswer = async ({ data }, { db, user }) => {
   const dup_id = Number(data.dup_id) || 0
   const named = Number(data.invoiceId) || 0

@@ -7,7 +7,10 @@ import { setPassword } from './login.ts'
 
 type Input = NodeJS.ReadableStream & { isTTY?: boolean }
 
-/** Asks for the new password and saves it; false when none was entered. With `hasEmail` it also asks for the address of one-time passwords. */
+/**
+ * Asks for a user's new password in the terminal and saves it; returns false when none was entered. `hasEmail`: also asks for the address that gets his
+ * one-time passwords. `say` prints a text.
+ */
 export async function changeUser(db: Database, username: string, hasEmail: boolean, { input, say }: { input: Input; say: (text: string) => unknown }) {
   let isHidden = false
   const output = new Writable({

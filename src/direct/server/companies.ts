@@ -10,7 +10,10 @@ interface Companies {
 
 const codeIn = (body: unknown) => String((body instanceof FormData ? body.get('secure_code') : JSON.parse(String(body ?? '{}')).secure_code) ?? '')
 
-/** Returns the server for all companies. `knows` says whether a code is one of theirs, `open` opens its database. */
+/**
+ * Returns one server for several companies, which answers each request from the database of the company that the request names. `knows` says whether a company
+ * has this code, `open` opens its database.
+ */
 export function companiesServer({ knows, open }: Companies, outside?: Outside) {
   const servers = new Map<string, ReturnType<typeof ownServer>>()
   /** The server of the company that the last request was for. */

@@ -6,7 +6,7 @@ import { documentsFor, type LedgerLine, linesOf } from '../../books/ledgers.ts'
 import { namesOf } from '../../books/statements.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 
-/** Returns a day as "Wed Apr 01 2026". */
+/** Returns a day as "Wed Apr 01 2026"; empty when there is none. */
 export const shownDate = (day: string) =>
   day ? new Date(`${day.slice(0, 10)}T00:00:00Z`).toUTCString().replace(/^(\w+), (\d+) (\w+) (\d+).*/, '$1 $3 $2 $4') : ''
 
@@ -60,7 +60,7 @@ async function returnedBills(db: Database) {
   return new Map(rows.map(({ entry, ref }) => [entry, ref]))
 }
 
-/** Returns the debit and credit lines of an account between two days. They add up to what the documents have posted. */
+/** Returns the `debit` and `credit` lines of a head's ledger in a period, each in the order of days. They add up to what the documents have posted. */
 export async function headLines(db: Database, head: number, span: { from: string; to: string }) {
   const lines: { debit: LedgerLine[]; credit: LedgerLine[] } = { debit: [], credit: [] }
   const nameOf = await namesOf(db)

@@ -89,7 +89,10 @@ export const inTwoSteps: Differently = {
     },
 }
 
-/** Gives a user a new password, or makes the user; every login with the old one ends. The first user may do everything. */
+/**
+ * Gives a user a new password and ends all his logins. A user who doesn't exist yet is added; the first one may do everything. `email_id`: the address that
+ * gets his one-time passwords.
+ */
 export async function setPassword(db: Database, username: string, password: string, email_id?: string) {
   const changes = { password: hashed(password), desk_auth_key: null, ...(email_id && { email_id }) }
   if (await db.update('user_mas', { username, del_flag: 0 }, changes)) return

@@ -10,7 +10,7 @@ import type { DatabaseSettings, MailSettings } from './settings.ts'
 /** Sends a mail. Fails when it wasn't accepted. */
 export type Post = (letter: Letter) => Promise<unknown>
 
-/** Returns the function that sends mails by this server. `carrier` replaces the real one in tests. */
+/** Returns a function that sends a mail through the mail server that the settings name. `carrier`: options that take the place of that server in tests. */
 export function byMail({ from, host, port, user, password }: MailSettings, carrier = {}): Post {
   const secure = port === 465
   const auth = user ? { auth: { user, pass: password } } : {}
@@ -29,7 +29,7 @@ export function byMail({ from, host, port, user, password }: MailSettings, carri
     })
 }
 
-/** Returns the function that writes each mail into the folder, as a page that any browser shows. */
+/** Returns a function that writes each mail into `folder`, as a page that any browser shows, with its files beside it, and tells `say` where the page is. */
 export function inFolder(folder: string, say: (text: string) => void = console.log): Post {
   let count = 0
   return async ({ to, subject, text, html: page, pictures = [], files = [] }) => {
@@ -45,7 +45,10 @@ export function inFolder(folder: string, say: (text: string) => void = console.l
   }
 }
 
-/** Returns the function that sends mails as `database.json` says at that time, else writes them into the folder. */
+/**
+ * Returns `post`, which sends a mail, or writes it into `folder` while `database.json` names no mail server. `lettersIn` returns that folder, or null when
+ * mails are sent.
+ */
 export function postFor({ mail, hasMail }: Pick<DatabaseSettings, 'mail' | 'hasMail'>, folder: string) {
   const keep = inFolder(folder)
   return {

@@ -111,7 +111,9 @@ export const more: Subsystem = {
   },
 }
 
-/** Answers sales by the customer's class, not by the rate of tax. */
+/**
+ * Answers how much of each product was sold in a period. `gst_group` holds the class of the customers, "Quality Plate" or "Scrap Plate", not the rate of tax.
+ */
 export const soldByClass: Answer = async ({ fromDate, toDate }, { db }) =>
   done(
     await db.query(

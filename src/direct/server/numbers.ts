@@ -10,7 +10,10 @@ async function prefixOf(db: Database, year = yearLabel(startYear(today(new Date(
   return `${usualPrefix(org?.comp_inv)}${year}/`
 }
 
-/** True when the organisation's master has a last number to continue, or a series for parties without a GSTIN. Such bills are numbered as with a cloud. */
+/**
+ * True when the organisation's master has a last number to continue, or a series for parties without a GSTIN. The company's bills are then numbered as with a
+ * cloud.
+ */
 export async function hasOwnSeries(db: Database) {
   const org = await numbering(db)
   return Boolean(org?.inv_no_prefix_off || org?.b2c_series_on)
@@ -23,7 +26,10 @@ const counted = (series: Series) => `${series === 'any' ? '' : `sales_type = ${N
 const isTaken = async (db: Database, inv_num: string, series: Series, without: number) =>
   (await db.query(`SELECT id FROM bill_mas WHERE inv_num = ? AND ${counted(series)} LIMIT 1`, inv_num, without)).length > 0
 
-/** Returns the next free number. The bill `without` isn't counted. */
+/**
+ * Returns the next free number for a bill. `without`: the id of a bill that isn't counted. `year`: the financial year in the number, such as "26-27"; without
+ * it the current one.
+ */
 export async function nextSale(db: Database, series: Series, without = 0, year?: string) {
   const prefix = await prefixOf(db, year)
   const [newest] = await db.query<{ inv_num: string }>(
@@ -38,7 +44,8 @@ export async function nextSale(db: Database, series: Series, without = 0, year?:
 }
 
 /**
- * Returns the number to save a bill under: the one that was sent, unless another counter has used it since it was shown. A correction keeps its `own` number.
+ * Returns the number to save a bill under: the one `sent`, or the next free one when none was sent or another counter has used it meanwhile. `own`: the number
+ * of the saved bill `id`, kept unless another was typed.
  */
 export async function numberOf(db: Database, sent: unknown, series: Series, id: number, own?: string) {
   const typed = String(sent ?? '').trim()
@@ -49,7 +56,7 @@ export async function numberOf(db: Database, sent: unknown, series: Series, id: 
   return isCounted && (await isTaken(db, typed, series, id)) ? nextSale(db, series, id, year) : typed
 }
 
-/** Returns the number after that of the newest purchase; empty when that has no plain number. */
+/** Returns the number after that of the newest purchase; empty when the newest one isn't a plain number. */
 export async function nextPurchase(db: Database) {
   const [newest] = await db.query<{ inv_num: string | null }>('SELECT inv_num FROM pur_order_mas ORDER BY id DESC LIMIT 1')
   const next = /^\s*\d+(\.\d+)?\s*$/.test(newest?.inv_num ?? '') ? Math.floor(Number(newest!.inv_num)) + 1 : ''

@@ -12,7 +12,10 @@ import { sameName } from '../../toolkit/rules/name-master.ts'
 
 type IsNew = (table: string) => boolean
 
-/** Prepares a database of an earlier program. This runs before new tables get their first rows, which refer to the old ones. */
+/**
+ * Changes the data of an earlier program so that Nivra can use its database; does nothing in a new company, or where Nivra has done so before. Call this before
+ * new tables get their first rows, which refer to the old ones.
+ */
 export async function takeOver(db: Database, isNew: IsNew) {
   if (!isNew('acc_role') || isNew('per_mas')) return // a new company, or one that Nivra knows
   for (const step of [

@@ -26,7 +26,7 @@ async function openYears(db: Database) {
   if ((await db.find('app_settings', { name: EVERY_YEAR })).length === 0) await db.insert('app_settings', { name: EVERY_YEAR, value: '1' })
 }
 
-/** Makes missing tables and columns. What other programs have filled is prepared only the first time. */
+/** Adds the tables and columns that a database lacks. Where another program has filled the database, this also prepares its data for Nivra, the first time. */
 export const openTables = (books: Books) =>
   furnish(books, {
     before: takeOver,
@@ -49,7 +49,10 @@ export interface Outside {
   newOtp?: () => string
 }
 
-/** Returns the server. `open` opens the database; it is called until it succeeds, and then never again. */
+/**
+ * Returns the server that answers from a company's own database. `reach` and `fault` return why the database can't be used, or null; `isThere` tests the
+ * connection. `open` opens the database, and is called until it succeeds.
+ */
 export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp = sixDigits, lettersIn }: Outside = {}) {
   let reaching: Promise<Opened> | undefined
   let opening: Promise<Opened> | undefined

@@ -16,7 +16,10 @@ async function byId(db: Database, table: string, ids: readonly unknown[]) {
 /** Returns a ledger's line with its wording; one line may become several. */
 export type Wording = (row: PartyLine) => PartyLine[]
 
-/** Words the ledger of capital: money that came in by cash or bank, and what went out with the owner's name. */
+/**
+ * Returns a function that words a line of the ledger of capital. Money that came in becomes a line for cash and one for bank; a withdrawal gets its owner's
+ * name. `rows`: all lines of the ledger.
+ */
 export async function investmentWording(db: Database, rows: readonly PartyLine[]): Promise<Wording> {
   const from = (table: string) => byId(db, table, rows.filter(({ source }) => source === table).map(idIn))
   const [drawn, brought] = [await from('withdrawal_mas'), await from('invest_mas')]
@@ -35,7 +38,10 @@ export async function investmentWording(db: Database, rows: readonly PartyLine[]
   }
 }
 
-/** Words the ledger of prepaid expenses: advances, and the expenses that used them. */
+/**
+ * Returns a function that words a line of the ledger of prepaid expenses: an advance, or an expense that has used one, gets the advance's name. `rows`: all
+ * lines of the ledger.
+ */
 export async function prepaidWording(db: Database, rows: readonly PartyLine[]): Promise<Wording> {
   const expenses = await byId(
     db,
@@ -57,7 +63,10 @@ export async function prepaidWording(db: Database, rows: readonly PartyLine[]): 
   }
 }
 
-/** Returns a function that lists the lenders of a type of loan, with what they are owed at the end of a day. The lines are added below the type's name. */
+/**
+ * Returns a function that lists the lenders of a type of loan in one text: a line for each, with what he is owed at the end of the day `to`. Empty when nothing
+ * is owed.
+ */
 export async function lentBy(db: Database, to: Day) {
   const before = addDays(to, 1)
   const rows = await db.query<{ type: string; lender: string; amount: number }>(

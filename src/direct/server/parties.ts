@@ -159,8 +159,8 @@ async function returnLines(db: Database, trade: PartySide, party: number, from: 
 const sumOf = (rows: readonly { amount: number }[]) => toPaise(rows.reduce((sum, { amount }) => sum + amount, 0))
 
 /**
- * Returns a party's ledger. `categ` 0: a customer, 1: a supplier, 2: both. `withBefore`: the opening balance is a line of its own, else it is only in
- * `opening`.
+ * Returns a party's ledger in a period, with its totals. `categ`: 0 as a customer, 1 as a supplier, 2 as both. `withBefore`: the balance from before the period
+ * is a line of the ledger; otherwise it is only in `opening`.
  */
 export async function partyAccount(
   db: Database,
@@ -184,7 +184,10 @@ export async function partyAccount(
   return withBefore ? account('Customer', party, lines, opening) : { ...account('Customer', party, lines, 0), opening }
 }
 
-/** Returns a ledger with its totals. A balance from before becomes a line without a date. */
+/**
+ * Returns a ledger with the totals of both sides. `before`: the balance from before, which becomes the first line: on the debit side when it is positive, on
+ * the credit side when it is negative.
+ */
 export function account(per_name: string, per_id: number, { debit, credit }: Record<Side, PartyLine[]>, before: number) {
   const brought = { date: '', sort_date: '', details: '', ref: '', amount: Math.abs(before), source: 'opening', isBalance: true as const }
   const debitRows = before > 0 ? [{ ...brought, particulars: 'To Balance B/D' }, ...debit] : debit

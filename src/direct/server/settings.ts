@@ -60,7 +60,10 @@ const isAccess = (found: object | undefined) => ['server', 'database', 'user'].e
 const isWhole = ({ profile, companies, ...own }: Kept) =>
   profile === 'companies' ? companies === undefined || (Array.isArray(companies) && companies.every(isAccess)) : isAccess(own)
 
-/** Returns the functions that read the file, with its passwords as text. */
+/**
+ * Returns functions that read `database.json` in `folder`: `own` gives the access to the company's database, `of` to that of one of several companies, `mail`
+ * the account for mails. The file is made if it is missing, and its passwords are sealed.
+ */
 export function databaseSettings(folder: string, secrets: Secrets) {
   const path = join(folder, 'database.json')
   const file = jsonFile<Kept>(path, isWhole, 2)
