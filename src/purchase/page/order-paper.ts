@@ -31,7 +31,7 @@ export async function printPo(id: number) {
   if (found) await printOrderPaper(found.paper, id)
 }
 
-/** Lets the user share a saved order to a supplier as a PDF. `note`: a text for the user in the pop-up. */
+/** Copies the PDF of a saved order to a supplier to the clipboard, so that the user can paste it into a chat. `note`: a sentence that is shown with that. */
 export async function sharePo(id: number, note?: string) {
   const found = await read(id)
   if (found) await shareOrderPaper(found.paper, note)
