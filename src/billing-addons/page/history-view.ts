@@ -23,7 +23,7 @@ export const failure = ({ saysNo, message }: Unanswered) =>
 
 /**
  * Returns the functions that draw the tabs `items` and `bills` of a customer's buying history, and look-ups by product id: the product, its name, and its
- * quantity on the open bill (`inBill`). `toAdd` returns the quantity to put on the bill. `history` gives what was bought.
+ * quantity on the open bill (`inBill`). `history` returns what was bought.
  */
 export function historyView(bill: Bill, history: () => BuyHistory | undefined) {
   let listed = new Map<number, Product>()

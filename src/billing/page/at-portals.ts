@@ -10,8 +10,8 @@ interface Deleted {
 }
 
 /**
- * Call this before asking whether to delete a document. Returns a sentence for that question, on what the tax portals go on holding; empty when there is
- * nothing. If the e-way bill can still be cancelled, the user is asked first, and undefined means: don't delete.
+ * Returns a sentence for the question whether to delete a document: what the tax portals go on holding; empty when there is nothing. If the e-way bill can
+ * still be cancelled, the user is asked first. Undefined when the document is to be kept for now.
  */
 export async function leftAtPortals(held: AtPortals, { called, cancels, open }: Deleted) {
   const until = cancels && cancelsUntil(held, new Date())

@@ -13,8 +13,8 @@ export interface OrderLine extends BillingItem {
 }
 
 /**
- * Returns the line of a sales order without GST for an estimate, else with the GST rates of the order. If quantity, price and discount are still those of the
- * order, so are the exact amounts. Lines that aren't from an order stay as they are.
+ * Returns the line of a sales order without GST for an estimate, else with the order's GST rates, and its exact amounts if quantity, price and discount are
+ * unchanged. Other lines stay as they are.
  */
 export function inMode(line: OrderLine, estimate: boolean, pricing: Pricing): OrderLine {
   const before = line.__soGst

@@ -35,8 +35,8 @@ export const purchaseAsBill = <Saved extends SavedPurchase>(saved: Saved) => ({
 })
 
 /**
- * Returns a saved purchase with the taxes from its row in the list of purchases, for some servers send them only there. The amount before tax is taken from
- * there only where lines may share a discount: in some lists it is also less other discounts.
+ * Returns a saved purchase with the taxes from its row in the list of purchases, where some servers have them only. The amount before tax is taken over only if
+ * lines may share a discount, for some lists take off other discounts too.
  */
 export function withSums(saved: SavedPurchase, { av_amt, cgst_amt, sgst_amt, igst_amt }: PurchaseReportRow): SavedPurchase {
   const [tot_cgst, tot_sgst] = [cgst_amt, sgst_amt].map(half => half + igst_amt / 2) as [number, number]

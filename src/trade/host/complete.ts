@@ -28,8 +28,8 @@ interface Kind<Asked, Own extends TradeKept<Asked>, Saved> {
 }
 
 /**
- * Returns the function that finishes a save which was cut off: from its `record` it saves and pays the document, unless another PC has changed the document
- * since. It returns a `message` for the user, or in `opens` the document whose payment the user must enter.
+ * Returns the function that finishes a save which was cut off: it saves and pays the document, unless another PC has changed the document since. Its answer has
+ * a `message` for the user, or in `opens` the document whose payment must still be entered.
  */
 export const completing =
   <Asked, Own extends TradeKept<Asked>, Saved extends Pick<SavedBill, 'grand_tot_amt'>>(kind: Kind<Asked, Own, Saved>) =>

@@ -82,7 +82,7 @@ export function paymentArrived(record: Saving, { mark, is }: Noted) {
 
 /**
  * Books how a saved bill is paid. Returns what the customer owes on all other bills, or why the payment failed. `isChanged`: another PC has changed the bill
- * since, so its payment stays as it is there, and only what an earlier try has left open is booked.
+ * since, so this payment isn't booked, but for what an earlier try has begun.
  */
 export async function savePayment(cloud: UserCloud, record: Saving, asked: SalePayment, kind: Money, isChanged = false): Promise<PaymentAnswer> {
   const payment: Paying = { ...asked, ...kind }

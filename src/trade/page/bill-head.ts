@@ -38,8 +38,8 @@ const LEAFING_MS = 1000
 export const leafingPause = () => new Promise(done => setTimeout(done, LEAFING_MS))
 
 /**
- * Begins to fetch the catalogue for a new bill. Returns `stock`, which gives it to the bill: at once `kept`, the last bill's, or this PC's copy, and the
- * server's after `wanted` has resolved. A later change of the date may bring another one. `usual` returns the catalogue for the next bill.
+ * Begins to fetch the catalogue for a new bill. Returns `stock`, which gives the bill a copy at once (`kept`, or this PC's), and the server's catalogue after
+ * `wanted` has resolved; and `usual`, which returns the catalogue for the next bill.
  */
 export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, wanted: Promise<unknown>, kept?: Catalogue) {
   let isOther = false

@@ -104,8 +104,8 @@ export function endingOf(next: (typeOn: TypeOn) => unknown) {
 export type Refresh = ReturnType<typeof publishRefresh>
 
 /**
- * Publishes and returns the functions by which a step after the save, such as an e-way bill, says how far it is: `arm` when it begins, `hold` when it has
- * succeeded, and `finish` when it has ended in any way. `finish` then calls `renew`, which begins the next bill.
+ * Returns, and publishes for add-ons, the functions of a step that follows the save, such as an e-way bill: `arm` when it begins, `hold` when it has succeeded,
+ * `finish` when it is over. `finish` then calls `renew`, which begins the next bill.
  */
 export function publishRefresh(renew: () => Promise<void>) {
   let step: 'none' | 'armed' | 'held' = 'none'

@@ -43,8 +43,8 @@ interface Goods {
 }
 
 /**
- * Calls `scanned` with each code that a barcode scanner types, wherever the cursor is, and takes the code out of the box again. `search`: the box for goods;
- * `names`: a box for names, which gets codes itself; `goods`: tells codes from names that were typed as fast. While a pop-up is open, the user is told instead.
+ * Calls `scanned` with each code that a barcode scanner types, wherever the cursor is, and takes the code out of that box again. `search`: the box for goods.
+ * `names`: a box for names, with a function of its own for codes. `goods` tells codes from names that were typed as fast.
  */
 export function whenScanned(
   search: HTMLInputElement | (() => HTMLInputElement),

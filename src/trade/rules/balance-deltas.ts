@@ -76,8 +76,8 @@ export const balanceDeltas = <Document>(rows: readonly HeadRow<Document>[], now:
   })
 
 /**
- * Returns by how much to move the heads when a document is saved: a row for each part of its money. `before`: the saved document, if it is changed. If a part
- * now goes to another head, all old amounts are taken off first, then all new ones are booked.
+ * Returns by how much to move the heads when a document is saved, a row for each part of its money. `before`: the document as it was saved until now. If a part
+ * goes to another head since, all old amounts are taken off first, then all new ones are booked.
  */
 export function headMoves<Document>(rows: readonly HeadRow<Document>[], now: Document, before?: Document): BalanceDelta[] {
   const moves = (of: (row: HeadRow<Document>) => [head: number | undefined, diff: number]) =>

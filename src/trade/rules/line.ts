@@ -149,8 +149,8 @@ export function forCustomerType(line: BillingItem, pricing: Pricing): BillingIte
 }
 
 /**
- * Returns the line after its product was corrected, with the new name, unit and GST. On a sale it also gets the new price and discount, unless it is of another
- * batch or a part of a fixed asset. On a purchase it gets the new cost price, and its discount stays.
+ * Returns the line after its product was corrected, with the new name, unit, GST and price. On a sale, lines of another batch and parts of a fixed asset keep
+ * their price. A purchase takes the new cost price, and keeps its discount.
  */
 export function ofCorrected(line: BillingItem, product: Product, pricing: Pricing): BillingItem {
   const { batch_id, ecom_batch_id, qty, free_qty, serial_num } = line

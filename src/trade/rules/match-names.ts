@@ -29,8 +29,8 @@ const NAMES_A_PIECE = 2000
 const TOO_COMMON = 1000
 
 /**
- * Returns the best match for each `wanted` name, in the same order; undefined where nothing fits. `of` gives the name and HSN code of a row. A search among
- * 100,000 names takes a while, so it pauses at each `yield`, and the page can go on.
+ * Returns the best match for each `wanted` name, in their order; undefined where nothing fits. `of` gives the name and HSN code of a row. It pauses at each
+ * `yield`, for 100,000 names take a while, and the page must go on.
  */
 export function* matchNames<Row>(rows: readonly Row[], of: (row: Row) => Named, wanted: readonly Named[]): Generator<void, (Match<Row> | undefined)[]> {
   const starts = new Uint32Array(rows.length)

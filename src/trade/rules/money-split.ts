@@ -68,8 +68,8 @@ export const whyStays = (old: OldInvoiceDetails | null, party: number) =>
       : undefined
 
 /**
- * Splits the money paid beyond a bill: `clears` pays older bills, of which `owed` is open, and `keeps` stays an advance, at least `used`, which later bills
- * have taken. Cash or bank alone clears them where it is enough: a receipt in both ways can't say which bills it pays.
+ * Splits the money paid beyond a bill: `clears` pays older bills, on which `owed` is open, and `keeps` stays an advance. At least `used` is kept, which later
+ * bills have taken. Where cash or bank alone can clear the older bills, only that is taken.
  */
 export function spendExcess(excess: Received, owed: number, used = 0) {
   const amount = Math.min(owed, Math.max(toPaise(receivedIn(excess) - used), 0))
@@ -91,8 +91,8 @@ export function extraOf(due: number, { cash, bank, credit }: Typed, owed: number
 // ---- advances, oldest first, each known by what is left of it
 
 /**
- * Returns how much of each advance is used when `amount` was typed for all of them, the oldest first. `left`: what each has. A part that would make it more
- * than `needed` becomes 0, and isn't cut.
+ * Returns how much of each advance is used when `amount` was typed for all of them, the oldest first. `left`: what each has. An advance that would bring the
+ * sum above `needed` isn't used at all.
  */
 export function spreadAdvance(amount: number, left: readonly number[], needed: number) {
   const parts: number[] = []
