@@ -7,6 +7,10 @@ import { adjacent, type Kind, type Listed } from '../rules/adjacent.ts'
 /** The endpoints that list all documents of a kind. They serve where a server can't name the next document itself. */
 const lists: Record<Kind, string> = { sale: 'getInvoiceList_desk', purchase: 'getpurchaseReport_desk', fee: 'getInvoiceReportedu_desk' }
 
+/**
+ * Returns the operations that find the saved document before or after another, and the contacts of earlier walk-in bills. Where a server has no endpoint for
+ * that, both are taken from its lists of all documents.
+ */
 export const billingAddonsWork = ({ cloud, session }: Host) => {
   /** Contacts taken from all bills, for a server that keeps no contacts. They are read once for each login. */
   let fromBills: Promise<WalkinContact[]> | undefined

@@ -13,6 +13,10 @@ const fields = Object.keys(boxes) as (keyof Contact)[]
 /** Contacts are read again after so many milliseconds. */
 const KEPT_MS = 30_000
 
+/**
+ * Suggests the contacts of earlier walk-in bills in the boxes for phone, name and address. A known phone, or a picked contact, fills the boxes that are still
+ * empty.
+ */
 export function offerContacts(bill: SaleBill) {
   let contacts: Contact[] = []
   let readAt = Number.NEGATIVE_INFINITY

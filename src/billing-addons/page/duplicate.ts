@@ -17,6 +17,7 @@ export interface CopyWords {
   title: string
 }
 
+/** Adds Alt+J, and a button on saved documents, to copy the saved document into a new one. */
 export function installDuplicate(bill: Bill, { document, number, title }: CopyWords) {
   const address = new URLSearchParams(location.search)
   const edit = address.get('edit')

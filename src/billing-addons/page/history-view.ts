@@ -21,7 +21,10 @@ export interface Choices {
 export const failure = ({ saysNo, message }: Unanswered) =>
   html`<p>Couldn't load this customer's buying history.</p><p class="muted">${saysNo ? `${message}.` : 'Check the connection / restart the API server, then pick the customer again.'}</p>`
 
-/** Returns what draws the tabs "Items" and "Bills", and the look-ups that they share: a product, its name, and its quantity on the open bill. */
+/**
+ * Returns the functions that draw the tabs `items` and `bills` of a customer's buying history, and look-ups by product id: the product, its name, and its
+ * quantity on the open bill (`inBill`). `history` returns what was bought.
+ */
 export function historyView(bill: Bill, history: () => BuyHistory | undefined) {
   let listed = new Map<number, Product>()
   let from: readonly Product[] = []

@@ -30,6 +30,10 @@ const frame = html`<aside id="pbhDock" aria-label="Customer buying history" data
   <footer><p></p><button type="button" class="btn btn-quiet" data-does="addLast" title="Add every item of the last bill with the same qty">Add last bill</button>
     <button type="button" class="btn btn-primary" data-does="addTicked"></button></footer></aside>`
 
+/**
+ * Adds the panel that shows what the bill's customer has bought before, from where products and whole bills can be put on this one. It opens by itself, by
+ * Alt+7 or by its button.
+ */
 export function installHistory(bill: Bill) {
   const dock = addElement(frame)
   const search = the<HTMLInputElement>('#pbhSearch')

@@ -14,6 +14,7 @@ type Prices = Record<string, LastPrice>
 /** A bill that is being saved waits so many milliseconds for these prices. */
 const PATIENCE_MS = 4000
 
+/** Gives new lines the price that the customer last paid for the product, until the user types another. Does nothing unless the company wants that (`isOn`). */
 export function installLastPrices(bill: Bill, isOn: boolean) {
   publish({ PartyLastPrice: { ready: Promise.resolve(), isPriced: (line: BillingItem) => line.customerPrice?.own !== undefined } })
   if (!isOn) return

@@ -68,6 +68,10 @@ async function pick(bill: SaleBill) {
   })
 }
 
+/**
+ * When a walk-in customer pays more than the bill, asks for a customer who keeps the rest as an advance, and moves the saved bill there. `enterParty` opens the
+ * pop-up for a new customer.
+ */
 export function guardWalkIn(bill: SaleBill, payment: PaymentPopup, enterParty: EnterParty) {
   async function target(extra: number): Promise<Party | undefined> {
     for (;;) {

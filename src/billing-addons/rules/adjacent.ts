@@ -17,7 +17,7 @@ export interface Listed {
   del_flag?: number
 }
 
-/** The row before or after the open document; null when there is none. Cancelled documents are skipped. */
+/** Returns the row before or after the open document, by id, or by day when `order` says so. Null when there is none. Cancelled documents are skipped. */
 export function adjacent<Row extends Listed>(rows: readonly Row[], { invoiceId, direction, order, baseDate = '' }: Step): Row | null {
   const there = rows.filter(({ del_flag }) => !Number(del_flag)).toSorted((a, b) => a.id - b.id)
   const isNext = direction === 'next'

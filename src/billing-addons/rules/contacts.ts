@@ -7,7 +7,7 @@ export interface Contact {
   addr: string
 }
 
-/** The contacts with trimmed texts, without those that have neither phone nor name. */
+/** Returns the contacts with trimmed texts, without those that have neither phone nor name. */
 export const contactsOf = (rows: readonly WalkinContact[]): Contact[] =>
   rows
     .map(({ phone, name, addr }) => ({ phone: (phone ?? '').trim(), name: (name ?? '').trim(), addr: (addr ?? '').trim() }))
@@ -15,7 +15,7 @@ export const contactsOf = (rows: readonly WalkinContact[]): Contact[] =>
 
 const plain = (field: keyof Contact, text: string) => (field === 'phone' ? text : text.toLowerCase())
 
-/** The contacts to suggest for what is typed into a field: for each different value the newest. */
+/** Returns the contacts to suggest when `typed` is in the box of a `field`: those with this text in it, and for each different value only the newest. */
 export function offeredContacts(contacts: readonly Contact[], field: keyof Contact, typed: string) {
   const newest = new Map<string, Contact>()
   for (const contact of contacts) {
@@ -25,6 +25,6 @@ export function offeredContacts(contacts: readonly Contact[], field: keyof Conta
   return [...newest.values()]
 }
 
-/** The newest contact with exactly this value. */
+/** Returns the newest contact that has exactly this value in a field; undefined when there is none, or the value is empty. */
 export const knownContact = (contacts: readonly Contact[], field: keyof Contact, value: string) =>
   contacts.find(contact => value.trim() !== '' && plain(field, contact[field]) === plain(field, value.trim()))

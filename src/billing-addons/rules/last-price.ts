@@ -16,6 +16,7 @@ export interface LastPrice {
   inv_date: Day
 }
 
+/** Returns what one unit of the line costs: price, MRP and discount. */
 export const unitPriceOf = (line: BillingItem): UnitPrice => ({
   prod_price: line.prod_price,
   mrp: line.mrp,
@@ -26,23 +27,26 @@ export const unitPriceOf = (line: BillingItem): UnitPrice => ({
 const at = (line: BillingItem, { perUnit, ...price }: UnitPrice, pricing: Pricing) =>
   withFigures({ ...line, ...price, productDiscount: toPaise(perUnit * line.qty) }, pricing)
 
-/** True when the line still has the price that it was given here. */
+/** True when the line still has its usual price or the customer's last price, and the user has typed no other. */
 export function isUntouched(line: BillingItem) {
   const { usual, own } = line.customerPrice ?? {}
   const given = own ?? usual
   return given !== undefined && (['prod_price', 'mrp', 'discPercentage'] as const).every(field => line[field] === given[field])
 }
 
-/** The line after a change of customer: at its usual price, until the last price of the new customer is known. */
+/** Returns the line after a change of customer: at its usual price, and marked to get the new customer's last price once that is known. */
 export function awaiting(line: BillingItem, pricing: Pricing): BillingItem {
   const { usual, own } = line.customerPrice!
   return { ...(own ? at(line, usual, pricing) : line), customerPrice: { usual, awaits: true } }
 }
 
-/** The line without waiting for a last price: it keeps the price that it has. */
+/** Returns the line without the mark that it waits for the customer's last price. It keeps the price that it has. */
 export const atUsual = (line: BillingItem): BillingItem => (line.customerPrice?.awaits ? { ...line, customerPrice: { usual: line.customerPrice.usual } } : line)
 
-/** The line at the customer's last price; at its own price when there is none. `rate` is the product's own GST, 0 when the bill has no GST. */
+/**
+ * Returns the line at the customer's last price for its product; where `last` is undefined, at the price that it has. `rate`: the product's GST in percent, 0
+ * when the bill has no GST.
+ */
 export function atLastPrice(line: BillingItem, last: LastPrice | undefined, rate: number, pricing: Pricing): BillingItem {
   const usual = unitPriceOf(line)
   const plain = { ...line, customerPrice: { usual } }

@@ -11,7 +11,7 @@ import { doubtStock } from './sold-stock.ts'
 const text = (customer: unknown, day: string, discount: unknown, lines: unknown[][]) =>
   JSON.stringify([Number(customer), day.slice(0, 10), Number(discount) || 0, ...lines.map(line => line.map(figure => Number(figure) || 0))])
 
-/** The text by which a bill is compared: customer, day, discount and lines. */
+/** Returns the customer, day, discount and lines of a bill that is sent, as one text by which it is compared with a saved bill. */
 export const contentOf = ({ customerId, invDate, totals, items }: SalesInvoice) =>
   text(
     customerId,
@@ -20,7 +20,10 @@ export const contentOf = ({ customerId, invDate, totals, items }: SalesInvoice) 
     items.map(({ prod_id, batch_id, qty, free_qty, price, productDiscount }) => [prod_id, batch_id, qty, free_qty, price, productDiscount]),
   )
 
-/** The same text for a saved bill. Empty when the bill doesn't exist any more. */
+/**
+ * Returns the customer, day, discount and lines of a saved bill, as one text by which it is compared with a bill that was sent. Empty when the bill doesn't
+ * exist any more.
+ */
 export const contentOfSaved = (bill: SavedInvoice | null) =>
   bill
     ? text(
@@ -75,8 +78,8 @@ export const madeBill: Made<SaleToSave> = {
 }
 
 /**
- * Notes whether an earlier try that got no answer has changed the bill. `now`: the saved bill's text. If another PC has changed it since, the user checks the
- * stock.
+ * Notes in the save's record whether an earlier try that got no answer has changed the bill. `now`: the saved bill as `contentOfSaved` returns it. If another
+ * PC has changed it since, nobody knows, and the user is asked to check the stock.
  */
 export async function tellBill(record: SaveRecord<SaleKept>, now: string) {
   const sent = record.last('bill')

@@ -17,6 +17,10 @@ const salesOrder: Origin<number> = {
   close: (cloud, soMasId) => cloud.send(billing.finalizeSalesOrderConversion, soMasId),
 }
 
+/**
+ * Returns the operations that save and pay sales bills, leave them unpaid, and move them from a walk-in customer to another. `origins`: all that bills can be
+ * made of. `losing` runs before a saved bill goes to another customer or becomes an estimate.
+ */
 export const billingWork = (unfinished: Unfinished, origins: OriginTable = openOrigins(), losing?: Losing): WorkOf<typeof billing> => {
   origins.add({ salesOrder })
   const saves = openSaleSaves(origins, losing)

@@ -10,7 +10,8 @@ interface Deleted {
 }
 
 /**
- * Returns a sentence for the question whether to delete the document: what the tax portal keeps. Undefined when the user decides to keep the document for now.
+ * Returns a sentence for the question whether to delete a document: what the tax portals go on holding; empty when there is nothing. If the e-way bill can
+ * still be cancelled, the user is asked first. Undefined when the document is to be kept for now.
  */
 export async function leftAtPortals(held: AtPortals, { called, cancels, open }: Deleted) {
   const until = cancels && cancelsUntil(held, new Date())
@@ -24,7 +25,10 @@ export async function leftAtPortals(held: AtPortals, { called, cancels, open }: 
   return rest ? ` The tax portal goes on holding its ${rest}.` : ''
 }
 
-/** Asks whether to save a correction that doesn't reach the tax portals. True when the user agrees, or the portals have nothing. */
+/**
+ * Asks whether to save a correction that doesn't reach the tax portals. True when the user agrees; also true, without a question, when the portals hold nothing
+ * of the document.
+ */
 export async function savesBesidePortals(held: AtPortals) {
   const kept = heldAtPortals(held)
   const text = `The tax portal keeps its ${kept} as it is: this correction doesn’t get there.`

@@ -20,6 +20,10 @@ export const customerBox = html`
   </div>
   <div class="party-marks"><span id="partyMoney"></span>${customerType}</div>`
 
+/**
+ * Shows beside the customer's card what the customer owes and has paid in advance, the boxes for a walk-in customer's contact, and the choice of the customer's
+ * type.
+ */
 export function showCustomerBox(bill: SaleBill) {
   const money = the('#partyMoney')
   const walkIn = the('#walkinContactFields')

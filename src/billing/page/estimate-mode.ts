@@ -14,7 +14,7 @@ function applyMode(bill: SaleBill) {
   if (lines.some(line => line.__soGst)) bill.change({ lines: lines.map(line => inMode(line, bill.now.estimate, bill.pricing())) })
 }
 
-/** Switches estimate mode on or off, and leaves the cursor where it is. */
+/** Makes the bill an estimate, or an ordinary bill again. Lines of a sales order lose their GST in an estimate; afterwards all lines have it again. */
 export function setEstimate(bill: SaleBill, estimate: boolean) {
   bill.change({ estimate })
   applyMode(bill)
@@ -23,6 +23,7 @@ export function setEstimate(bill: SaleBill, estimate: boolean) {
   bill.change({ lines: bill.now.lines.map(line => taxedAgain(line, products.get(line.id), bill.pricing())) })
 }
 
+/** Lets the user switch by Alt+Q between estimate and ordinary bill, and shows a badge on estimates. */
 export function showEstimateMode(bill: SaleBill) {
   the('#gstPriceModeMount').insertAdjacentHTML(
     'afterend',

@@ -30,6 +30,10 @@ function askWorth(bill: SaleBill) {
   return true
 }
 
+/**
+ * Lets the user sell a part of a fixed asset, with the value that the part has in the books. Asks before a save whether assets without any value there are
+ * meant.
+ */
 export function showPartSale(bill: SaleBill) {
   the('#quantityInput').parentElement!.insertAdjacentHTML(
     'afterend',

@@ -11,7 +11,7 @@ export type AtPortals = Pick<Registered, 'ewbNo' | 'ewbDate'> & { irn?: string; 
 /** The instant of a time that the portal writes: India's time, without a zone. */
 const portalTime = (time: string) => instantOf(/^[\d-]+[ T][\d:]+$/.test(time) ? `${time.replace(' ', 'T')}+05:30` : time)
 
-/** A text for the user: until when the e-way bill can be cancelled. Undefined when it can't be. */
+/** Returns until when the e-way bill can be cancelled at the portal, as a text for the user. Undefined when it can't be, or there is none. */
 export function cancelsUntil({ ewbNo, ewbDate, ewbTill = '' }: AtPortals, now: Date) {
   if (!ewbNo) return
   if (!ewbDate) return portalTime(ewbTill) > now ? 'a day after it was made' : undefined // every e-way bill is valid for a day or more
@@ -19,5 +19,5 @@ export function cancelsUntil({ ewbNo, ewbDate, ewbTill = '' }: AtPortals, now: D
   return until > now ? dateTimeText(until) : undefined
 }
 
-/** What the portals keep, as a text: "e-way bill 181000000001 and e-invoice". Empty when there is nothing. */
+/** Returns what the tax portals keep of a document, as a text: "e-way bill 181000000001 and e-invoice". Empty when there is nothing. */
 export const heldAtPortals = ({ irn, ewbNo }: AtPortals) => [ewbNo && `e-way bill ${ewbNo}`, irn && 'e-invoice'].filter(Boolean).join(' and ')

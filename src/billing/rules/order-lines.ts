@@ -13,8 +13,8 @@ export interface OrderLine extends BillingItem {
 }
 
 /**
- * A sales order's line without GST in an estimate, else with the order's rates. If quantity, price and discount are still the order's, its exact amounts
- * return. Other lines don't change.
+ * Returns the line of a sales order without GST for an estimate, else with the order's GST rates, and its exact amounts if quantity, price and discount are
+ * unchanged. Other lines stay as they are.
  */
 export function inMode(line: OrderLine, estimate: boolean, pricing: Pricing): OrderLine {
   const before = line.__soGst
@@ -25,7 +25,10 @@ export function inMode(line: OrderLine, estimate: boolean, pricing: Pricing): Or
   return { ...rated, ...Object.fromEntries(figures.map(field => [field, before[field]])) }
 }
 
-/** The line with its product's GST rates, after an estimate has left it without any: else a tax invoice would go out, and be declared, without GST. */
+/**
+ * Returns a line without GST rates with those of its product, for a bill that was an estimate and is one no more. Lines of a sales order, and lines with a
+ * rate, stay as they are.
+ */
 export function taxedAgain(line: OrderLine, product: Pick<Product, 'cgst' | 'sgst'> | undefined, pricing: Pricing): OrderLine {
   if (line.__soGst || pricing.taxFree || !product || line.cgst || line.sgst) return line
   return withFigures({ ...line, cgst: product.cgst || 0, sgst: product.sgst || 0 }, pricing)

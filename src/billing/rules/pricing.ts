@@ -4,7 +4,10 @@ import type { Pricing } from '../../trade/rules/line.ts'
 
 type Sold = Pick<BillState, 'inclusive'> & Partial<Pick<BillState, 'customerType' | 'party' | 'wasTaxed' | 'orderPrices'> & { estimate: boolean }>
 
-/** How the bill reads and works out its prices. `taxed`: the company charges GST. `mrpEnabled`: its prices start from the MRP. */
+/**
+ * Returns how a sales bill prices its lines. `taxed`: the company charges GST. `mrpEnabled`: its prices start from the MRP, which counts only on bills whose
+ * prices include GST.
+ */
 export function salePricing(
   { inclusive, estimate = false, customerType, party, wasTaxed = false, orderPrices }: Sold,
   { taxed, mrpEnabled }: { taxed: boolean; mrpEnabled: boolean },
@@ -21,7 +24,8 @@ export function salePricing(
 }
 
 /**
- * What changes in a bill that takes over an order's price mode (`inclusive`: prices include GST). Lines that are added later keep the mode that the bill had.
+ * Returns what changes in a bill when it takes over the lines of an order. `inclusive`: the order's prices include GST. The bill's prices are then read so,
+ * too; only lines that are added later get their price as before.
  */
 export const inOrderMode = ({ inclusive: added, orderPrices }: Pick<BillState, 'inclusive' | 'orderPrices'>, inclusive: boolean) => ({
   inclusive,

@@ -66,7 +66,7 @@ export const noTransport: Transport = {
   dispatchStateCode: '',
 }
 
-/** The customer's address as the place where the goods go, unless the user names another one. */
+/** Returns the customer's name and address as the place where the goods go, in fields of the transport details. */
 export const shipTo = (party: Party) => ({
   shippingName: party.cus_name || '',
   shippingGst: party.gst_num || '',
@@ -218,13 +218,16 @@ export interface Billed {
 
 const orNull = (text: string) => text.trim() || null
 
-/** The buyer's name, phone and address on a walk-in bill, as saved and printed. All null on other bills, for these name their party. */
+/**
+ * Returns the buyer's name, phone and address on a walk-in bill, as saved and printed; null for what wasn't typed. On other bills all are null, for these name
+ * their customer.
+ */
 export function namedOn({ party, contact }: BillContent) {
   const { name, phone, address } = isWalkIn(party) ? contact : noContact
   return { name: orNull(name), phone: orNull(phone), address: orNull(address) }
 }
 
-/** The discount, notes, subtotal and GST below the bill's lines, as saved and printed. */
+/** Returns the figures below a bill's lines as they are saved and printed: discount with its reason, note, subtotal, CGST and SGST. */
 export const figuresOf = (bill: Pick<BillContent, 'discountReason' | 'note'>, totals: BillTotals) => ({
   discount: toPaise(totals.discount),
   discountReason: bill.discountReason,
@@ -240,7 +243,7 @@ function receiver({ party, transport }: Pick<BillContent, 'party' | 'transport'>
   return Object.fromEntries(Object.entries(own).map(([field, value]) => [field, transport[field as keyof typeof own] || value])) as typeof own
 }
 
-/** The bill as it is sent to be saved. */
+/** Returns the record that is sent to save the bill. */
 export function salesInvoice(bill: BillContent, { taxed, userId, customerType, totals }: Billed): SalesInvoice {
   const { party } = bill
   const named = namedOn(bill)

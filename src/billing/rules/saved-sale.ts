@@ -13,7 +13,8 @@ function withArea<Bill extends { lines: BillingItem[] }>(bill: Bill, { dine_info
 }
 
 /**
- * The bill as the Sales page keeps it. Without a catalogue, products have the names and rates of the day it was made. `untaxed`: the company charges no GST.
+ * Returns a saved bill as fields of the Sales page, and in `gone` the places of lines whose product is no longer sold. Without a catalogue, products have the
+ * names and rates of the day it was made. `untaxed`: the company charges no GST.
  */
 export const saleFromSaved = (saved: SavedInvoice, catalogue?: Catalogue, untaxed = false) => ({
   ...newSale,
@@ -28,7 +29,7 @@ export const saleFromSaved = (saved: SavedInvoice, catalogue?: Catalogue, untaxe
   savedTable: saved.table_id || saved.dine_info?.table || null,
 })
 
-/** The numbers of the bill's e-invoice and e-way bill. */
+/** Returns the numbers, dates and PDF addresses of a bill's e-invoice and e-way bill; empty texts where there is none. */
 export const registeredAs = (saved: SavedInvoice): Registered => ({
   irn: saved.irn ?? '',
   ackNo: saved.ack_no ?? '',

@@ -24,7 +24,7 @@ export interface StockMove {
   lines: BatchTaken[]
 }
 
-/** The sum of quantity and free quantity for each product id. */
+/** Returns, by product id, the sum of the lines' quantities and free quantities. */
 export function quantities(lines: readonly StockLine[]) {
   const sums = new Map<number, number>()
   for (const { prod_id, qty, free_qty } of lines) sums.set(prod_id, round((sums.get(prod_id) ?? 0) + qty + (free_qty || 0)))
@@ -34,7 +34,7 @@ export function quantities(lines: readonly StockLine[]) {
 /** Sums of kilograms and metres would else end in digits like 0.30000000000000004. */
 const round = (qty: number) => Number(qty.toFixed(4))
 
-/** What the lines take of a product, batch by batch. A single row with 0 when they take nothing. */
+/** Returns what the lines take of a product: a row with batch and quantity for each line that has it. A single row with 0 when none has. */
 export function takenOf(lines: readonly StockLine[], prod_id: number): BatchTaken[] {
   const taken = lines.flatMap(line => (line.prod_id === prod_id ? { batch_id: line.batch_id || null, qty: round(line.qty + (line.free_qty || 0)) } : []))
   return taken.length > 0 ? taken : [{ batch_id: null, qty: 0 }]
@@ -52,10 +52,13 @@ export interface Holding {
   onOtherDay?: boolean
 }
 
-/** What the bill has taken from the stock so far, by product. */
+/** Returns, by product id, what a bill has taken from the stock so far. */
 export const takenSoFar = ({ saved, skipped, booked }: Holding): ReadonlyMap<number, number> => booked ?? quantities(skipped ? [] : saved)
 
-/** What the stock must give or take back, so that it matches the bill's `lines`. Products that stay as they are have no row. */
+/**
+ * Returns what must be taken from the stock or given back, so that it matches the bill's `lines`: a row for each product. Products that stay as they are have
+ * none. `holding`: what the bill has taken so far.
+ */
 export function stockPlan(lines: readonly StockLine[], holding: Holding): StockMove[] {
   const { saved, booked, onOtherDay } = holding
   const held = takenSoFar(holding)
@@ -67,7 +70,7 @@ export function stockPlan(lines: readonly StockLine[], holding: Holding): StockM
   })
 }
 
-/** Gives back all that the bill has taken, for a bill that leaves the stock alone from now on. */
+/** Returns the rows that give back all that a bill has taken from the stock. */
 export const stockReturned = (holding: Holding) => stockPlan([], holding)
 
 /** True when bills don't change the stock: "Don't Allow Negative Stock" is on and "Stock Check" is off. */

@@ -6,7 +6,8 @@ import type { FoundPlace, orders } from '../operations.ts'
 import { directions } from '../rules/routes.ts'
 
 /**
- * Maps, place search and directions. The settings NIVRA_TILES and NIVRA_PLACES of the installation name the servers of maps; without them the cloud is asked.
+ * Returns the operations that name the servers of map pictures, search places, and open directions in the browser. The installation's settings NIVRA_TILES and
+ * NIVRA_PLACES name these servers; without them the cloud is asked.
  */
 export const ordersWork = ({ cloud, desktop }: Host): WorkOf<typeof orders> => ({
   mapTiles: () => addressOf('map', cloud.base, ` ${cloud.base}`).trim().split(/\s+/),

@@ -27,7 +27,10 @@ export const toBeBilled = {
   },
 }
 
-/** Fills the bill with an order. `says` false: without the message that the order was loaded. */
+/**
+ * Fills the bill with the sales order `id`, at the ordered prices, and tells the user what is missing. Saving the bill closes the order. `says` false: without
+ * the message that the order was loaded.
+ */
 export async function loadOrder(bill: SaleBill, id: number, { says = true } = {}) {
   focusQuietly(the(bill.view.product)) // what is typed or scanned now must not replace the customer
   const { so_mas: order, items, message } = await ask('getSalesOrderForBilling', id)

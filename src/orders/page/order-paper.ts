@@ -25,11 +25,13 @@ async function paperOf(soMasId: number): Promise<OrderPaper | undefined> {
   })
 }
 
+/** Prints a saved sales order. If it can't be read, the user is told. */
 export async function printOrder(id: number) {
   const paper = await paperOf(id)
   if (paper) await printOrderPaper(paper, id)
 }
 
+/** Copies the PDF of a saved sales order to the clipboard, so that the user can paste it into a chat. `note`: a sentence that is shown with that. */
 export async function shareOrder(id: number, note: string) {
   const paper = await paperOf(id)
   if (paper) await shareOrderPaper(paper, note)

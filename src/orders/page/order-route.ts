@@ -29,6 +29,7 @@ function withOwn(routes: readonly Route[], { routeId, locationId, saved }: Sales
   return listed ? routes.map(route => (route === listed ? whole : route)) : [...routes, whole]
 }
 
+/** Lets the user choose the delivery route of an order, and the location on it where the goods go. */
 export async function showRoute(bill: SalesOrder) {
   the('.bill-head').insertAdjacentHTML(
     'beforeend',

@@ -47,7 +47,10 @@ interface Printed<Saved> {
   fees?: true
 }
 
-/** Returns the action that prints a row's document, or saves it as a PDF. */
+/**
+ * Returns the action that prints the document of a row in the list, or with `forcePdf` saves it as a PDF. It reads the document anew, and tells the user when
+ * that fails.
+ */
 export const printAction =
   <Saved extends SavedPaper>({ docType, read, inclusive, gone, failed, fees }: Printed<Saved>, forcePdf: boolean) =>
   async ({ id }: PaperRow) => {
@@ -87,6 +90,7 @@ interface PaperList<Row extends PaperRow> {
   makes: Made
 }
 
+/** Shows the page that lists saved challans or proformas, with filters for days and customer, and returns its functions. `load` reads the list. */
 export const paperList = <Row extends PaperRow>({
   kind,
   search,

@@ -11,6 +11,7 @@ import { paperList, printAction } from './paper-list.ts'
 /** `bill_hardware_id`: the bill that was made from the proforma. */
 type ProformaRow = PaperRow & { bill_hardware_id?: number | string | null }
 
+/** Shows the page that lists saved proformas, and reads them. `fees`: those of a school. */
 export function proformaList({ fees }: { fees?: true } = {}) {
   const screen = fees ? 'educationbill' : 'billing'
   const series = fees ? { checktable: 2 } : {}

@@ -13,7 +13,10 @@ interface At {
   lng: number
 }
 
-/** Returns what draws the route's points, brings them all into view, and searches places by name. `clicked` and `dragged` hear of the user's mouse. */
+/**
+ * Puts a map into an element. Returns `draw`, which shows the stops of a route, `fit`, which brings all into view, and `findPlaces`, which searches by name.
+ * `clicked` gets the point of a click, `dragged` a stop that the user has moved.
+ */
 export function openRouteMap(into: HTMLElement, { clicked, dragged }: { clicked: (at: At) => void; dragged: (stop: Stop, at: At) => void }) {
   const view = mapView(into, { zoomControl: true, attributionControl: true, center: [20.5937, 78.9629], zoom: 5 })
   const pins = view.layer()

@@ -13,7 +13,7 @@ export const inclusivePage = 'hardwarebillincludegst'
 
 /** `invNum` is sent by one page only, where the user types the number. Else the server gives it. */
 export type ChallanRecord = ReturnType<typeof challanOf> & { invNum?: string }
-/** The request that saves the bill's lines as a challan. `challanId`: the saved challan to change; null for a new one. */
+/** Returns the record that is sent to save a bill's lines as a delivery challan. `challanId`: the saved challan to change; null for a new one. */
 export const challanOf = (bill: SalesInvoice, challanId: number | null, manufacturer: boolean) => ({
   invoiceId: challanId,
   srcPage: bill.gst_price_mode === 1 ? inclusivePage : manufacturer ? 'billing' : 'hardwarebill',
@@ -25,7 +25,7 @@ export const challanOf = (bill: SalesInvoice, challanId: number | null, manufact
 })
 
 export type ProformaRecord = ReturnType<typeof proformaOf>
-/** The request that saves the bill's lines as a proforma. `proformaId`: the saved proforma to change; null for a new one. */
+/** Returns the record that is sent to save a bill's lines as a proforma. `proformaId`: the saved proforma to change; null for a new one. */
 export const proformaOf = (bill: SalesInvoice, proformaId: number | null) => ({
   checktable: 1,
   invoiceId: proformaId,

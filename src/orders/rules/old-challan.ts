@@ -22,7 +22,7 @@ export interface ChallanLine extends Shown {
 /** The price of one unit, with six decimals so that the amount of a whole line is exact. */
 const unitPrice = (price: number) => Number(price.toFixed(6))
 
-/** A new line, at the price of a bill less the customer's discount, without GST. */
+/** Returns a new line of a challan, at the price of a bill less the customer's discount, without GST. */
 export function challanLine(product: Product, qty: number, pricing: Pricing): ChallanLine {
   const { prod_price, productDiscount, cgst, sgst } = newLine(product, 1, null, pricing)
   const price = prod_price - productDiscount
@@ -36,9 +36,13 @@ export function challanLine(product: Product, qty: number, pricing: Pricing): Ch
     kept: { batch_id: product.batch_id },
   }
 }
+/** Returns the taxable amount, taxes and total of a challan's line. */
 export const challanFigures = (line: ChallanLine) => lineFigures({ ...line, productDiscount: 0 }, false)
 
-/** A saved line on this page, also when its product is gone. A price with GST or with a discount becomes the price before tax that gives the same amount. */
+/**
+ * Returns a saved line for the old challan page, also when its `product` is gone. `inclusive`: its price contains GST. Where it does, or has a discount, it
+ * becomes the price before tax that gives the same amount.
+ */
 export function savedChallanLine(saved: Pick<SavedLine, 'prod_id' | 'qty' | 'price'> & Partial<SavedLine>, inclusive: boolean, product?: Product): ChallanLine {
   const half = (saved.tax_percent ?? 0) / 2
   const gone = { prod_name: saved.prod_name || `Product ${saved.prod_id}`, hsn_code: '', uom: '', uom_id: 0, cgst: half, sgst: half, mrp: 0, ledg_stat: 0 }
@@ -48,13 +52,14 @@ export function savedChallanLine(saved: Pick<SavedLine, 'prod_id' | 'qty' | 'pri
   return { ...(product ?? gone), prod_id: saved.prod_id, qty, prod_price, kept: saved }
 }
 
-/** The lines by GST rate, in the order of each rate's first line. `place` is the line's place on the challan. */
+/** Returns the lines in groups of the same GST rates, in the order of each group's first line. `place` is the line's place on the challan. */
 export function linesByRate(lines: readonly ChallanLine[]) {
   const groups = new Map<string, { line: ChallanLine; place: number }[]>()
   for (const [place, line] of lines.entries()) groups.set(rateGroup(line), [...(groups.get(rateGroup(line)) ?? []), { line, place }])
   return [...groups.values()]
 }
 
+/** Returns the totals of a challan, with the difference by rounding and the amount in words. */
 export function challanTotals(lines: readonly ChallanLine[]) {
   const figures = lines.map(challanFigures)
   const sum = (of: 'amount' | 'cgstAmount' | 'sgstAmount') => toPaise(figures.reduce((total, line) => total + line[of], 0))
@@ -75,7 +80,7 @@ export interface OldChallan {
   saved?: SavedChallan
 }
 
-/** The request that saves the challan. */
+/** Returns the record that is sent to save the challan. */
 export function challanRecord({ id, party, number, date, lines, user, saved }: OldChallan): ChallanRecord {
   const { subtotal, cgst, sgst, rounded } = challanTotals(lines)
   const { driver_name = '', vehicle_no = '', shippingAddress = '', shippingPin = '' } = saved ?? {}
@@ -119,7 +124,7 @@ export function challanRecord({ id, party, number, date, lines, user, saved }: O
   }
 }
 
-/** What is printed of the challan: CGST and SGST, also for a customer in another state. */
+/** Returns what is printed of the challan: always CGST and SGST, also for a customer in another state. */
 export function challanPaper({ party, number, date, lines, user }: OldChallan): InvoiceData {
   const { subtotal, cgst, sgst, grandTotal, rounded, difference, words } = challanTotals(lines)
   return {

@@ -25,7 +25,7 @@ export const noRoute: EditedRoute = { id: null, route_name: '', route_desc: '', 
 export type Stop = 'start' | number
 
 const bounds = { lat: 90, lng: 180 }
-/** The typed latitude or longitude in decimal degrees; null when the text is none. */
+/** Returns a typed latitude or longitude (`side`) in decimal degrees; null when the text is none. */
 export function coord(text: string, side: keyof typeof bounds) {
   const value = text.trim() === '' ? Number.NaN : Number(text)
   return Math.abs(value) <= bounds[side] ? Number(value.toFixed(7)) : null
@@ -41,7 +41,7 @@ export interface RoutePoint {
   name: string
 }
 
-/** The stops that have a point on the map, in the order of travel. */
+/** Returns the stops of the route that have a point on the map, in the order of travel. */
 export function pointsOf(route: EditedRoute): RoutePoint[] {
   const stops = [
     { stop: 'start' as const, at: coords(route), label: 'S', name: 'Start point' },
@@ -50,13 +50,16 @@ export function pointsOf(route: EditedRoute): RoutePoint[] {
   return stops.filter((point): point is RoutePoint => isPoint(point.at))
 }
 
-/** The stop to place on the map after this one: the next location with a name but without a point. */
+/**
+ * Returns the stop that the user should place on the map after the stop `after`: the next location with a name but without a point. Undefined when there is
+ * none.
+ */
 export function nextToPlace({ locations }: EditedRoute, after: Stop): Stop | undefined {
   const next = locations.findIndex((place, index) => (after === 'start' || index > after) && place.loc_name.trim() !== '' && !hasPoint(place))
   return next < 0 ? undefined : next
 }
 
-/** The request that saves the route, or the fault that the user must correct first. */
+/** Returns the `route` as it is sent to be saved, or the `fault` that the user must correct first. */
 export function routeToSave(route: EditedRoute): { route: RouteToSave } | { fault: { title: string; text: string } } {
   const route_name = route.route_name.trim()
   if (!route_name) return { fault: { title: 'Route name', text: 'Enter the main route name.' } }
@@ -78,13 +81,13 @@ const onMap = (points: unknown) =>
     .map(point => point.map(value => value.toFixed(7)).join(','))
 
 const publicMap = 'https://www.google.com/maps/'
-/** The address of a public map with the way through these points. It takes ten of them; undefined when none is valid. */
+/** Returns the address of a public map with the way through the first ten valid `stops`; undefined when none is valid. */
 export function directions(stops: unknown) {
   const points = onMap(stops).slice(0, 10)
   if (points.length === 0) return
   return `${publicMap}dir/${points.length === 1 ? `?api=1&destination=${points[0]}` : points.join('/')}`
 }
-/** The address of a public map that shows this point; undefined when the point isn't valid. */
+/** Returns the address of a public map that shows a point; undefined when the point isn't valid. */
 export function pinned(point: unknown) {
   const [at] = onMap([point])
   return at && `${publicMap}search/?api=1&query=${at}`

@@ -7,12 +7,12 @@ import { inclusivePage } from './from-bill.ts'
 /** The papers that can be made of a bill's lines. */
 export type Made = 'challan' | 'proforma'
 
-/** True when the challan's prices include GST. `usual`: whether the company's prices do, for old challans that don't say so. */
+/** True when the prices of a saved challan include GST. `usual`: whether the company's prices do, for old challans that don't say so. */
 export const isChallanInclusive = ({ src_page }: SavedChallan, usual: boolean) => (src_page ? src_page === inclusivePage : usual)
-/** The same for a proforma. */
+/** True when the prices of a saved proforma include GST. `usual`: whether the company's prices do, for old proformas that don't say so. */
 export const isProformaInclusive = ({ gst_price_mode }: SavedProforma, usual: boolean) => (gst_price_mode == null ? usual : gst_price_mode === 1)
 
-/** The saved challan or proforma in the form of a saved bill. `inclusive`: its prices include GST. */
+/** Returns a saved challan or proforma in the form of a saved bill. `inclusive`: its prices include GST. */
 export const paperAsBill = (saved: SavedPaper, id: number, inclusive: boolean): SavedInvoice => ({
   walkin_name: null,
   walkin_phone: null,
@@ -28,6 +28,6 @@ export const paperAsBill = (saved: SavedPaper, id: number, inclusive: boolean): 
 /** True when the server has sent the party's record, and the names and amounts of all lines. */
 export const isFullySent = ({ customer, items }: SavedPaper) => Boolean(customer) && items.every(({ tot_price, prod_name }) => tot_price != null && prod_name)
 
-/** What is printed differently on a challan or proforma than on a bill with the same lines. */
+/** Returns the fields that are printed differently on a challan or proforma than on a bill with the same lines. */
 export const printedAs = (docType: DocType, invoiceNo: string) =>
   ({ docType, invoiceNo, pending_amount: 0, irn: '', ackNo: '', ackDate: '', ewbNo: '', ewbDate: '' }) satisfies Partial<InvoiceData>

@@ -14,7 +14,10 @@ const text = (supplier: unknown, number: string, day: string, type: number, disc
     ...(type === 1 ? ['assets'] : []),
   ])
 
-/** The text by which a purchase is compared: supplier, number, day, discount and lines. A number that the server gives is left out. */
+/**
+ * Returns the supplier, number, day, discount and lines of a purchase that is sent, as one text by which it is compared with a saved one. A number that the
+ * server gives is left out.
+ */
 export const contentOf = ({ customerId, invNum, autoInvNum, invDate, purchaseType, totals, items }: PurchaseToSave['bill']) =>
   text(
     customerId,
@@ -25,7 +28,10 @@ export const contentOf = ({ customerId, invNum, autoInvNum, invDate, purchaseTyp
     items.map(({ prod_id, qty, free_qty, price, productDiscount }) => [prod_id, qty, free_qty, price, productDiscount]),
   )
 
-/** The same text for a saved purchase; empty when there is none. `isNumbered`: the server gave the number, perhaps another than the page showed. */
+/**
+ * Returns the supplier, number, day, discount and lines of a saved purchase, as one text by which it is compared with one that was sent; empty when there is
+ * none. `isNumbered`: the server gave the number, so it is left out.
+ */
 export const contentOfSaved = (saved: SavedPurchase | null, isNumbered = false) =>
   saved
     ? text(

@@ -31,6 +31,7 @@ export interface PurchaseKept extends TradeKept<PurchaseToSave> {
 /** The functions that save, pay and finish purchases. */
 export type PurchaseSaves = ReturnType<typeof openPurchaseSaves>
 
+/** Returns the functions that save, pay and finish purchases. `origins`: all that purchases can be made of, such as orders. */
 export function openPurchaseSaves(origins: OriginTable) {
   const follow = followWith(origins)
   return {

@@ -27,6 +27,7 @@ const purchaseOrder: Origin<number> = {
   close: (cloud, poId, purId) => cloud.send(purchase.poSetStatus, { poId, status: 1, purId }),
 }
 
+/** Returns the operations that save and pay purchases. `origins`: all that purchases can be made of; the row for orders is added here. */
 export const purchaseWork = (unfinished: Unfinished, origins: OriginTable = openOrigins()): WorkOf<typeof purchase> => {
   origins.add({ purchaseOrder })
   const saves = openPurchaseSaves(origins)

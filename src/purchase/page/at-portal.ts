@@ -2,7 +2,10 @@ import type { AtPortals } from '../../billing/rules/at-portals.ts'
 import { PurchaseEway } from '../../eway/page/documents.ts'
 import { must } from '../../toolkit/page/ask.ts'
 
-/** Reads the purchase's e-way bill. Empty where the company makes no e-way bills, for its server may not know the question. */
+/**
+ * Returns the number and dates of a purchase's e-way bill. They are empty when there is none, or the company makes no e-way bills. Throws when they can't be
+ * read.
+ */
 export async function purchaseAtPortal(purId: number): Promise<AtPortals> {
   try {
     const { data } = await must('get-purchase-eway-data', { purId })

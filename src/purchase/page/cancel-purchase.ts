@@ -17,7 +17,7 @@ async function whyKept(id: number) {
   if (await must('checkPurchaseReturnExists', id)) return 'Purchase Return already mapped to this Purchase. Contact admin to delete.'
 }
 
-/** Cancels a purchase after asking the user. True when it was cancelled, else the user has read why not. */
+/** Cancels a saved purchase after asking the user. True when it was cancelled; else the user didn't want to, or was told why not. */
 export async function cancelPurchase(invoiceId: number) {
   let held: AtPortals
   try {

@@ -16,6 +16,10 @@ function takePicks() {
   }
 }
 
+/**
+ * Fills the order with the products that the user has chosen in the low-stock alert, and picks the supplier who delivered last. Does nothing when none was
+ * chosen.
+ */
 export async function orderLowStock(bill: PurchaseOrder) {
   const picks = takePicks()
   if (picks.length === 0) return

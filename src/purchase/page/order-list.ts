@@ -21,7 +21,7 @@ function whyAgain({ pur_id, pur_inv_num, po_status }: Converted) {
   return [undefined, 'It is already marked Completed.', 'It is marked Cancelled.'][po_status]
 }
 
-/** Opens a new purchase with the lines of an order. Asks first if the order isn't open any more. */
+/** Opens a new purchase with the lines of an order to a supplier. If the order isn't open any more, the user is asked first. */
 export async function convertPo(order: Converted) {
   const why = whyAgain(order)
   const question = { title: 'Convert again?', text: `${why} Converting again creates another purchase entry.`, yes: 'Yes, Convert', no: 'Cancel' }
@@ -56,7 +56,10 @@ function filters() {
   return boxes
 }
 
-/** `editing`: the order that is open on the page. */
+/**
+ * Shows the list of orders to suppliers in a pop-up, and resolves when it has closed. `editing` returns the id of the order that is open on the page below,
+ * which begins anew if that order is deleted.
+ */
 export async function openPoList(editing: () => number | null) {
   const above = filters()
   const dayIn = (id: string) => the<HTMLInputElement>(id, above).value || null

@@ -25,16 +25,19 @@ async function read(poId: number) {
   return { order, paper }
 }
 
+/** Prints a saved order to a supplier. If it can't be read, the user is told. */
 export async function printPo(id: number) {
   const found = await read(id)
   if (found) await printOrderPaper(found.paper, id)
 }
 
+/** Copies the PDF of a saved order to a supplier to the clipboard, so that the user can paste it into a chat. `note`: a sentence that is shown with that. */
 export async function sharePo(id: number, note?: string) {
   const found = await read(id)
   if (found) await shareOrderPaper(found.paper, note)
 }
 
+/** Saves the PDF of a saved order to a supplier where the user wants it. */
 export async function downloadPo(id: number) {
   const found = await read(id)
   if (!found) return
@@ -43,7 +46,7 @@ export async function downloadPo(id: number) {
   else if (!canceled) await ui.alert('Error', 'Could not save the purchase order PDF.', 'error')
 }
 
-/** Mails the order to the supplier's saved address. `message` says what happened. */
+/** Mails a saved order to the supplier's saved address. Returns whether it was sent, and in `message` words for the user on that. */
 export async function emailPo(id: number) {
   const found = await read(id)
   if (!found) return { sent: false, message: 'Purchase order not found' }

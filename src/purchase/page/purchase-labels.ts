@@ -28,6 +28,10 @@ const pick = (items: LabelPrintItem[], verb: string) =>
     no: 'Cancel',
   })
 
+/**
+ * Prints barcode labels for the goods of a saved purchase, or saves them as a PDF (`mode`), after the user has picked the products. Tells the user when there
+ * are none to print.
+ */
 export async function printPurchaseInvoiceBarcodes(invoiceId: number, mode: keyof typeof ways = 'print') {
   const [settings, saved, { products }] = await ui.busy('Preparing barcode labels...', () =>
     Promise.all([ask('getSettings'), ask('getpurchaseInvoiceById', { invoiceId }), ask('getBillingpurchaseDataother', {})]),

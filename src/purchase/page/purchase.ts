@@ -25,7 +25,10 @@ export type PurchaseBill = Bill<PurchaseState, PurchaseToSave['bill']>
 /** The column of the discount on a GST rate. `showGroupDiscounts` fills it. */
 const group: Column = { head: 'Group disc ₹', width: 104, show: () => html`<div class="rate-discount"></div>` }
 
-/** How a purchase reads its prices. There is no GST from a supplier without a GSTIN, unless a saved purchase was charged GST when he had one. */
+/**
+ * Returns how a purchase prices its lines. They have no GST from a supplier without a GSTIN, unless that supplier has charged GST on the saved purchase
+ * (`taxedBy`).
+ */
 export const purchasePricing = ({ inclusive, party, taxedBy }: BillState & Partial<Pick<PurchaseState, 'taxedBy'>>): Pricing => ({
   inclusive,
   mrpPricing: false,

@@ -3,14 +3,17 @@ import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { rateGroup } from '../../trade/rules/trade-math.ts'
 
-/** The shared discount for each pair of CGST and SGST rates. It also counts for lines that were added after it was typed. */
+/** Returns the discount that lines of the same GST rates share, by these rates: "9_9". It also counts for lines that were added after it was typed. */
 export function groupDiscounts(lines: readonly BillingItem[]) {
   const all = new Map<string, number>()
   for (const line of lines) all.set(rateGroup(line), line.groupDiscount || all.get(rateGroup(line)) || 0)
   return all
 }
 
-/** The sums of lines that have the same rates. */
+/**
+ * Returns the sums of lines that have the same GST rates: their shared discount, and after it the taxable amount, CGST, SGST and total. `taxed` false: both
+ * taxes are 0.
+ */
 export function groupFigures(lines: readonly BillingItem[], taxed: boolean) {
   const [{ cgst, sgst }] = lines as [BillingItem]
   const [discount = 0] = groupDiscounts(lines).values()

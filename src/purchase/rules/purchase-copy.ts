@@ -25,6 +25,7 @@ function withShares(lines: readonly BillingItem[]): BillingItem[] {
   }))
 }
 
+/** Returns what is printed of a purchase: the company's own copy of its supplier's bill. */
 export function purchaseCopy(bill: Content, userId: number, totals: BillTotals): InvoiceData {
   const lines = withShares(bill.lines)
   const shared = bill.lines.reduce((sum, { amount }, place) => sum + amount - lines[place]!.amount, 0)
@@ -36,7 +37,7 @@ export function purchaseCopy(bill: Content, userId: number, totals: BillTotals):
   }
 }
 
-/** The paper of a saved purchase. The amount in words has no "and". */
+/** Returns what is printed of a saved purchase. `row`: the purchase in the list of purchases, for some servers send its taxes only there. */
 export function savedCopy(saved: CopiedPurchase, row: PurchaseReportRow): InvoiceData {
   const told = { purchase_type: 0, gst_price_mode: 0, ...saved } as SavedPurchase
   const whole = purchaseAsBill(told.tot_amt === undefined ? withSums(told, row) : told)

@@ -2,7 +2,10 @@
 import type { Product } from '../../masters/operations.ts'
 import type { OpenedPurchase } from '../operations.ts'
 
-/** The labels and their number for each line. There are none for products that aren't listed any more, or for less than half a piece. */
+/**
+ * Returns for each line of a purchase what its barcode labels show, and how many are needed (`copies`). Lines whose product isn't listed any more, or with less
+ * than half a piece, have none.
+ */
 export function purchaseLabels({ items }: Pick<OpenedPurchase, 'items'>, products: readonly Product[]) {
   const listed = new Map(products.map(product => [product.id, product]))
   return items.flatMap(({ prod_id, qty, label_batch }) => {

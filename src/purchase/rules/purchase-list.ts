@@ -15,11 +15,11 @@ export const purchaseColumns: Column<PurchaseReportRow>[] = [
   { name: 'grand_tot_amt', head: 'Amount', kind: 'amount', sum: 'main' },
 ]
 
-/** The text of a row that a search looks through, beside the supplier's initials. */
+/** Returns the text of a row in which a search looks: number, supplier, amount and date. */
 export const purchaseFound = ({ inv_num, cus_name, grand_tot_amt, inv_date }: PurchaseReportRow) =>
   [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n')
 
-/** The report as a document to print or save. */
+/** Returns the report of purchases as a document to print or save. `sums`: the total of each column, by its name. */
 export const purchaseDocument = (purchases: readonly PurchaseReportRow[], sums: Record<string, number>, period: Period, now: Date) =>
   billsDocument(
     { title: 'Purchase Report', party: 'Supplier Name' },

@@ -26,6 +26,7 @@ export const newOrder: OrderState = { expected: '', status: 0, source: 0, purcha
 export const statusWords = ['Open', 'Completed', 'Cancelled']
 
 export type OrderRecord = ReturnType<typeof orderRecord>
+/** Returns the record that is sent to save an order to a supplier. `autoNum`: the server gives its number. */
 export const orderRecord = (now: BillState & OrderState, { inclusive, untaxed }: Pricing, totals: BillTotals, autoNum: boolean) => ({
   poId: now.savedId,
   customerId: now.party!.id,
@@ -53,7 +54,7 @@ export const orderRecord = (now: BillState & OrderState, { inclusive, untaxed }:
   })),
 })
 
-/** The saved order in the form of a saved bill. Its lines have no tax rate, so that they get today's rate of their product. */
+/** Returns a saved order to a supplier in the form of a saved bill. Its lines have no tax rate, so that they get today's rate of their product. */
 export const orderAsBill = (saved: SavedPurchaseOrder): SavedBill => ({
   id: saved.id,
   inv_num: saved.po_num,
@@ -70,7 +71,7 @@ export const orderAsBill = (saved: SavedPurchaseOrder): SavedBill => ({
   items: saved.items.map(item => ({ ...item, productDiscount: item.discount_prod, tax_percent: null }) as unknown as SavedBill['items'][number]),
 })
 
-/** What the page shows of a saved order. */
+/** Returns a saved order to a supplier as fields of its page. `bill`: the order in the form of a saved bill. */
 export function orderFromSaved(saved: SavedPurchaseOrder, bill: SavedBill, catalogue: Catalogue) {
   const party = catalogue.customers.find(({ id }) => id === saved.cus_id) ?? bill.customer!
   const untaxed = !hasGst(party.gst_num)
@@ -100,7 +101,7 @@ function bought({ qty, price, discount_prod, disc_percentage }: OrderedItem, pro
   return withFigures({ ...newLine(product, count, null, pricing), prod_price: rate, cp: rate, productDiscount, discPercentage }, pricing)
 }
 
-/** The order's lines for a purchase, at the ordered rates. `gone`: the names of products that aren't listed any more. */
+/** Returns the `lines` of a purchase that is made of an order, at the ordered rates, and in `gone` the names of products that aren't listed any more. */
 export function purchaseLines(items: readonly OrderedItem[], products: readonly Product[], pricing: Pricing) {
   const known = new Map(products.map(product => [product.id, product]))
   const lines: BillingItem[] = []

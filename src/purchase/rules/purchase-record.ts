@@ -52,6 +52,7 @@ export const newPurchase: PurchaseState = { paper: '', offered: '', taxedBy: 0, 
 
 type Beside = Pick<PurchaseRecord, 'autoInvNum' | 'uploaded_invoice_base64'>
 
+/** Returns the record that is sent to save a purchase. `beside`: its fields that aren't in the purchase's state. */
 export function purchaseRecord(now: BillState, { inclusive, untaxed }: Pricing, totals: BillTotals, beside: Beside): PurchaseRecord {
   const shared = groupDiscounts(now.lines)
   return {
@@ -88,7 +89,7 @@ export function purchaseRecord(now: BillState, { inclusive, untaxed }: Pricing, 
   }
 }
 
-/** The request that makes a delivery challan of a purchase's lines. */
+/** Returns the record that is sent to make a delivery challan of a purchase's lines. */
 export const purchaseChallan = ({ invoiceId, items }: Pick<PurchaseRecord, 'invoiceId' | 'items'>) => ({
   invoiceId: 1,
   dup_id: invoiceId,

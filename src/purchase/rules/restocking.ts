@@ -20,7 +20,10 @@ const toBuy = ({ loose_stat, loose_count }: Product, need: number) =>
 const later = (one: LastPurchase, other: LastPurchase) =>
   one.inv_date > other.inv_date || (one.inv_date === other.inv_date && one.pur_id > other.pur_id) ? one : other
 
-/** The lines of the order, the supplier who delivered last, and a sentence that tells the user about both. `last`: the latest purchase by product id. */
+/**
+ * Returns an order for products that run low: its lines (`entries`), the supplier who delivered last, and in `says` a sentence for the user about both.
+ * `picks`: the products; `last`: the latest purchase of each, by product id.
+ */
 export function restocking(picks: readonly LowProduct[], last: Record<string, LastPurchase>, products: readonly Product[], suppliers: readonly Party[]) {
   const known = new Map(products.map(product => [product.id, product]))
   const bought = picks.flatMap(({ prod_id }) => last[prod_id] ?? [])

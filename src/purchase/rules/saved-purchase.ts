@@ -8,7 +8,10 @@ import { billFromSaved, wasTaxed } from '../../trade/rules/saved-bill.ts'
 import { rateGroup } from '../../trade/rules/trade-math.ts'
 import type { CopiedPurchase, OpenedPurchase, PurchaseReportRow, SavedPurchase } from '../operations.ts'
 
-/** The saved purchase with all its fields. Where the server leaves some out, they are taken from the reply for its printed copy, which `copy` reads. */
+/**
+ * Returns a saved purchase with all its fields; null when there is none. `opened`: the server's reply for it. Where that lacks fields, `copy` reads the reply
+ * for its printed copy, which has them.
+ */
 export async function wholePurchase(id: number, opened: OpenedPurchase | null, copy: () => Promise<CopiedPurchase | null>): Promise<SavedPurchase | null> {
   const isWhole = opened && opened.customer_id !== undefined && opened.discount_amt !== undefined && opened.grand_tot_amt !== undefined
   if (!opened || isWhole) return opened && ({ ...opened, id } as SavedPurchase)
@@ -22,7 +25,7 @@ export async function wholePurchase(id: number, opened: OpenedPurchase | null, c
   return { ...copied, ...opened, id, customer_id: copied.customer.id, items } as SavedPurchase
 }
 
-/** The purchase in the form of a saved bill. */
+/** Returns a saved purchase in the form of a saved bill. */
 export const purchaseAsBill = <Saved extends SavedPurchase>(saved: Saved) => ({
   ...saved,
   salesType: saved.purchase_type,
@@ -32,8 +35,8 @@ export const purchaseAsBill = <Saved extends SavedPurchase>(saved: Saved) => ({
 })
 
 /**
- * The purchase with the taxes and the amount before tax from its row in the list, for some servers send them only there. The amount is taken over only where
- * lines may share a discount: some lists take off every discount, but only a shared one lowers the tax.
+ * Returns a saved purchase with the taxes from its row in the list of purchases, where some servers have them only. The amount before tax is taken over only if
+ * lines may share a discount, for some lists take off other discounts too.
  */
 export function withSums(saved: SavedPurchase, { av_amt, cgst_amt, sgst_amt, igst_amt }: PurchaseReportRow): SavedPurchase {
   const [tot_cgst, tot_sgst] = [cgst_amt, sgst_amt].map(half => half + igst_amt / 2) as [number, number]
@@ -52,7 +55,10 @@ function sharedIn({ items, tot_amt, tot_cgst = 0, tot_sgst = 0, discount_amt: di
   return sharedParts(sharing, { taxable: tot_amt ?? sumOf(sharing.map(({ amount }) => amount)), tax: tot_cgst + tot_sgst, discount })
 }
 
-/** What the page shows of a saved purchase. Without a catalogue, products have the names and rates of the day it was made. */
+/**
+ * Returns a saved purchase as fields of its page, and in `gone` the places of lines whose product is no longer listed. Without a catalogue, products have the
+ * names and rates of the day it was made.
+ */
 export function purchaseFromSaved(saved: ReturnType<typeof purchaseAsBill>, catalogue?: Catalogue) {
   const party = catalogue?.customers.find(({ id }) => id === saved.customer_id) ?? saved.customer
   const bill = billFromSaved(saved, catalogue, !wasTaxed(saved) && !hasGst(party?.gst_num))

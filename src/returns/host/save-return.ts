@@ -103,8 +103,8 @@ const contentOfSaved = (saved: SavedReturn | null) =>
     : ''
 
 /**
- * Returns how a kind of return is saved: `save` writes the lines and `refund` the money; `own` tells the list of unfinished saves how to complete one that
- * was cut off.
+ * Returns the functions that save a kind of return: `save` writes its lines, `refund` its money. `own` says how a save that was cut off is found again and
+ * finished.
  */
 export function returnSaver(name: keyof typeof kinds) {
   const kind = kinds[name]

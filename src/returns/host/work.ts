@@ -3,6 +3,7 @@ import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import type { ReturnToSave, returns } from '../operations.ts'
 import { returnSaver } from './save-return.ts'
 
+/** Returns the operations that save the lines of a return, and its refund. */
 export const returnsWork = (unfinished: Unfinished): WorkOf<typeof returns> => {
   const open = (name: ReturnToSave['kind']) => {
     const { own, save, refund } = returnSaver(name)

@@ -26,7 +26,10 @@ export interface Refunded {
 
 const boxes = moneyBoxes({ cash: 'retCash', bank: 'retBank', credit: 'retCredit' })
 
-/** Adds the refund's pop-up to the page, and returns its controls. `save` gets the typed amounts when the user saves them. */
+/**
+ * Adds the pop-up that asks how a return is refunded. Returns `open`, which shows it and resolves once the refund is saved, `hold`, which fills in a saved
+ * refund, and `refund`, which returns what is typed. `save` gets that when the user saves it.
+ */
 export function refundPopup(save: (refund: Refund & { org_bank_id: number }) => Promise<Accepted>) {
   the('#page').insertAdjacentHTML(
     'beforeend',

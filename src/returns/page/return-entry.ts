@@ -41,7 +41,7 @@ const pause = 150
 const partly = (bills: readonly string[]) => (bills.length > 0 ? `${few(bills, 3)}: returned in part. A bill’s number under Invoice opens its return.` : '')
 const keyOf = ({ of }: ReturnLine) => `${of.prod_id}_${of.bill_id}`
 
-/** Shows the page on which a return is entered, or corrected when the address names one. */
+/** Shows the page on which a return is entered, or corrected when the address names one. `profile`: how this kind of return differs. */
 export async function returnEntry(profile: ReturnProfile & Partial<Pick<RefundedProfile, 'refund' | 'print'>>) {
   const { words, figures, exchange } = profile
   const take = exchange ? { id: 'takeWarrantyReturnBtn', says: 'Generate Warranty Return' } : { id: 'takeReturnBtn', says: 'Take Return' }

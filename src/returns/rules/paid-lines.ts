@@ -1,5 +1,4 @@
-// Works out what was paid for a bill's lines where only the list of bills shows a discount: on the lines of one GST rate before tax, or on the whole bill. only
-// the list of bills tells that something was let off: on lines of one GST rate before their tax, or on all.
+// Works out what was paid for a bill's lines where only the list of bills shows a discount: on the lines of one GST rate before tax, or on the whole bill.
 import { lessParts, sharedParts, spread } from '../../books/shared-discount.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
@@ -30,7 +29,10 @@ function paidOf(lines: readonly BillLine[], { av_amt, cgst_amt, sgst_amt, igst_a
   return own.map((line, place) => ({ ...line, bill_discount: discounts[place] ?? 0 }))
 }
 
-/** Returns the lines with their bill's discount: taken off the amounts where the lines of one GST rate share it, else in `bill_discount`. */
+/**
+ * Returns the lines less the discounts that only the list of bills (`bills`) shows. What lines of one GST rate share is off their amounts; each line's part of
+ * a discount on the whole bill is in `bill_discount`.
+ */
 export function paidLines(lines: readonly BillLine[], bills: readonly BillSums[]): BillLine[] {
   const sums = new Map(bills.map(bill => [bill.id, bill]))
   return [...groupsOf(lines, ({ bill_id }) => bill_id)].flatMap(([id, own]) => {

@@ -21,7 +21,7 @@ export interface ReturnLine {
 
 const nothing = { return_qty: 0, amount: 0, cgstAmt: 0, sgstAmt: 0, discAmt: 0, billDiscount: 0 }
 
-/** Returns the quantity that comes back, with its share of the line's booked amounts. */
+/** Returns the fields of a return's line for the quantity `return_qty`: its amounts are a share of what the bill has booked for the whole line. */
 export function bookedShare({ of }: Pick<ReturnLine, 'of'>, return_qty: number) {
   const share = (amount = 0) => toPaise(of.qty > 0 ? (amount * return_qty) / of.qty : 0)
   return {
@@ -44,7 +44,10 @@ function atPrice({ of }: Pick<ReturnLine, 'of'>, return_qty: number) {
 
 const left = (quantity: number) => Math.max(Number(quantity.toFixed(4)), 0)
 
-/** Returns the first product of which too little is in stock, and how many there are. What the saved return had `taken` already counts as in stock. */
+/**
+ * Returns the name of the first product of which too little is in stock, and how much is `available`; undefined when there is enough. `wanted`: the lines that
+ * go back now; `taken`: those of the saved return, which count as in stock.
+ */
 export async function shortOf(
   goods: readonly Goods[],
   { wanted, taken }: Record<'wanted' | 'taken', readonly { prod_id: number; qty: number }[]>,
@@ -66,7 +69,10 @@ type Item = ReturnRecord['items'][number]
 const returnedOf = ({ invoice_id, prod_id }: Item, lines: readonly SavedLine[]) =>
   lines.reduce((sum, own) => sum + (own.inv_id === invoice_id && own.prod_id === prod_id ? own.qty : 0), 0)
 
-/** Returns the first line of which more would come back than its bill had, with the `most` that still can. `returned`: the lines of other returns. */
+/**
+ * Returns the first line of which more would come back than its bill had, with the `most` that still can; undefined when there is none. `billed`: the lines of
+ * the bills; `returned`: those of other returns.
+ */
 export function beyondBill(items: readonly Item[], billed: readonly BillLine[], returned: readonly SavedLine[]) {
   for (const item of items) {
     const of = billed.find(line => line.bill_id === item.invoice_id && line.prod_id === item.prod_id)
@@ -75,11 +81,11 @@ export function beyondBill(items: readonly Item[], billed: readonly BillLine[], 
   }
 }
 
-/** True when goods that come back on `day` join a saved return of another month: they take its day, and count for that month's GST. */
+/** True when goods that come back on `day` would join a saved return of another month. They would take its day, and count for that month's GST. */
 export const movesMonth = ({ mas, sub }: SavedReturn, items: readonly Item[], day: Day) =>
   monthStart(mas[0]!.salesrt_date) !== monthStart(day) && items.some(item => item.qty > returnedOf(item, sub))
 
-/** Returns a bill's lines as lines of a new return, without quantities yet. `isUntaxed`: the bill had no tax, so its lines have no rate whatever they say. */
+/** Returns a bill's lines as lines of a new return, without quantities yet. `isUntaxed`: the bill had no tax, so the lines get no GST rate. */
 export const returnLines = (items: readonly BillLine[], isUntaxed = false): ReturnLine[] =>
   items.map(item => {
     const { stock_qty, qty, returned_qty = 0, tot_cgst, tot_sgst } = item
@@ -89,8 +95,8 @@ export const returnLines = (items: readonly BillLine[], isUntaxed = false): Retu
   })
 
 /**
- * Returns the lines with what a saved return has of each. A saved line belongs to the line of its product and bill, else to one of its product. Its amounts
- * stay until its quantity is typed again.
+ * Returns the lines with the quantities and amounts that a saved return has of them. A saved line belongs to the line of its product and bill, else to one of
+ * its product. `figures`: how this kind of return works out its amounts.
  */
 export function withSaved(lines: readonly ReturnLine[], saved: readonly SavedLine[], figures = asBooked): readonly ReturnLine[] {
   if (saved.length === 0) return lines
@@ -114,7 +120,7 @@ export function withSaved(lines: readonly ReturnLine[], saved: readonly SavedLin
   })
 }
 
-/** Returns the saved return with more goods added, up to what their bills have left. */
+/** Returns the saved return with the quantities of `more` lines added, up to what their bills have left. */
 export function withMore(saved: SavedReturn, more: readonly ReturnLine[]): SavedReturn {
   const sub = new Map(saved.sub.map(own => [`${own.prod_id} ${own.inv_id}`, own]))
   for (const line of more) {
@@ -127,7 +133,7 @@ export function withMore(saved: SavedReturn, more: readonly ReturnLine[]): Saved
   return { ...saved, sub: [...sub.values()] }
 }
 
-/** Returns a line in the form in which a refund is sent. */
+/** Returns a return's line in the form in which it is sent with the refund. */
 export const refundedLine = ({ of, return_qty, amount, discAmt, cgstAmt, sgstAmt }: ReturnLine) => ({
   prod_id: of.prod_id,
   prod_name: of.prod_name,
@@ -162,6 +168,7 @@ export interface ReturnTotals {
   rounded: number
 }
 
+/** Returns the totals of a return: the sums of its lines, less their parts of discounts on whole bills. */
 export function returnTotals(lines: Iterable<ReturnLine>): ReturnTotals {
   const sum = { amount: 0, cgst: 0, sgst: 0, discount: 0 }
   for (const { amount, cgstAmt, sgstAmt, billDiscount } of lines) {
@@ -191,7 +198,10 @@ export const asBooked = { amountsOf: bookedShare, totals: returnTotals }
 /** How warranty returns work out their amounts: at the price, and unrounded. */
 export const asPriced: typeof asBooked = { amountsOf: atPrice, totals: exactTotals }
 
-/** Returns the return as it is sent to the server. `sold`: the day of the bill. `id`: the saved return that is corrected. */
+/**
+ * Returns the record that is sent to save a return. `date`: its own day; `sold`: that of the bill; `id`: the saved return that is corrected. `totals`: how this
+ * kind of return adds up its lines.
+ */
 export function returnRecord(
   lines: readonly ReturnLine[],
   { date, sold, id }: { date: string; sold: string; id?: number },

@@ -23,7 +23,7 @@ export interface ListedReturn extends Omit<ReturnRow, 'inv_id'> {
   ids: number[]
 }
 
-/** Fills in `tax_type` from the party where the server left it out: 1 when all parties of that name are in another state, else 0. */
+/** Returns the rows with their `tax_type` filled in where the server left it out: 1 when all parties of that name are in another state, else 0. */
 export function withTaxTypes(rows: readonly ReturnRow[], parties: readonly Pick<Party, 'cus_name' | 'tax_type'>[]): ReturnRow[] {
   const types = groupsOf(parties, ({ cus_name }) => cus_name)
   return rows.map(row => {
@@ -36,7 +36,10 @@ const amounts = ['tot_amt', 'tot_cgst', 'tot_sgst', 'tot_igst', 'grand_tot_amt']
 
 const taxed = (row: ReturnRow) => (row.tax_type === 1 ? { ...row, tot_cgst: 0, tot_sgst: 0, tot_igst: row.tot_cgst + row.tot_sgst } : { ...row, tot_igst: 0 })
 
-/** Returns one row for each return, the newest first. A filter that fits only some bills of a return leaves only what came back of these. */
+/**
+ * Returns the returns that fit the filter, the newest first, one row for each however many bills it is against. If only some of these bills fit, the row has
+ * only what came back of them.
+ */
 export function listedReturns(rows: readonly ReturnRow[], { fromDate, toDate, party, search }: ReturnFilter): ListedReturn[] {
   const number = search.trim().toLowerCase()
   const shown = rows.filter(({ salesrt_date: day, cus_name, inv_num }) => {

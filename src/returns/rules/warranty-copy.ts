@@ -2,7 +2,7 @@
 import type { WarrantyPaper } from '../../print/rules/service-slip.ts'
 import type { SavedReturn, SavedWarrantyReturn } from '../operations.ts'
 
-/** Returns a warranty return in the form of the other returns: a header for each purchase, and its id as its number. */
+/** Returns a saved warranty return in the form of returns with a refund: a header for each purchase, and its id as its number. Null when there is none. */
 export function asReturn(saved: SavedWarrantyReturn | null): SavedReturn | null {
   if (!saved?.mas) return null
   const { mas, items } = saved
@@ -14,6 +14,7 @@ export function asReturn(saved: SavedWarrantyReturn | null): SavedReturn | null 
   }
 }
 
+/** Returns what is printed of a saved warranty return. */
 export const warrantyPaper = ({ mas, customer, items }: SavedWarrantyReturn): WarrantyPaper => ({
   wr_no: mas.id,
   invoiceNo: mas.inv_num,

@@ -4,7 +4,7 @@ import type { Page } from '../../shell/windows.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 
-/** Returns the operation that cancels a document of this kind: `cancel`, after a check that its payment is in all ledgers. */
+/** Returns the function that cancels a document of this kind by calling `cancel`. It refuses while the ledgers lack something of the document's payment. */
 export const cancelling =
   <Asked extends { invoiceId: number }, Answer>(kind: string, unfinished: Unfinished, cancel: (asked: Asked, from: Page) => Answer) =>
   (asked: Asked, from: Page) => {

@@ -27,7 +27,10 @@ interface Kind<Asked, Own extends TradeKept<Asked>, Saved> {
   finish(cloud: UserCloud, record: SaveRecord<Own>): Promise<unknown>
 }
 
-/** Returns the function that completes a save from the list of unfinished ones. */
+/**
+ * Returns the function that finishes a save which was cut off: it saves and pays the document, unless another PC has changed the document since. Its answer has
+ * a `message` for the user, or in `opens` the document whose payment must still be entered.
+ */
 export const completing =
   <Asked, Own extends TradeKept<Asked>, Saved extends Pick<SavedBill, 'grand_tot_amt'>>(kind: Kind<Asked, Own, Saved>) =>
   async (cloud: UserCloud, record: SaveRecord<Own>): Promise<Completed> => {

@@ -20,18 +20,22 @@ type Kinds = { [Kind in keyof Origins]-?: Origin<NonNullable<Origins[Kind]>> }
 
 export type OriginTable = ReturnType<typeof openOrigins>
 
+/**
+ * Returns the table of all that documents can be made of, such as orders. `add` adds rows for more kinds; `whyNot` and `close` ask the rows of what one
+ * document is made of.
+ */
 export function openOrigins() {
   const kinds: Partial<Kinds> = {}
   const each = (origins: Origins = {}) =>
     Object.entries(origins).flatMap(([kind, key]) => (key ? [{ key, row: kinds[kind as keyof Origins] as Origin<unknown> }] : []))
   return {
     add: (rows: Partial<Kinds>) => void Object.assign(kinds, rows),
-    /** Returns the first reason why a document can't be made of these. */
+    /** Returns the first reason why no document can be made of `origins`; undefined when one can. */
     async whyNot(cloud: UserCloud, record: SaveRecord<never>, origins?: Origins) {
       const reasons = await Promise.all(each(origins).map(({ key, row }) => row.whyNot?.(cloud, key, record)))
       return reasons.find(Boolean)
     },
-    /** Closes them, and returns the words for those that are still open. */
+    /** Closes all `origins` of a saved document. Returns the words for those that are still open, such as "its sales order". */
     async close(cloud: UserCloud, documentId: number, origins?: Origins, number = '') {
       const open = await Promise.all(each(origins).map(async ({ key, row }) => (isDone(await row.close(cloud, key, documentId, number)) ? [] : row.word)))
       return open.flat()

@@ -14,7 +14,10 @@ interface Words {
   ofAssets: string
 }
 
-/** Shows the switch, which changes `salesType`. A school can buy nothing but assets: there it can't be turned. */
+/**
+ * Shows the switch between goods and fixed assets, which sets the bill's `salesType`. Lines of the other kind stay, but the bill isn't saved with them. A
+ * school buys only fixed assets: there the switch can't be turned.
+ */
 export function showAssetSwitch(bill: Bill, words: Words) {
   the('#gstPriceModeMount').insertAdjacentHTML(
     'afterend',

@@ -18,11 +18,14 @@ export interface Face {
   only?: string
 }
 
-/** The buttons below the bill. `others` work only on a complete bill, unless they have `data-always`. */
+/**
+ * Returns the markup of the buttons below the bill. `others` are put before the one that saves; they work only on a complete bill, unless they have
+ * `data-always`.
+ */
 export const billActions = (others?: Markup) => html`<div class="bill-actions">${others}
   <button type="button" class="btn btn-primary" id="generateInvoiceBtn" disabled><span></span> <span class="key">ALT+S</span></button></div>`
 
-/** Keeps the buttons and the page's title right as the bill changes. */
+/** Lets the button that saves work, and keeps all buttons, the page's title and the label of the number right as the bill changes. */
 export function showActions(bill: Bill) {
   const generate = the<HTMLButtonElement>('#generateInvoiceBtn')
   const needComplete = document.querySelectorAll<HTMLButtonElement>('.bill-actions button:not([data-always])')
@@ -45,7 +48,7 @@ export function showActions(bill: Bill) {
   generate.addEventListener('click', () => void bill.generate())
 }
 
-/** Makes a button the page's main one, where the way of the cursor ends, in place of the one that saves the bill. */
+/** Makes `button` the last and main one below the bill, to which Enter leads, in place of the one that saves. */
 export function makeMain(button: HTMLElement) {
   const actions = the('.bill-actions')
   the('.btn-primary', actions).classList.replace('btn-primary', 'btn-quiet')
@@ -60,18 +63,21 @@ interface BillAction {
   press: () => unknown
 }
 const actions = new Map<string, BillAction>()
-/** Lets others press a button through `actionOf`, until the bill ends. */
+/** Lets other parts of the page, such as voice, find what a button does by its id, through `actionOf`. It ends with the bill. */
 export function offerAction(action: BillAction) {
   actions.set(action.id, action)
   atEnd(() => actions.delete(action.id))
 }
-/** Returns the action of a button by its id; undefined while the button can't be pressed. */
+/** Returns what `offerAction` has noted for the button with this id; undefined while the button is hidden or can't be pressed. */
 export function actionOf(id: string) {
   const button = document.querySelector<HTMLButtonElement>(`#${id}`)
   return button && !button.disabled && !button.closest('[hidden]') ? actions.get(id) : undefined
 }
 
-/** Adds a button that makes something else of the bill. It can always be pressed, and says what is missing. */
+/**
+ * Adds a button that makes another document of the bill, and returns it. It can always be pressed, so `press` says what the bill lacks. `key` is only shown on
+ * it. With `makes`, the document's name, `actionOf` finds it too.
+ */
 export function addBillAction({ id, label, key, makes, press }: { id: string; label: string; key?: string; makes?: string; press: () => unknown }) {
   the('#generateInvoiceBtn').insertAdjacentHTML(
     'beforebegin',

@@ -7,13 +7,13 @@ import { asProduct } from '../rules/assets.ts'
 import type { Bill } from './bill.ts'
 import { follow } from './follow.ts'
 
-/** The markup of title, number and date. */
+/** Returns the markup of the page's title and the boxes for number and date. */
 export const billHead = ({ words, latestDay, number }: Pick<Bill['side'], 'words' | 'latestDay' | 'number'>) => html`<div class="page-head">
     <h1>${words.title}</h1><span id="gstPriceModeMount"></span>
     <div class="head-boxes"><label for="invoiceNo">Number</label><input class="form-control" id="invoiceNo" autocomplete="off" ${number === 'server' && html`readonly tabindex="-1"`}>
       <label for="invoiceDate">Date</label><input class="form-control" id="invoiceDate" type="date" ${latestDay === 'today' && 'data-until-today'}></div></div>`
 
-/** Keeps the boxes of number and date and the bill equal. */
+/** Keeps the boxes of number and date equal to the bill. A typed date counts once the cursor leaves the box. */
 export function showHead(bill: Bill) {
   follow(bill, '#invoiceNo', { read: now => now.number, ...(bill.side.number === 'typed' && { type: number => ({ number }) }) })
   follow(bill, '#invoiceDate', { read: now => now.date })
@@ -27,18 +27,19 @@ export function showHead(bill: Bill) {
   box.addEventListener('blur', settled)
 }
 
-/** Returns a catalogue with the fixed assets that can be traded on a day in place of the goods, for the same parties. */
+/** Returns a catalogue of the fixed assets that can be traded on `day`, in place of goods, with the customers of the given one. */
 export async function catalogueOfAssets({ assets }: Bill['side']['catalogue'], day: string, { customers }: Catalogue): Promise<Catalogue> {
   return { customers, products: (await assets!(day)).map(asProduct), batches: [] }
 }
 
 /** A user who leafs through saved bills looks at each for less than this, and would wait for the catalogue of every day on the way. */
 const LEAFING_MS = 1000
+/** Resolves after a second, when a user who only leafs through saved bills has gone on to the next. */
 export const leafingPause = () => new Promise(done => setTimeout(done, LEAFING_MS))
 
 /**
- * Fetches the catalogue for a bill, which `stock` gives it: at once this PC's copy, or that of the last bill (`kept`), and the server's once `wanted` resolves.
- * A change of the bill may need another one, as another date does on a sale.
+ * Begins to fetch the catalogue for a new bill. Returns `stock`, which gives the bill a copy at once (`kept`, or this PC's), and the server's catalogue after
+ * `wanted` has resolved; and `usual`, which returns the catalogue for the next bill.
  */
 export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, wanted: Promise<unknown>, kept?: Catalogue) {
   let isOther = false

@@ -76,8 +76,8 @@ export const ownView: View = { party: '#customerSearch', product: '#productSearc
 export type Bill<Own extends object = object, Sent = any> = ReturnType<typeof openBill<Own, Sent>>
 
 /**
- * Returns a new bill, not yet on the page. `start`: the fields that it begins with. `next` puts the bill after it on the page, with what was typed for that one
- * already.
+ * Returns a new bill with all that can be done to it; nothing shows it yet. `side`: how this kind of document differs; `start`: its first fields. `next` puts
+ * another bill on the page when this one has ended, and gets the function that types what the user has typed ahead.
  */
 export function openBill<Own extends object, Sent>(
   side: Side<Own, Sent>,

@@ -13,14 +13,14 @@ const box = () => the<HTMLInputElement>('#q_purchase_qty')
 export const quantityBox = html`<div class="bought-quantity" id="q_purchaseQtyContainer"><label for="q_purchase_qty">Purchase Qty</label>
   <input class="form-control amount" id="q_purchase_qty" inputmode="decimal" autocomplete="off" placeholder="Puts it on this purchase"></div>`
 
-/** Returns the typed quantity and empties the box; 0 when there was none. */
+/** Returns the quantity that was typed with a new product, and empties its box; 0 when there was none. */
 export function takeQuantity() {
   const qty = Number(box().value) || 0
   write(box(), '')
   return qty
 }
 
-/** Sets the number of labels to the quantity bought, until the user types another number. */
+/** Keeps the number of labels to print equal to the quantity bought, until the user types another number of labels. */
 export function labelsFollow() {
   const copies = the<HTMLInputElement>('#q_printCopies')
   let follows = false
@@ -32,13 +32,16 @@ export function labelsFollow() {
   copies.addEventListener('input', () => void (follows = false))
 }
 
-/** Adds a new product to the purchase. A line that it has got meanwhile in another way stays as it is. */
+/** Adds `qty` of a new product to the purchase. Does nothing when a line has the product already. */
 export async function buy(bill: Bill, product: Product, qty: number) {
   const batchId = product.batch_id ?? null
   if (lineOf(bill.now.lines, { id: product.id, batchId }, 'batch') < 0) await bill.addLine({ product, qty, batchId })
 }
 
-/** Asks how much was bought of a product that exists already, and adds that. Returns the place of its line; undefined when the user cancels. */
+/**
+ * Asks how much was bought of a product that existed already, and adds that to its line, or as a new one. Returns the line's place; undefined when nothing was
+ * added.
+ */
 export async function buyMore(bill: Bill, product: Product): Promise<number | undefined> {
   const { lines } = bill.now
   const ofBatch = lineOf(lines, { id: product.id, batchId: product.batch_id ?? null }, 'batch')

@@ -3,7 +3,10 @@ import { money } from '../../toolkit/rules/inr.ts'
 
 export const comesTo = (amount: number) => `comes to ₹ ${money(amount)}`
 
-/** Asks whether a save may replace what another PC has saved since the page read the document. `there`: what is known of that change. */
+/**
+ * Asks whether to save over what another PC has changed since this page read the document; true when the user agrees. `document`: its name; `there`: what is
+ * known of the change, such as "comes to ₹ 500".
+ */
 export const replacesOthers = (document: string, there = '') =>
   ui.ask({
     title: `${document} Changed Elsewhere`,

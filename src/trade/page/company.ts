@@ -57,8 +57,8 @@ let kept = known.read(KEPT)
 export const GRACE_MS = 150
 
 /**
- * Returns the company's facts: the server's if they come within `grace` milliseconds, else those of last time. `changed` is called when these turn out to be
- * wrong.
+ * Returns the `company` with the facts that a bill needs: the server's if they come within `grace` milliseconds, else those that this PC has kept. `changed` is
+ * called if the kept ones prove wrong. Call `confirmed` before a save: it throws then.
  */
 export async function readCompany(grace: number, changed: () => void) {
   let fresh = read()

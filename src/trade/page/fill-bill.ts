@@ -101,7 +101,10 @@ interface Stored<State> {
   content(): Content<State>
 }
 
-/** Puts stored lines onto the bill. Returns the party, if it is known here, and the names of what couldn't be added, of which the user was told. */
+/**
+ * Puts stored lines, with their party and other fields, onto the bill. `kind`, a row of `kinds`, says how. Returns the `party`, if it is known here, and in
+ * `missing` the names of goods that couldn't be added.
+ */
 export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, { find, terms, content }: Stored<State>) {
   focusQuietly(the(bill.view.product)) // what is typed or scanned now must not replace the customer
   let found = await bill.lookUp(() => find(bill.catalogue))

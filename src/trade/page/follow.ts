@@ -8,7 +8,7 @@ interface Followed<Own> {
   type?: (typed: string) => Partial<BillState & Own>
 }
 
-/** Keeps a box and a field of the bill equal, whichever of them changes. */
+/** Shows a field of the bill in the box `selector`, also after it changes. With `type`, the user can change the field there. */
 export function follow<Own extends object>(bill: Bill<Own>, selector: string, { read, type }: Followed<Own>) {
   const box = the<HTMLInputElement>(selector)
   let typing = false

@@ -18,7 +18,10 @@ const looks = ({ now, pricing }: Bill) => {
 
 export type ItemTable = ReturnType<typeof showItemTable>
 
-/** Shows the bill's lines and lets the user type into them. */
+/**
+ * Shows the bill's lines and lets the user type into them. Returns `goTo`, which puts the cursor into a cell, and `here`, the place of the line that has the
+ * cursor.
+ */
 export function showItemTable(bill: Bill) {
   const head = the('.billing-table thead')
   const body = the<HTMLTableSectionElement>('#billingTableBody')

@@ -23,7 +23,10 @@ export interface Entry {
   refused?: (why: string) => void
 }
 
-/** Raises the line that already has the product, or adds one. Returns its place; undefined when the stock is short or the product refused. */
+/**
+ * Adds a product to the bill: to the line that has it already, or on a new one. Returns the line's place. Undefined when the stock is short, or this kind of
+ * document takes no product twice; the user was told.
+ */
 export async function addProduct(bill: Bill, { product: picked, qty, batchId = null, rate, anyStock = false, refused }: Entry) {
   const product = onBill(picked)
   const available = anyStock ? Number.POSITIVE_INFINITY : await availableFor(bill, product)
@@ -47,13 +50,13 @@ export async function addProduct(bill: Bill, { product: picked, qty, batchId = n
   return same
 }
 
-/** Returns what is in stock as the user sees it, with the goods that this order has reserved. */
+/** Returns the stock of a product as the user sees it. On an order, the goods that this order has reserved are added. */
 export const shownStock = ({ side, now }: Bill, { id, available_stock }: Pick<Product, 'id' | 'available_stock'>) =>
   toThousandths((available_stock || 0) + (side.payments ? 0 : (now.held.get(id) ?? 0)))
 
 /**
- * Returns how much of a product can still be added on the bill's day. Goods that the saved bill has taken count as there. Infinite where the stock isn't
- * checked.
+ * Returns how much of a product the stock still has for this bill on its date, less what is on the lines. What the saved bill has taken counts as there.
+ * Infinity where the stock isn't checked.
  */
 export async function availableFor(bill: Bill, product: Product) {
   const { salesType, date } = bill.now

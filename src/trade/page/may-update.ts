@@ -5,10 +5,13 @@ import type { Bill } from './bill.ts'
 
 const content = (bill: Bill) => bill.now.party && JSON.stringify(bill.side.record(bill))
 const opened = new WeakMap<Bill, ReturnType<typeof content>>()
-/** Notes what the bill says as it is saved, to know later whether it was changed. */
+/** Notes the content of a saved bill when it was opened, so that `mayUpdate` can tell whether the user has changed it. */
 export const noteOpened = (bill: Bill) => bill.facts.editsAsk && opened.set(bill, content(bill))
 
-/** True when the bill may be saved: the password was given, or isn't needed. */
+/**
+ * Returns true when the bill may be saved. Asks for the company's password first, where the company wants that, when a saved bill was changed or is paid. An
+ * unpaid bill that this page has made needs none.
+ */
 export async function mayUpdate(bill: Bill) {
   const { facts, side, now } = bill
   if (!facts.editsAsk || !side.payments || now.savedId === null || now.unlocked === 'given') return true

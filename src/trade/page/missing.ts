@@ -18,7 +18,10 @@ export interface MissingWords {
 /** How long typed keys wait for a number that the server hasn't sent yet. */
 const PATIENCE_MS = 10_000
 
-/** Returns a function that saves the document, or leads the user to what is missing. */
+/**
+ * Returns the function that saves the document when the user wants to. If something is missing, it says what and puts the cursor there. If only the server's
+ * number is, it saves as soon as that comes.
+ */
 export function saverOf(bill: Bill, { typed, next }: ProductBox) {
   const { words, number } = bill.side
   const kind = words.document.toLowerCase()

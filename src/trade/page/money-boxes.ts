@@ -21,7 +21,10 @@ export interface Used<W extends Way> {
   fill: (way: W) => unknown
 }
 
-/** Returns the boxes' markup and what reads and fills them. `before`: markup in front of them. */
+/**
+ * Returns the boxes of a payment: their `markup`, and functions that read, tick and fill them. `ids`: the id of the box for each way to pay. `before`: markup
+ * in front of them. Call `placed` once they are on the page.
+ */
 export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Markup) {
   const names = Object.keys(ids) as W[]
   const box = (way: W) => the<HTMLInputElement>(`#${ids[way]}`)

@@ -14,7 +14,7 @@ const pause = (ms: number) => new Promise(done => setTimeout(done, ms))
 /** Fields of the address that name a document, or how the user came to it. */
 const documents = ['edit', 'unlocked', 'performaEdit', 'dcEdit', 'duplicate', 'dupNo', 'pay', 'pgOrder', 'makes']
 
-/** Returns the address of this page without a document. */
+/** Returns the address that opens this page for a new document. */
 export function emptyPage() {
   const address = new URL(location.href)
   for (const field of documents) address.searchParams.delete(field)
@@ -31,10 +31,16 @@ const isForPage = () =>
   !document.querySelector('.modal.show > .modal-dialog > .modal-content:not([inert])') &&
   !(document.activeElement?.matches(typedInto) && !document.activeElement.closest('#page'))
 
-/** Keeps what is typed from now on, until the bill that it is meant for can take it. Returns the function that types it there, or forgets it. */
+/**
+ * Keeps what the user types from now on, instead of typing it into the page. Returns the function that types it where the cursor is by then; called with false,
+ * it forgets it.
+ */
 export const typeAhead = (how: Parameters<typeof holdKeys>[0] = {}) => holdKeys({ ...how, isFor: isForPage })
 
-/** Names goods that were scanned and got onto no bill. A scanner beeps all the same, and they would leave unbilled. */
+/**
+ * Tells the user which goods were scanned while something else was open, and so are on no bill. The scanner has beeped all the same, and they would leave
+ * unbilled.
+ */
 export const tellUnscanned = (bill: Bill) =>
   whenLost(typed => {
     const { catalogue } = bill
@@ -43,12 +49,15 @@ export const tellUnscanned = (bill: Bill) =>
     if (names.length > 0) void ui.toast('Not scanned', 'warning', `Finish what is open first: ${names.join(', ')}`, 8000)
   })
 
-/** Resolves when no pop-up and no message is open, and `goesOn` is false. */
+/** Resolves once no pop-up and no message is open, and `goesOn` returns false. */
 export async function nothingOpen(goesOn = () => false) {
   while (goesOn() || document.querySelector('.modal.show, .swal2-container')) await pause(50)
 }
 
-/** Returns what ends a bill, from the press that saves it. `next` puts another one on the page. */
+/**
+ * Returns the functions that end a bill. `close` lets it take nothing more, and keeps what is typed for the next one; `reopen` undoes that. `renew` calls
+ * `next`, which puts another bill on the page, as soon as nothing is open there.
+ */
 export function endingOf(next: (typeOn: TypeOn) => unknown) {
   let held: TypeOn | undefined
   let isClosed = false
@@ -95,8 +104,8 @@ export function endingOf(next: (typeOn: TypeOn) => unknown) {
 export type Refresh = ReturnType<typeof publishRefresh>
 
 /**
- * Lets other makers' add-ons hold back the next bill. A step after the save, an e-way bill or an e-invoice, is `armed` until it ends, and `held` once it has
- * succeeded. It calls `finish` itself when it has ended, with a document or without: the bill is saved.
+ * Returns, and publishes for add-ons, the functions of a step that follows the save, such as an e-way bill: `arm` when it begins, `hold` when it has succeeded,
+ * `finish` when it is over. `finish` then calls `renew`, which begins the next bill.
  */
 export function publishRefresh(renew: () => Promise<void>) {
   let step: 'none' | 'armed' | 'held' = 'none'

@@ -8,10 +8,13 @@ export interface Offered {
   offered: string
 }
 
-/** True when the server gives the number: the user has left the one that was offered. */
+/** True when a new document still has the number that the page has offered. Then the server gives the number. */
 export const isOffered = ({ savedId, number, offered }: Bill<Offered>['now']) => savedId === null && number !== '' && number.trim() === offered
 
-/** Shows the number that the server would give, also after a change of the date. `next` reads it. A typed number stays. */
+/**
+ * Puts the number that the server would give into a new document, also after a change of its date. `next` reads that number for a day. What the user has typed
+ * stays.
+ */
 export function offerNumber(bill: Bill<Offered>, next: (day: string) => Promise<string>) {
   const isFree = () => bill.now.savedId === null && (bill.now.number.trim() === '' || isOffered(bill.now))
   const show = latest(
@@ -22,10 +25,7 @@ export function offerNumber(bill: Bill<Offered>, next: (day: string) => Promise<
   void show()
 }
 
-/**
- * Returns a function that calls `show` a moment later. Where only the server gives numbers, the bill waits for its number, so a failed request is sent again
- * until there is one.
- */
+/** Returns a function that calls `show` after 1.5 seconds, for when the number of a new bill couldn't be read. It is never called after the bill has ended. */
 export function askAgain(show: () => unknown) {
   let soon: ReturnType<typeof setTimeout> | undefined
   atEnd(() => clearTimeout(soon))

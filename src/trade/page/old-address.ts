@@ -1,6 +1,9 @@
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 
-/** Leads an old address to its screen: some pages had one for each price mode, and links to them are still there. `mode`, 1: prices contain GST. */
+/**
+ * Opens `screen` in place of the present page, whose address is an old one, with all that the address says. `mode`: 1 when prices on the old page contain GST,
+ * 0 when they don't.
+ */
 export function forward(screen: ScreenName, mode: 0 | 1) {
   const query = new URLSearchParams(location.search)
   if (!query.has('gpm')) query.set('gpm', String(mode))

@@ -77,7 +77,10 @@ async function enterAgain(bill: Bill, { now, draft }: Bill) {
   bill.change({ ...now, lines: now.lines.map(line => withFigures(line, bill.pricing())) })
 }
 
-/** Shows the page of a document, and resolves when its first bill can be used. Others follow on the same page. */
+/**
+ * Shows the page on which a kind of document is made, and resolves when its first bill can be used. Further bills follow on the same page. `side`: how this
+ * kind differs; `parts`: what it adds to the page. Screens leave out `before`.
+ */
 export async function openTradePage<Own extends object, Sent>(side: Side<Own, Sent>, parts: OwnParts<Own, Sent> = {}, before?: Before) {
   const { besideParty, actions, start } = parts
   show(html`${billHead(side)}<div class="sheet bill-head">${partyBox(side.words, besideParty)}</div>

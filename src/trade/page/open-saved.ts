@@ -19,7 +19,7 @@ interface Opener {
   open(bill: Bill, id: number): Promise<unknown>
 }
 
-/** True when the page was opened for a document, and not for a new bill. */
+/** True when the page's address names a document to open or copy; false for a new bill. */
 export const namesDocument = (address = new URLSearchParams(location.search)) =>
   ['edit', 'duplicate', 'performaEdit', 'dcEdit'].some(field => address.has(field))
 
@@ -41,7 +41,10 @@ export const openers: Opener[] = [
   },
 ]
 
-/** Returns how to open what the address asks for; undefined for a new bill. */
+/**
+ * Returns how to open the document that the address names: `open` puts it on a bill, and `previews` is true when it becomes a new bill with a number of its
+ * own. Undefined when the address names none.
+ */
 export function askedToOpen(address: URLSearchParams) {
   for (const { asked, previews, open } of openers) {
     const id = Number(asked(address)) || 0
@@ -57,7 +60,10 @@ interface Opening {
   own?: object
 }
 
-/** Puts a saved bill on the page. True when it is there; else the user was told why not. */
+/**
+ * Puts the saved bill that `read` gets on the page, to correct it, or with `copied` as a new bill with the same lines. True when it is there; else the user was
+ * told why not.
+ */
 export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null>, { document = bill.side.words.title, copied, own }: Opening = {}) {
   focusQuietly(the(bill.view.product)) // what is typed now must not replace the customer
   const saved = await read().catch((error: Error) => error)

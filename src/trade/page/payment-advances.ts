@@ -28,7 +28,10 @@ interface Around {
   changed(): void
 }
 
-/** Shows the party's advances in the popup, and returns how much of them is used. */
+/**
+ * Lets the user say, in the payment pop-up, how much of the party's advances the document uses. Returns that amount as `now`. `start` begins with a document,
+ * `offer` shows the advances that there are, and `cover` uses them without the user.
+ */
 export function showAdvances({ boxes, automatic, needed, changed }: Around) {
   const section = the('#advanceAdjustSection')
   let open: OpenAdvance[] = []

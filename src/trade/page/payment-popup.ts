@@ -106,7 +106,10 @@ function usedBefore(due: Due): Advances {
 
 export type PaymentPopup = ReturnType<typeof paymentPopup>
 
-/** Puts the popup on the page, still closed, and returns what opens, fills and extends it. */
+/**
+ * Puts the payment pop-up on the page, still closed. Returns `show`, which opens it for a document, `offer`, which adds a button, and functions that fill it,
+ * press its buttons, or tell other folders what happens in it.
+ */
 export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, fillsRest, sharing, ...profile }: PaymentProfile) {
   the('#page').insertAdjacentHTML('beforeend', markup.text)
   const modal = the('#accountingModal')
@@ -444,6 +447,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, fil
   return {
     show,
     offer,
+    /** Fills the boxes with `split` when the pop-up next opens. `alone`: the payment is then saved without the user, if nothing is left to decide. */
     beginWith: (split: Typed, alone: boolean) => void (known = { split, alone }),
     whenChanged: (tell: (typeof told)[number]) => void told.push(tell),
     whenOverpaid: (act: NonNullable<typeof overpaid>) => void (overpaid = act),

@@ -15,6 +15,7 @@ import { shownStock } from './line-entry.ts'
 import { finderOf } from './product-finder.ts'
 import type { Side } from './side.ts'
 
+/** Returns the markup of the boxes by which products are searched and added. */
 export const productBox = ({ fees, words }: Pick<Side<object, unknown>, 'fees' | 'words'>) => html`<div class="product-entry">
   <div class="grow labelled"><label for="productSearch">${fees ? words.product : 'Product, barcode or initials'} <kbd>Alt+I</kbd></label><button type="button" class="new-one" id="addQuickItemBtn" tabindex="-1">New <kbd>F4</kbd></button><span class="muted" id="chosenProduct"></span>
     <input class="form-control" id="productSearch" autocomplete="off" placeholder="${fees ? 'Name or initials' : 'Scan or type'}"></div>
@@ -39,7 +40,10 @@ interface Left {
   codes: string[]
 }
 
-/** Lets the user find products and add them to the bill. Returns what other parts of the page do with the boxes. */
+/**
+ * Lets the user search or scan products and add them to the bill. Returns functions for other parts of the page, such as `take`, which picks a product, and
+ * `typed`, which returns text that is on no line yet.
+ */
 export function showProductBox(bill: Bill, table: ItemTable) {
   const box = the<HTMLInputElement>('#productSearch')
   const quantity = the<HTMLInputElement>('#quantityInput')

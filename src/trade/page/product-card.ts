@@ -14,7 +14,7 @@ export function hideProductCard() {
   card = undefined
 }
 
-/** Shows the card below `row`, in place of an earlier one. `colour`: that of its title. */
+/** Shows a card below `row` with what is known of the line's product, until a click or a scroll. `colour`: that of its title. */
 export function showProductCard(line: Partial<BillingItem> | undefined, row: Element | null, colour = '') {
   if (!line || !row) return
   hideProductCard()

@@ -5,7 +5,10 @@ import { isLongCode } from '../rules/scan.ts'
 let known: Pick<Catalogue, 'products' | 'batches'> = { products: [], batches: [] }
 let finder = productFinder(known)
 
-/** Returns the searches in a catalogue. They take a while to prepare for 100,000 products, so that is done once, for however many bills. */
+/**
+ * Returns the functions that find products in a catalogue by name or barcode. They are made only once for each catalogue, for that takes a while with 100,000
+ * products.
+ */
 export function finderOf({ products, batches }: Catalogue) {
   if (products !== known.products || batches !== known.batches) finder = productFinder({ products, batches })
   known = { products, batches }

@@ -9,12 +9,15 @@ import { inclusiveFigure } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
 import type { ProductBox } from './product-box.ts'
 
-/** Puts variables on the window, each read anew whenever it is used. The next bill on the page takes the names over. */
+/**
+ * Puts variables on the window for other makers' add-ons. `names`: by the variable's name, how it is read and set. The next bill on the page puts its own in
+ * their place.
+ */
 export function publishLive(names: Record<string, PropertyDescriptor>) {
   for (const [name, live] of Object.entries(names)) Object.defineProperty(window, name, { ...live, configurable: true })
 }
 
-/** Publishes fields of the bill under these names; add-ons may set them too. */
+/** Puts fields of the bill on the window for other makers' add-ons, which may also set them. `names`: the field for each name of a variable. */
 export function publishState<Own extends object>(bill: Bill<Own>, names: Record<string, keyof (BillState & Own)>) {
   const live = (field: keyof (BillState & Own)) => ({
     get: () => bill.now[field],
@@ -23,7 +26,7 @@ export function publishState<Own extends object>(bill: Bill<Own>, names: Record<
   publishLive(Object.fromEntries(Object.entries(names).map(([name, field]) => [name, live(field)])))
 }
 
-/** Publishes the bill under all names that add-ons know. */
+/** Puts the bill on the window for other makers' add-ons, with all variables and functions that they know. */
 export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox) {
   const ofCatalogue = (name: keyof Catalogue): PropertyDescriptor => ({
     get: () => bill.catalogue[name],

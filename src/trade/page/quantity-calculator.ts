@@ -17,6 +17,7 @@ const markup = html`<div class="quantity-calculator" popover="manual"><header><s
   <div>${Object.entries(operators).map(([key, { sign, says }]) => html`<button type="button" class="btn btn-quiet" data-operator="${key}" title="${says}" tabindex="-1">${sign}</button>`)}</div>
   <p class="bad"></p><small class="muted">Keys: + - * /  ·  Esc to close</small></div>`
 
+/** Lets the small button beside each quantity open a calculator that changes the quantity. */
 export function showQuantityCalculator(bill: Bill) {
   const box = addElement(markup)
   const number = the<HTMLInputElement>('input', box)

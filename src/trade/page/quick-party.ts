@@ -14,8 +14,8 @@ import { phone } from '../../toolkit/rules/fields.ts'
 import type { Bill } from './bill.ts'
 
 /**
- * Lets the user enter a new customer or supplier, and correct the present one, in a pop-up. `picked` moves the cursor on to the goods, as after a pick from the
- * list.
+ * Lets the user enter a new customer or supplier, and correct the present one, in a pop-up. Returns `create` and `edit`, which do so for this bill, and
+ * `enter`, which only returns a new party. `picked` moves the cursor on to the goods.
  */
 export function showQuickParty(bill: Bill, picked: () => unknown) {
   const { buys, fees } = bill.side

@@ -18,7 +18,10 @@ import type { Bill } from './bill.ts'
 import { buy, buyMore, labelsFollow, quantityBox, takeQuantity } from './bought-quantity.ts'
 import type { ProductBox } from './product-box.ts'
 
-/** Lets the user enter and correct products in a pop-up, and returns what others need for that. */
+/**
+ * Lets the user enter and correct products in a pop-up. Returns `create` and `edit`, which open it for this bill, and `enter` and `enterOrBuy`, which return a
+ * new product to their caller.
+ */
 export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: ProductFacts) {
   const buysAtOnce = bill.side.buysAtOnce && facts.boughtAtOnce
   /** The line of a product that existed already. */

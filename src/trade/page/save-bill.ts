@@ -24,7 +24,10 @@ export class NotYet extends Error {
 const asked = new WeakSet<Bill>()
 const isWanted = async (bill: Bill) => (await bill.arriving) !== false && (await mayUpdate(bill)) && (await bill.wanted.run(true)) && isComplete(bill.now)
 
-/** Saves the bill after all questions, and lets it be paid. True when it was saved. What is typed meanwhile is for the payment, or for the next bill. */
+/**
+ * Asks what must be asked before a save, saves the bill and opens its payment. Resolves after the payment: true when the bill was saved, false when it is
+ * incomplete, or the user or the server has refused.
+ */
 export async function saveBill(bill: Bill): Promise<boolean> {
   if (bill.isSaving || bill.isClosed || asked.has(bill)) return false // pressed twice, it is asked once
   takeTyped()
@@ -39,7 +42,7 @@ export async function saveBill(bill: Bill): Promise<boolean> {
   }
 }
 
-/** Resolves when all lines that are being added, and all late changes, are on the bill. */
+/** Resolves when all lines that are being added, and all prices that come late, are on the bill. */
 export async function allThere(bill: Bill) {
   await bill.added()
   await bill.late.run()
@@ -68,7 +71,10 @@ async function saveNow(bill: Bill) {
 /** The document's name within a sentence: "bill". */
 const name = ({ side }: Bill) => side.words.document.toLowerCase()
 
-/** Throws `NotYet` when the bill's figures can't be booked. */
+/**
+ * Throws `NotYet`, with words for the user, when the bill can't be saved as it is: an amount or quantity is impossible, the discount is more than the bill, or
+ * a saved bill has moved to another financial year.
+ */
 export function needSavable(bill: Bill) {
   const { savedId, savedDate, date, lines, overallDiscount } = bill.now
   if (![overallDiscount, ...lines.flatMap(({ qty, free_qty, prod_price }) => [qty, free_qty, prod_price])].every(isBookable))

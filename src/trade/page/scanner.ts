@@ -43,8 +43,8 @@ interface Goods {
 }
 
 /**
- * Calls `scanned` with each scanned code. `search`: the box for goods. Characters that a code has put into another box are taken out again; whatever is no code
- * stays as it was typed.
+ * Calls `scanned` with each code that a barcode scanner types, wherever the cursor is, and takes the code out of that box again. `search`: the box for goods.
+ * `names`: a box for names, with a function of its own for codes. `goods` tells codes from names that were typed as fast.
  */
 export function whenScanned(
   search: HTMLInputElement | (() => HTMLInputElement),

@@ -12,7 +12,10 @@ import type { Bill, SavedSale } from './bill.ts'
 import { type Due, type Payment, paymentPopup } from './payment-popup.ts'
 import type { Payments } from './side.ts'
 
-/** Opens the payment whenever the bill is saved, and returns the popup with what others may add to it. */
+/**
+ * Opens the payment pop-up whenever the bill is saved. Returns all functions of the pop-up, with `openSaved` for a bill that was saved earlier, and `settledBy`
+ * for bills that are paid without the pop-up.
+ */
 export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean }, payments: Payments) {
   const { money, settled, advances, owed, finish } = payments
 

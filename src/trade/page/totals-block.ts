@@ -12,6 +12,7 @@ import type { Words } from './side.ts'
 const figure = (id: string) => html`<span id="${id}" class="amount">0.00</span>`
 const tax = (chip: string, label: string, id: string) => html`<span class="tax-chip" id="${chip}">${label} ${figure(id)}</span>`
 
+/** Returns the markup of the totals below the lines, with the boxes for discount and note. */
 export const totalsBlock = ({ discount = 'Discount' }: Words) => html`<div class="bill-foot">
   <div class="bill-notes">
     <div class="off"><label for="overallDiscountInput">${discount} ₹</label><input class="form-control amount" id="overallDiscountInput" inputmode="decimal" autocomplete="off" placeholder="0"></div>
@@ -40,6 +41,7 @@ const shown: Record<string, keyof BillTotals> = {
   roundingDifference: 'roundOff',
 }
 
+/** Shows the bill's totals, and keeps the boxes for discount, its reason and the note equal to the bill. */
 export function showTotals(bill: Bill) {
   const boxes = Object.entries(shown).map(([id, name]) => [the(`#${id}`), name] as const)
   const words = the('#amountInWords')

@@ -9,7 +9,10 @@ export const areaExtra = ({ areaPrice, prod_price }: Pick<BillingItem, 'areaPric
   areaPrice && compareMoney(areaPrice.base + areaPrice.extra, prod_price) === 0 ? areaPrice.extra : 0
 const isTyped = ({ areaPrice, prod_price }: BillingItem) => areaPrice !== undefined && compareMoney(areaPrice.base + areaPrice.extra, prod_price) !== 0
 
-/** Returns the line with the price of an area that adds `extra`. What is given away stays free, and a typed price stays as it is. */
+/**
+ * Returns the line at its own price plus `extra`, the rupees that a restaurant's area adds to each price; 0: none. Free lines stay free, and a price that the
+ * user has typed over the area's stays as it is.
+ */
 export const inArea = (line: BillingItem, extra: number, pricing: Pricing) =>
   withExtra(line, pricing.own ? toPaise(asRead(extra, pricing.own, pricing, lineRate(line))) : extra, pricing)
 
@@ -22,7 +25,7 @@ function withExtra(line: BillingItem, extra: number, pricing: Pricing): BillingI
   return { ...priced, areaPrice: { base, extra } }
 }
 
-/** Changes a line by `change`, which gets it without its area's extra. That is added again afterwards. */
+/** Returns the line changed by `change`, which gets it without the extra that a restaurant's area has put on its price. The extra is added again afterwards. */
 export function atOwnPrice(line: BillingItem, pricing: Pricing, change: (own: BillingItem) => BillingItem): BillingItem {
   const extra = areaExtra(line)
   if (!line.areaPrice || isTyped(line)) return change(line)

@@ -30,14 +30,14 @@ export interface HeadRow<Document> {
 /** By head, what a document has put on the ledgers. */
 export type Held = Record<number, number>
 
-/** Returns what the lines add to each block of fixed assets. */
+/** Returns the lines' taxable amounts, summed by the id of their block of fixed assets. Goods don't count. */
 export function blockAmounts(lines: readonly Pick<BillingItem, 'block_id' | 'amount'>[]) {
   const held: Held = {}
   for (const { block_id, amount } of lines) if (block_id) held[block_id] = toPaise((held[block_id] ?? 0) + amount)
   return held
 }
 
-/** Returns by how much each sum must change from `from` to `to`, under the names "head 8", "block 3". `sort`: the first of these words. */
+/** Returns `to` less `from` for each id that either has: `{ "head 8": 50, "head 9": 0 }`. `sort` is the word before the id: "head", "block" or "advance". */
 export const changeOf = (sort: string, from: Held, to: Held) =>
   Object.fromEntries(
     [...new Set([...Object.keys(from), ...Object.keys(to)].map(Number))].map(id => [`${sort} ${id}`, toPaise((to[id] ?? 0) - (from[id] ?? 0))]),
@@ -45,7 +45,7 @@ export const changeOf = (sort: string, from: Held, to: Held) =>
 
 const headOf = <Document>({ head }: HeadRow<Document>, document: Document) => (typeof head === 'number' ? head : head(document))
 
-/** Returns what a document puts on each head. Several rows of the same head add up. */
+/** Returns, by the id of the ledger head, the sum that a document adds to each head in `rows`. */
 export function holdings<Document>(rows: readonly HeadRow<Document>[], document: Document) {
   const held: Held = {}
   for (const row of rows) {
@@ -62,8 +62,8 @@ export interface BalanceDelta {
 }
 
 /**
- * Returns the changes that bring the heads from `held`, what they have of a document, to what the document says now. A head that it doesn't touch any more
- * gives everything back.
+ * Returns by how much to move each head (`diff`), from `held`, what the document has put there before, to what it says now. Heads that it touches are there
+ * also with a `diff` of 0, unless their row says `ifChanged`.
  */
 export const balanceDeltas = <Document>(rows: readonly HeadRow<Document>[], now: Document, held: Held): BalanceDelta[] =>
   rows.flatMap(row => {
@@ -76,8 +76,8 @@ export const balanceDeltas = <Document>(rows: readonly HeadRow<Document>[], now:
   })
 
 /**
- * Returns the changes row by row, in their order, for documents that move a head for each part of the money. When the heads themselves have changed, the old
- * amounts are taken off whole, and then all is booked anew.
+ * Returns by how much to move the heads when a document is saved, a row for each part of its money. `before`: the document as it was saved until now. If a part
+ * goes to another head since, all old amounts are taken off first, then all new ones are booked.
  */
 export function headMoves<Document>(rows: readonly HeadRow<Document>[], now: Document, before?: Document): BalanceDelta[] {
   const moves = (of: (row: HeadRow<Document>) => [head: number | undefined, diff: number]) =>

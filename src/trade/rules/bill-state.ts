@@ -40,14 +40,14 @@ export interface BillState {
 /** True when the bill's tax is IGST. */
 export const betweenStates = ({ party }: Pick<BillState, 'party'>) => party?.tax_type === 1
 
-/** True when a line has free goods: then their column shows, also where none may be given any more. */
+/** True when a line has goods that are given free. */
 export const hasFree = ({ lines }: Pick<BillState, 'lines'>) => lines.some(({ free_qty }) => free_qty > 0)
 
-/** True when the bill has all that it needs to be saved or printed. */
+/** True when the bill has a party, a number, a date and at least one line, so that it can be saved or printed. */
 export const isComplete = ({ party, number, date, lines }: BillState) => Boolean(party?.id && number.trim() && date && lines.length > 0)
 
 const figures = ['party', 'customerType', 'lines', 'date', 'inclusive', 'salesType', 'overallDiscount']
-/** Parts changes into those that change the bill's figures and those that don't, such as a note. */
+/** Splits changes of a bill in two: fields that its amounts depend on, such as lines and date, and all others, such as the note. */
 export function figuresApart(changes: Partial<BillState>): [figures: Partial<BillState>, others: Partial<BillState>] {
   const pick = (isFigure: boolean) => Object.fromEntries(Object.entries(changes).filter(([field]) => figures.includes(field) === isFigure))
   return [pick(true), pick(false)]

@@ -25,8 +25,8 @@ function barcodes<Row extends { barcode: string }>(rows: readonly Row[]) {
 }
 
 /**
- * Returns the searches in a catalogue. Make it once: a keystroke then only looks through what is ready. Names are prepared at the first search for one, and a
- * scan needs none.
+ * Returns the functions that find products in a catalogue: `named` by name or initials, `search` also by a whole barcode, `scanned` by what a scanner read.
+ * Make them once for each catalogue, for preparing 100,000 names takes a while.
  */
 export function productFinder<P extends Findable, B extends Pick<BatchRow, 'batch_id' | 'prod_id' | 'barcode'>>({
   products,
@@ -57,8 +57,8 @@ export function productFinder<P extends Findable, B extends Pick<BatchRow, 'batc
   return {
     named,
     /**
-     * Returns the products for what was typed: part of a name or its initials, or a whole barcode that is in no name. `pins`: a batch's barcode names that
-     * batch too.
+     * Returns the products for what was typed: part of a name or its initials, or a whole barcode that is in no name. With `pins`, the barcode of a batch
+     * brings that batch and its prices; without, the product as usual.
      */
     search(typed: string, pins = true): readonly FoundIn<P>[] {
       const found = named(typed)
@@ -67,7 +67,7 @@ export function productFinder<P extends Findable, B extends Pick<BatchRow, 'batc
       const coded = new Map([...fromBatches(code, pins), ...withCode(code)].map(product => [product.id, product])) // a product's own barcode pins no batch
       return coded.size > 0 ? [...coded.values()] : found
     },
-    /** Returns the product for a scanned code: that of a batch or a product, or the product's number. */
+    /** Returns the product for a scanned code: the barcode of a batch or a product, or the product's id. Undefined when there is none. */
     scanned(typed: string): FoundIn<P> | undefined {
       const code = plain(typed)
       if (!code) return

@@ -28,7 +28,7 @@ export interface BillingItem extends Product, Required<PricedLine>, LineFigures 
   customerPrice?: { usual: UnitPrice; own?: UnitPrice; awaits?: true }
 }
 
-/** Returns the unit that the line is sold in: that of the pieces, for a product that is sold loose. */
+/** Returns the name and the id of the unit that the line is sold in: for a product that is sold loose, the unit of its pieces. */
 export const soldBy = ({
   loose_stat,
   sales_uom_name,
@@ -77,7 +77,10 @@ export interface Pricing {
 export const piecesInUnit = ({ loose_stat, loose_count }: Pick<Product, 'loose_stat' | 'loose_count'>) =>
   loose_stat === 1 && loose_count > 0 ? loose_count : 1
 
-/** Returns the discount that a type of customer gets on the MRP. An exact price on the product wins over its percentage, so no paisa drifts. */
+/**
+ * Returns the discount on `unitPrice`, the MRP of a unit, for a type of customer: `discPercentage`, and `perUnit` in rupees. Where the product has an exact
+ * price for that type, `perUnit` leads to it to the paisa. `customerType`: 0 retailer, 1 distributor, 2 wholesaler.
+ */
 export function typeDiscount(product: Product, unitPrice: number, customerType: number) {
   const { discount, price } = typeFields[customerType] ?? typeFields[0]
   const discPercentage = product[discount] || 0
@@ -95,7 +98,7 @@ export const withFigures = <Line extends PricedLine>(line: Line, { inclusive, un
 /** The price of a line. On a purchase it is the product's cost, too. */
 const atRate = (prod_price: number, { rates }: Pricing) => ({ prod_price, ...(rates?.includes('cp') && { cp: prod_price }) })
 
-/** Returns a new line for a product, at the price that this document gives it. `batchId` null: the stock chooses the batch. */
+/** Returns a new line for `qty` of a product, with the price, discount and taxes that `pricing` gives it. `batchId` null: the stock chooses the batch. */
 export function newLine(product: Product, qty: number, batchId: number | null, { own, ...pricing }: Pricing): BillingItem {
   if (own) {
     const line = newLine(product, qty, batchId, { ...pricing, ...own })
@@ -131,8 +134,8 @@ export function newLine(product: Product, qty: number, batchId: number | null, {
 }
 
 /**
- * Returns the line at the discount of another type of customer. Without an MRP, in part-value lines of fixed assets, and at the customer's own price it stays
- * as it is.
+ * Returns the line with the discount that `pricing.customerType` gets on the MRP. Lines without an MRP, parts of a fixed asset, and lines at the customer's own
+ * price stay as they are.
  */
 export function forCustomerType(line: BillingItem, pricing: Pricing): BillingItem {
   if (!pricing.mrpPricing || line.part === 1 || !(line.mrp > 0) || line.customerPrice?.own) return line
@@ -146,8 +149,8 @@ export function forCustomerType(line: BillingItem, pricing: Pricing): BillingIte
 }
 
 /**
- * Returns the line after its product was corrected: its new prices replace what was typed. On a sale lines of another batch, and parts of a fixed asset, keep
- * theirs. A purchase takes the new cost price whatever the batch, and keeps its discount.
+ * Returns the line after its product was corrected, with the new name, unit, GST and price. On a sale, lines of another batch and parts of a fixed asset keep
+ * their price. A purchase takes the new cost price, and keeps its discount.
  */
 export function ofCorrected(line: BillingItem, product: Product, pricing: Pricing): BillingItem {
   const { batch_id, ecom_batch_id, qty, free_qty, serial_num } = line
@@ -173,12 +176,15 @@ export const unitDiscount = ({ productDiscount, qty }: Pick<BillingItem, 'produc
 const discounted = ({ prod_price, qty }: BillingItem, { discountOn }: Pricing) =>
   discountOn === 'line' ? { whole: toPaise(prod_price * qty), times: 1 } : { whole: prod_price, times: qty }
 
-/** Returns the discount in rupees as it is typed: for the line, or for a unit. */
+/** Returns the line's discount in rupees as its box shows it: for the whole line or for one unit, as `discountOn` says. */
 export const shownDiscount = (line: BillingItem, { discountOn }: Pricing) => (discountOn === 'line' ? line.productDiscount : unitDiscount(line))
 
 const percentOf = (part: number, whole: number) => (whole > 0 ? toPaise((part / whole) * 100) : 0)
 
-/** Returns the line after `typed` was entered in a cell; the same line when the text is no amount. */
+/**
+ * Returns the line after the user has typed an amount into one of its cells, and a `warning` when that was too much and was cut. What is no amount, or is below
+ * 0, changes nothing.
+ */
 export function editLine(line: BillingItem, cell: LineCell, typed: number, pricing: Pricing): LineEdit {
   if (!isBookable(typed)) return { line }
   const done = (changes: Partial<BillingItem>, warning?: string): LineEdit => ({ line: withFigures({ ...line, ...changes }, pricing), warning })

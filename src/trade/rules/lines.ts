@@ -5,7 +5,7 @@ import { rateGroup } from './trade-math.ts'
 /** `added`: as they were added; `newest`: the newest on top; `rate`: also those of one GST rate together. */
 export type LineOrder = 'added' | 'newest' | 'rate'
 
-/** Returns the lines' places in the list, in the order in which they show. */
+/** Returns the places of the lines in the list, in the order in which the page shows them. */
 export function shownOrder(lines: readonly BillingItem[], order: LineOrder): number[] {
   const places = [...lines.keys()]
   if (order === 'added') return places
@@ -15,7 +15,9 @@ export function shownOrder(lines: readonly BillingItem[], order: LineOrder): num
   return [...rates].flatMap(rate => places.filter(place => rateGroup(lines[place]!) === rate))
 }
 
-/** Finds a line again after changes. Each change puts a new object in its place. */
+/**
+ * Finds a line again after changes, each of which puts a new object in its place. Tell each change to `changed`; `placeOf` then returns where the line is now.
+ */
 export function lineTracks() {
   const became = new WeakMap<BillingItem, BillingItem>()
   return {
@@ -49,7 +51,9 @@ export type Joins = 'batch' | 'plain' | 'product' | 'refused'
 /** Asset parts and lines with serial numbers are complete. */
 const isPlain = ({ serial_num, part }: BillingItem) => !serial_num && part !== 1
 
-/** Returns the place of the line that the product joins, or that refuses it; -1 when there is none. */
+/**
+ * Returns the place of the line that a product joins when it is added; with `joins` as "refused", of the line for which it isn't added. -1 when there is none.
+ */
 export const lineOf = (lines: readonly BillingItem[], { id, batchId, block_id }: { id: number; batchId: number | null; block_id?: number }, joins: Joins) =>
   lines.findIndex(
     line =>

@@ -14,9 +14,10 @@ export interface Match<Row> {
   row: Row
   by: 'name' | 'code' | 'start' | 'part' | 'alike'
 }
+/** True when the row is certainly the one that was meant, and no guess. */
 export const isSure = ({ by }: Pick<Match<unknown>, 'by'>) => by === 'name' || by === 'code'
 
-/** Returns a name as it is compared: words in small letters, one blank between them. */
+/** Returns a name as names are compared: "Tea-Bags (100)" becomes "tea bags 100". */
 export const nameKey = (name: unknown) =>
   String(name ?? '')
     .toLowerCase()
@@ -28,8 +29,8 @@ const NAMES_A_PIECE = 2000
 const TOO_COMMON = 1000
 
 /**
- * Finds the best match for each wanted name, undefined where there is none. It pauses at each `yield`, for 100,000 names take a while, and the page must go on.
- * All names are searched as one long text, which is many times as fast as one after the other.
+ * Returns the best match for each `wanted` name, in their order; undefined where nothing fits. `of` gives the name and HSN code of a row. It pauses at each
+ * `yield`, for 100,000 names take a while, and the page must go on.
  */
 export function* matchNames<Row>(rows: readonly Row[], of: (row: Row) => Named, wanted: readonly Named[]): Generator<void, (Match<Row> | undefined)[]> {
   const starts = new Uint32Array(rows.length)

@@ -28,8 +28,8 @@ export interface Looked<Row> {
 export type Look<Row> = (name: string, looked: Looked<Row>) => Generator<void, Scored<Row>[]>
 
 /**
- * Prepares the names of a list and returns the search among them, which takes milliseconds for each name. The score is twice the shared words, wherever they
- * are in the name, by all words of both names.
+ * Prepares the names of `rows`, and returns the function that finds the rows whose names are most like a given one. The score is the share of words that both
+ * names have, wherever they are; it is at least 0.8 when one name is within the other.
  */
 export function* nameScores<Row>(rows: readonly Row[], nameOf: (row: Row) => unknown): Generator<void, Look<Row>> {
   const withWord = new Map<string, number[]>()

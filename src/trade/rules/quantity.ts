@@ -9,7 +9,10 @@ export const operators = {
 }
 export type Operator = keyof typeof operators
 
-/** Returns the new quantity, or a text that says why there is none. */
+/**
+ * Returns the quantity `now` after adding, subtracting, multiplying or dividing by the typed number. When that gives no quantity above 0, returns a text for
+ * the user that says why.
+ */
 export function calculated(now: number, operator: Operator, typed: string): number | string {
   const by = Number.parseFloat(typed.replaceAll(',', ''))
   if (Number.isNaN(by)) return 'Enter a number'

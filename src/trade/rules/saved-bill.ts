@@ -50,7 +50,9 @@ export interface Reopened {
   gone: number[]
 }
 
-/** Returns the lines of a saved bill as the page has them. `untaxed`: the seller charges no GST. */
+/**
+ * Returns a saved bill's `lines` as the page has them, and in `gone` the places of those whose product is no longer sold. `untaxed`: the seller charges no GST.
+ */
 export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catalogue, 'products' | 'batches'>, untaxed = false): Reopened {
   const inclusive = bill.gst_price_mode === 1
   const known = productsOfKind(bill, products)
@@ -107,11 +109,14 @@ const contentOf = ({ customer_id, inv_date, discount_amt, spec_note, items }: Sa
     ...items.map(({ prod_id, batch_id, qty, free_qty, price, productDiscount }) => [prod_id, batch_id, qty, free_qty, price, productDiscount]),
   ])
 
-/** True when the saved bill has tax. Bills of long ago kept only that of their lines. */
+/** True when the saved bill has GST, in its totals or on one of its lines. */
 export const wasTaxed = ({ tot_cgst, tot_sgst, items }: SavedBill) =>
   [{ tot_cgst, tot_sgst }, ...items].some(kept => Number(kept.tot_cgst) + Number(kept.tot_sgst) > 0)
 
-/** Returns the page's fields for a saved bill. Without a catalogue its amounts are those that were saved, to print it again. */
+/**
+ * Returns a saved bill as fields of the page, and in `gone` the places of lines whose product is no longer sold. Without a catalogue its amounts are those that
+ * were saved, to print it again. `untaxed`: the seller charges no GST.
+ */
 export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = false) {
   const inclusive = saved.gst_price_mode === 1
   const { lines, gone } = reopenedLines(saved, catalogue, untaxed)
@@ -134,7 +139,7 @@ export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = f
   }
 }
 
-/** Returns the totals that a saved bill was saved with. */
+/** Returns the totals that a bill was saved with. What an old bill didn't keep is summed up from `lines`. */
 export function savedTotals(saved: SavedBill, lines: readonly BillingItem[]): BillTotals {
   const sum = (of: (line: BillingItem) => number) => lines.reduce((all, line) => all + of(line), 0)
   const discount = saved.discount_amt || 0

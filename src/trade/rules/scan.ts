@@ -12,6 +12,7 @@ export const noBurst: Burst = { text: '', startedAt: 0, lastAt: 0 }
 /** A scanner that sends no Enter is done when this many milliseconds have passed. */
 export const quietAfter = 80
 
+/** Returns the burst with one more character, which was typed at the time `at`. */
 export const withCharacter = ({ text, startedAt }: Burst, character: string, at: number): Burst => ({
   text: text + character,
   startedAt: text === '' ? at : startedAt,
@@ -21,13 +22,10 @@ export const withCharacter = ({ text, startedAt }: Burst, character: string, at:
 /** True when the burst has ended by the time `at`, so that the next character begins a new one. */
 export const isOver = ({ text, lastAt }: Burst, at: number) => text !== '' && at - lastAt > quietAfter
 
-/**
- * True when the burst came from a scanner. `least`: how long a code is: more in an amount box, for amounts are typed fast too. `pace`: the milliseconds for a
- * key that scanners stay below.
- */
+/** True when a burst that ended at the time `at` came from a scanner: it has at least `least` characters, and each took less than `pace` milliseconds. */
 export const isScan = ({ text, startedAt }: Burst, at: number, least = 4, pace = 80) => text.length >= least && (at - startedAt) / text.length < pace
 
-/** True for a text that can only be a barcode, for no phone number has 11 digits. */
+/** True for a text of 11 digits or more. That is a barcode, for no phone number has so many. */
 export const isLongCode = (text: string) => /^\d{11,}$/.test(text)
 
 /** A key, and when it was pressed. */
@@ -36,7 +34,7 @@ interface Pressed {
   timeStamp: number
 }
 
-/** Returns the codes that a scanner sent among typed keys. `isCode` tells them from a name that was typed as fast. */
+/** Returns the codes that a scanner sent among typed keys. `isCode` is asked about each text that came as fast as a code, for it may be a name. */
 export function codesIn(typed: readonly Pressed[], isCode: (text: string) => boolean) {
   const codes: string[] = []
   let burst = noBurst

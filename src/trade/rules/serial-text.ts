@@ -1,20 +1,20 @@
 // Serial numbers and other details of a line: plain text, or the small markup of their editor. The same rules write, show and print them.
 import { asMarkup, escaped, type Markup } from '../../toolkit/rules/html.ts'
 
-/** True when its writer has formatted the text; line breaks alone are no formatting. */
+/** True when the text is formatted, as with bold words or a list. Line breaks alone don't count. */
 export const isRich = (text: string) => /<\/?(b|strong|i|em|u|ul|ol|li)(?=[\s/>])/i.test(text)
 
 const kept: Record<string, string> = { b: 'b', strong: 'b', i: 'i', em: 'i', u: 'u', ul: 'ul', ol: 'ol', li: 'li', br: 'br', div: 'div', p: 'div' }
 const keptTag = /<(?:\/?(?:b|i|u|ul|ol|li|div)|br)>/
 
-/** Removes all tags but those that the editor makes, and all attributes. */
+/** Returns markup without attributes, and without tags that the editor for serial numbers doesn't make. */
 export const sanitize = (text: string) =>
   text.replace(/<(\/?)([a-z][a-z0-9]*)(?=[\s/>])[^>]*>/gi, (_, slash: string, name: string) => {
     const tag = kept[name.toLowerCase()]
     return !tag || (slash && tag === 'br') ? '' : `<${slash}${tag}>`
   })
 
-/** Returns the text as safe markup, for the screen and for paper. */
+/** Returns the serial numbers and details of a line as safe markup, for the screen and for paper. */
 export function serialNumHtml(value: string | null | undefined): Markup {
   const text = value ?? ''
   if (!isRich(text)) return asMarkup(escaped(text.trim()).replace(/\r?\n/g, '<br>'))
@@ -24,14 +24,17 @@ export function serialNumHtml(value: string | null | undefined): Markup {
 const marks: Record<string, string> = { '&nbsp;': ' ', '&lt;': '<', '&gt;': '>', '&quot;': '"', '&#39;': "'", '&amp;': '&' }
 const readBack = (text: string) => text.replace(/&(nbsp|lt|gt|quot|#39|amp);/g, mark => marks[mark]!)
 
-/** Returns the text line by line, without formatting. `bullet`: printers that only write lines have none of their own. */
+/**
+ * Returns the serial numbers and details of a line as plain text, an entry for each line that isn't empty. `bullet` begins the entries of a list without
+ * numbers.
+ */
 export function serialNumLines(value: string | null | undefined, bullet = '- '): string[] {
   const text = value ?? ''
   const lines = isRich(text) ? listed(text, bullet) : text.split(/\r?\n/)
   return lines.map(line => line.trim()).filter(Boolean)
 }
 
-/** Returns the lines of a formatted text without its formatting. */
+/** Returns a formatted text as plain text, an entry for each line that isn't empty. Entries of a list without numbers begin with "- ". */
 export const plainLines = (markup: string) =>
   listed(markup, '- ')
     .map(line => line.trim())
@@ -57,7 +60,7 @@ function listed(text: string, bullet: string) {
   return lines.map(line => readBack(line).replace(/\s+/g, ' ')).filter(line => !/^\s*([-•]|\d+\.)?\s*$/.test(line))
 }
 
-/** Returns what the editor holds as it is stored: plain text unless something was formatted. */
+/** Returns the editor's markup as it is stored: as plain text with line breaks, unless something is formatted. */
 export function fromEditor(markup: string) {
   const text = sanitize(markup)
     .replace(/<div><br><\/div>/g, '<br>')
@@ -69,5 +72,5 @@ export function fromEditor(markup: string) {
     .replace(/^\n+|\n+$/g, '')
 }
 
-/** True when the text can't be changed in a box of one line: it has several, or formatting. */
+/** True when the text has several lines or is formatted, so that it can't be changed in a box of one line. */
 export const needsEditor = (value: string) => isRich(value) || value.trim().includes('\n')

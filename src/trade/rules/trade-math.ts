@@ -24,12 +24,12 @@ export interface LineFigures {
   totalAmount: number
 }
 
-/** Returns the taxable part of a figure that contains GST. */
+/** Returns a figure less the GST that it contains. `rate`: the whole GST rate, in percent. */
 export const withoutGst = (figure: number, rate: number) => (rate > 0 ? (figure * 100) / (100 + rate) : figure)
 
 /**
- * Returns a price with or without GST, as a document needs it. `said` tells whether the given price contains GST, the third argument whether the document's
- * prices do.
+ * Returns a price as a document needs it: with GST when the document is `inclusive`, else without. `said`: whether `price` contains GST; `rate`: the whole GST
+ * rate, in percent. Where the seller charges no GST (`untaxed`), the price stays as it is.
  */
 export function asRead(price: number, said: { inclusive: boolean }, { inclusive, untaxed = false }: { inclusive: boolean; untaxed?: boolean }, rate: number) {
   if (said.inclusive === inclusive || untaxed || !(rate > 0)) return price
@@ -43,8 +43,8 @@ export const lineRate = ({ cgst, sgst }: Pick<PricedLine, 'cgst' | 'sgst'>) => (
 const netOf = ({ qty, prod_price, productDiscount }: PricedLine) => Math.max(toPaise((qty || 0) * (prod_price || 0)) - (productDiscount || 0), 0)
 
 /**
- * Returns a line's taxes and amounts. `inclusive`: its price contains GST. `taxed` false: the seller charges no GST, so the line keeps its rates and has no
- * tax.
+ * Returns a line's taxable amount, its taxes and their sum. `inclusive`: the line's price contains GST. `taxed` false: the seller charges no GST, so all taxes
+ * are 0.
  */
 export function lineFigures(line: PricedLine, inclusive: boolean, taxed = true): LineFigures {
   const { cgst, sgst } = taxed ? line : { cgst: 0, sgst: 0 }
@@ -56,7 +56,7 @@ export function lineFigures(line: PricedLine, inclusive: boolean, taxed = true):
   return { exclusivePrice: withoutGst(line.prod_price || 0, rate), amount, cgstAmount, sgstAmount, totalAmount: toPaise(amount + cgstAmount + sgstAmount) }
 }
 
-/** Returns what the customer pays for the line. On an inclusive bill that is exactly what was typed, so it never drifts by a paisa. */
+/** Returns what the customer pays for the line, with GST. Where prices include GST (`inclusive`), that is exactly what was typed, less the discount. */
 export const inclusiveFigure = (line: PricedLine & { amount: number }, inclusive: boolean, taxed: boolean) =>
   inclusive ? netOf(line) : toPaise(line.amount + (line.amount * (taxed ? lineRate(line) : 0)) / 100)
 
@@ -76,8 +76,8 @@ export interface BillTotals {
 }
 
 /**
- * Returns the totals of a bill. Tax is taken on the taxable total of each rate, so it may differ by a paisa from the sum of the lines' taxes. The overall
- * discount comes off after tax.
+ * Returns the totals of a bill. GST is taken on the taxable sum of each rate, so it may differ by a paisa from the sum of the lines' taxes; `overallDiscount`
+ * comes off afterwards. With `showsLines`, the `discount` includes that of the lines.
  */
 export function billTotals(
   lines: readonly (PricedLine & { amount: number })[],
@@ -106,7 +106,7 @@ export function billTotals(
   return { ...sum, tax: toPaise(toPaise(sum.cgst) + toPaise(sum.sgst)), grandTotal, rounded, roundOff: rounded - grandTotal }
 }
 
-/** Returns the pair of rates that a line is taxed with as a text: "9_9". */
+/** Returns the CGST and SGST rates of a line as a text, "9_9", by which lines are grouped. */
 export const rateGroup = ({ cgst, sgst }: Pick<PricedLine, 'cgst' | 'sgst'>) => `${cgst || 0}_${sgst || 0}`
 
 export const totalInWords = ({ rounded }: Pick<BillTotals, 'rounded'>) => `Total Amount in Words: ${amountWords(rounded)} Only`
