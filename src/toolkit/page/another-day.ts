@@ -20,9 +20,9 @@ export interface Times {
   year?: EntryYear
 }
 
-/** The nearest day in the year that takes entries: `day` itself, if that lies in it. */
+/** Returns `day`, or the nearest day of the financial year that takes entries if `day` lies outside. While that year isn't known, `day` stays as it is. */
 export const inYear = (day: Day, { year }: Times) => (year ? nearest(day, year.from, year.to) : day)
-/** The date with which a new entry begins: today, or the nearest day of the year that takes entries. */
+/** The date with which a new entry begins: today or, if the financial year that takes entries doesn't include today, the nearest day of that year. */
 export const entryDay = (times: Times) => inYear(times.day, times)
 
 /** Today by the server's clock: this PC's may be wrong. */
@@ -31,7 +31,10 @@ export const rightDay = () => today(new Date(Date.now() + (latestNotice('clockLa
 let now: Times = { day: rightDay() }
 const followers: ((now: Times, before?: Times) => unknown)[] = []
 
-/** Calls `act` at once and after each change of the day or the year; `before` is what held until then. */
+/**
+ * Calls `act` with today and the financial year that takes entries, at once and after each change of either. `before` has both as they were; undefined at the
+ * first call.
+ */
 export function whenAnotherDay(act: (typeof followers)[number]) {
   followers.push(act)
   act(now)
@@ -50,7 +53,10 @@ async function readYear() {
   if (fy !== now.year?.fy || from !== now.year.from || to !== now.year.to) learn({ year: { fy, from, to } })
 }
 
-/** Looks from now on for a new day, and for another active financial year. */
+/**
+ * Notices from now on when a new day begins and, on screens that date entries, when another financial year takes them. What `whenAnotherDay` was given is then
+ * called.
+ */
 export function installAnotherDay() {
   const readsYear = screenAt(document.body.dataset.screen ?? '')?.dates !== undefined
   const look = () => {

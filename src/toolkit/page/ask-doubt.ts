@@ -2,7 +2,10 @@ import type { Doubt } from '../rules/doubt.ts'
 import { html } from '../rules/html.ts'
 import { ui } from './ui.ts'
 
-/** Asks the user what only he can tell, and returns the key of his choice in `ways`; undefined when he leaves it open. A scanner's Enter chooses nothing. */
+/**
+ * Asks the user about a save that the host can't decide, and returns the key in `ways` of the answer that he chooses; undefined for "Not now". A scanner's
+ * Enter chooses nothing.
+ */
 export const askDoubt = ({ title, text, ways }: Doubt): Promise<string | undefined> =>
   ui.form({
     title,

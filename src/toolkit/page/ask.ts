@@ -11,7 +11,7 @@ import { argsOut, unpacked } from '../rules/travel.ts'
 type Saved = () => void
 const watchers: (() => Saved)[] = []
 
-/** Calls `begin` as each request leaves. The function that it returns runs when that request has saved something. */
+/** Calls `begin` as each request to the host leaves. `begin` returns a function, which is called if that request has saved something. */
 export const watchSaves = (begin: () => Saved) => void watchers.push(begin)
 
 /** The text of an answer; large ones come compressed. `Response.text()` would copy it once more, and be slower. */
@@ -46,7 +46,9 @@ async function settled(doubt: Doubt, open: Outcome, again: () => Promise<Outcome
   return ui.busy('Saving…', again)
 }
 
-/** Asks the host for what a page shows. Without a reply from the server, the answer is the operation's `otherwise`, mostly an empty list. */
+/**
+ * Asks the host for the operation `name`, for what a page only shows. Returns its answer or, if it fails, the operation's `otherwise`, mostly an empty list.
+ */
 export async function ask<K extends keyof Operations & string>(name: K, ...[args]: Asked<Operations[K]>): Promise<AnswerOf<Operations[K]>> {
   return (await post(name, args)).answer as AnswerOf<Operations[K]>
 }
@@ -61,7 +63,7 @@ export class Unanswered extends Error {
   saysNo = false
 }
 
-/** Asks the host for what decides a write, and throws `Unanswered` without an answer: "failed" is not "empty", and nothing may be written then. */
+/** Asks the host for the operation `name`, for what decides a save. Returns its answer, and throws `Unanswered` if it fails: "failed" is not "empty". */
 export async function must<K extends keyof Operations & string>(name: K, ...[args]: Asked<Operations[K]>): Promise<AnswerOf<Operations[K]>> {
   const { answer, failed, refusedWith, isUnknown = false, saysNo = false } = await post(name, args)
   if (failed !== undefined) throw Object.assign(new Unanswered(failed), { isRefused: refusedWith !== undefined, isUnknown, saysNo })

@@ -1,6 +1,7 @@
 // Places a box that floats over the page beside an element, and always whole within the window.
 
 interface Place {
+  /** The distance from the element, in pixels. */
   gap?: number
   /** The least distance from the window's edges; from the upper one `top`. */
   edge?: number
@@ -11,7 +12,7 @@ interface Place {
   above?: boolean
 }
 
-/** Moves a floating box to an element: below it, or above where there is no room. */
+/** Moves a floating box next to an element, wholly inside the window: below the element, or above where there is no room. `above` prefers the place above. */
 export function putBeside(box: HTMLElement, element: Element, { gap = 6, edge = 8, top = edge, side = 'left', above = false }: Place = {}) {
   const at = element.getBoundingClientRect()
   const { offsetWidth: width, offsetHeight: height } = box

@@ -10,15 +10,16 @@ const sides: Record<string, number> = { getBillingData: 0, getBillingpurchaseDat
 
 const keyOf = (name: string, args: unknown) => `${name}:${JSON.stringify(args ?? {})}`
 
-/** Asks the server, keeps its answer as this PC's copy, and returns it. Throws `Unanswered` without an answer. */
+/**
+ * Asks the server for the operation `name`, and returns its answer, which this PC also keeps as its copy under `key`. Throws `Unanswered` without an answer.
+ */
 export const freshCopy = <K extends keyof Operations & string>(name: K, args: ArgsOf<Operations[K]>, key = keyOf(name, args)) =>
   must('readAndKeep', { name, args, key, anew: true }) as Promise<AnswerOf<Operations[K]>>
 
 /**
- * Returns this PC's copy of an answer at once, and gives `onFresh` the server's answer when it comes, which may be never. Without a copy it waits for the
- * server, and throws `Unanswered` when that doesn't answer. Calls whose arguments change daily may share a copy under a `key` of their own. `told` hears
- * that the answer is on its way, or that it failed, and whether this user may not see it any more. With `wanted` the server is asked only if that resolves
- * to true.
+ * Returns this PC's copy of an answer at once, and gives `onFresh` the server's answer later, unless that fails. Without a copy, returns the server's answer or
+ * throws `Unanswered`. `key` names the copy; calls whose arguments change daily may share one. `told` hears when the server is asked, and when that fails. With
+ * `wanted`, the server is asked for a newer answer only if that resolves to true.
  */
 export async function cachedFirst<K extends keyof Operations & string>(
   name: K,

@@ -21,7 +21,10 @@ export const usable = (element: HTMLElement) =>
 /** The box that the user sees for a control: a select that is searched by typing is hidden, and its box follows it. */
 const shownFor = (control: HTMLElement) => (control.dataset.ssEnhanced ? (control.nextElementSibling as HTMLElement) : control)
 
-/** The first control that the user could use now, looked for selector by selector. */
+/**
+ * Returns the first control that the user could use now, looked for selector by selector; undefined without one. For a select that is searched by typing, this
+ * is its search box.
+ */
 export function firstUsable(places: string | string[]) {
   for (const place of [places].flat()) {
     const control = [...document.querySelectorAll<HTMLElement>(place)].map(shownFor).find(usable)
@@ -30,7 +33,7 @@ export function firstUsable(places: string | string[]) {
 }
 
 let quiet = false
-/** True while the page itself, and not the user, moves the cursor into a box. */
+/** True while `focusQuietly` moves the cursor into a box: lists that open when a user comes there stay closed. */
 export const comesQuietly = () => quiet
 
 /** Moves the cursor into a control without opening the list that opens when a user comes there. */
@@ -42,7 +45,10 @@ export function focusQuietly(control: HTMLElement) {
   setTimeout(() => publish({ __kbnavProgrammaticFocus: false }), 200)
 }
 
-/** Makes the text that is being typed count now. In a box that keeps the cursor, as it does when a key saves, the browser would report the change too late. */
+/**
+ * Makes the box with the cursor report its change now, as if the user had left it; the cursor stays there. For keys that save: the browser would report the
+ * typed text too late.
+ */
 export function takeTyped() {
   const box = document.activeElement
   if (!(box instanceof HTMLInputElement)) return
@@ -50,7 +56,7 @@ export function takeTyped() {
   focusQuietly(box)
 }
 
-/** Takes the cursor out of a box. In a pop-up it stays within, for Esc closes a pop-up only from inside. */
+/** Takes the cursor out of a box. In a pop-up the cursor stays on the pop-up itself, for Esc closes a pop-up only from inside. */
 export function leaveBox(box: Element | null) {
   const modal = box?.closest<HTMLElement>('.modal')
   modal ? modal.focus({ preventScroll: true }) : (box as HTMLElement | null)?.blur()
@@ -73,5 +79,5 @@ export function use(control: HTMLElement) {
   else (control as HTMLInputElement | HTMLTextAreaElement).select()
 }
 
-/** The control or action that a target stands for now; undefined when the screen has none. */
+/** Returns the first control that these selectors find and the user could use now; undefined without one. An element or an action is returned as it is. */
 export const targetNow = (target: Target) => (typeof target === 'string' || Array.isArray(target) ? firstUsable(target) : target)

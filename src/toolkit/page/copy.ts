@@ -1,4 +1,7 @@
-/** Copies an element's text to the clipboard. Returns false where a page may not write there: then the text is marked, and copied the old way. */
+/**
+ * Copies an element's text to the clipboard. False when the browser doesn't let the page write there: the text is then selected, and copied by the browser's
+ * older command.
+ */
 export async function copyShown(element: HTMLElement) {
   try {
     await navigator.clipboard.writeText(element.textContent!)

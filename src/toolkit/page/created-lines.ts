@@ -10,7 +10,9 @@ const atOnce = 20_000
 type Created = readonly [at: string, by: string]
 const lines = new Map<string, Created>()
 
-/** Asks the server about those of these records that aren't known yet; their keys are like "party:12". */
+/**
+ * Reads when and by whom these records were made, for `createdParts` and `createdLine`. `rks`: their keys, such as "party:12". What is known isn't asked again.
+ */
 export async function readCreated(rks: readonly string[]) {
   for (const { module, ids } of missingOf(rks, record => lines.has(record), atOnce)) {
     const { rows } = await ask('getCreatedInfo', { module, ids })
@@ -22,12 +24,18 @@ export async function readCreated(rks: readonly string[]) {
   }
 }
 
-/** When and by whom a record was made: ["Created: 12 Nov 2026, 03:35 PM", "Asha"]. Undefined until `readCreated` has read it. */
+/**
+ * When and by whom a record such as "party:12" was made: ["Created: 12 Nov 2026, 03:35 PM", "Asha"]. Both are empty when nobody knows; undefined until
+ * `readCreated` has read them.
+ */
 export function createdParts(rk: string): Created | undefined {
   const { module, ids } = idsIn(rk) ?? { module: '', ids: [] }
   const known = ids.map(id => lines.get(`${module}:${id}`))
   return known.find(created => created?.[0]) ?? (known.includes(undefined) ? undefined : ['', ''])
 }
 
-/** The same in one text: "Created: 12 Nov 2026, 03:35 PM by Asha". */
+/**
+ * When and by whom a record such as "party:12" was made, as one text: "Created: 12 Nov 2026, 03:35 PM by Asha". Empty when nobody knows, undefined until
+ * `readCreated` has read it.
+ */
 export const createdLine = (rk: string) => createdParts(rk)?.filter(Boolean).join(' by ')

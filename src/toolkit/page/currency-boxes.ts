@@ -9,7 +9,7 @@ function group(event: Event) {
   retype(event, grouped(box.value), parseCurrency(grouped(box.value.slice(0, caretIn(box)))).length)
 }
 
-/** Groups what these boxes hold, and whatever is typed there. A screen calls it again when it has built new boxes. */
+/** Shows the amounts in these boxes with commas ("1,20,000"), now and as somebody types. Call it again for boxes that are added later. */
 export function attachCurrencyFormatter(selector = '.currency-input') {
   for (const box of document.querySelectorAll<HTMLInputElement>(selector)) {
     if (box.type === 'number') {
@@ -21,4 +21,5 @@ export function attachCurrencyFormatter(selector = '.currency-input') {
   }
 }
 
+/** Makes the functions for currency boxes global on the page, for add-ons. It changes no box. */
 export const installCurrencyBoxes = () => publish({ formatIndianCurrencyStr: grouped, parseCurrency, attachCurrencyFormatter })

@@ -243,7 +243,7 @@ function completeYear(box: EventTarget | null) {
   write(box, (day < '50' ? '20' : '19') + day, { __userPick: true })
 }
 
-/** Gives every date box Nivra's calendar instead of the browser's. */
+/** Gives every date box Nivra's calendar instead of the browser's, except boxes with `data-native-date`, and completes a year typed with two digits. */
 export function installDatePicker() {
   // The page's language makes a box read dd/mm/yyyy. One that was filled before it came onto the page hears of it when it is drawn afresh: one day is the step anyway.
   watch('input[type=date]:not([data-native-date], [step])', boxes => {

@@ -94,7 +94,10 @@ const forPairs = (act: (box: HTMLInputElement, pair: Pair) => void) => (event: E
   if (pair) act(event.target as HTMLInputElement, pair)
 }
 
-/** Keeps the From date of every pair of date boxes from being after its To date. */
+/**
+ * Keeps the From date of every pair of date boxes from being after its To date: the box that the user leaves is set back, with a note. A To box with
+ * `data-follows` moves along instead.
+ */
 export function installDateRange() {
   const leave = forPairs(keepOrder)
   const enter = forPairs((box, pair) => {

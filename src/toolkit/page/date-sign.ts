@@ -1,7 +1,10 @@
 import { html, type Markup } from '../rules/html.ts'
 import './date-sign.css'
 
-/** Shows a message beside a date box, or removes it when `says` is empty. `name` tells the messages of one box apart. */
+/**
+ * Shows the message `says` beside a date box, and returns its element. Without `says` the message is removed, and nothing returned. A box can have several
+ * messages, each with a `name` of its own.
+ */
 export function signBeside(date: HTMLInputElement, name: string, says?: string | Markup) {
   const head = date.closest('.head-boxes')
   const place = head ?? date.closest('.box-line') ?? date

@@ -23,7 +23,10 @@ interface DayEntry<Stored> {
   back: (key: string) => unknown
 }
 
-/** Returns the handlers that read, show and save the entry of the chosen day. */
+/**
+ * For a page that keeps one entry for each day. Returns `load`, which reads and shows the chosen day's entry, `ready`, which resolves to true once that is
+ * shown, and handlers for the date box and for saving.
+ */
 export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: DayEntry<Stored>) {
   /** The key of the entry that the page shows; undefined while another is read. */
   let shown: string | undefined
@@ -97,7 +100,10 @@ export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: Day
       if (isThere) lead()
       release(isThere)
     },
-    /** Returns the handler that saves the shown entry, once at a time. */
+    /**
+     * Returns the handler of the save button, which calls `save` with the key of the shown entry, once at a time; with '' while something of the key is
+     * missing. If another day has been chosen, the handler only shows that.
+     */
     saving: (save: (key: string) => Promise<unknown>) =>
       once(async () => {
         if (isOther()) return choose()

@@ -14,7 +14,9 @@ export function show(markup: Markup) {
   the('#page').innerHTML = markup.text
 }
 
-/** Adds a pop-up or a dock after the page's own markup, and returns it. It is removed when the document ends that it was made for (`lifetime.ts`). */
+/**
+ * Adds a pop-up or a dock at the end of the page, and returns its element. The element is removed when the lifetime ends in which it was added (`lifetime.ts`).
+ */
 export function addElement(markup: Markup) {
   document.body.insertAdjacentHTML('beforeend', markup.text)
   const element = document.body.lastElementChild as HTMLElement
@@ -25,7 +27,10 @@ export function addElement(markup: Markup) {
 /** True for a change that the user has made, by typing or from a list, and false for one that the page has made. */
 export const isByUser = (event: Event) => event.isTrusted || '__userPick' in event
 
-/** Sets a box's value as if the user had typed it: the screen's own handlers run. `marks` are added to the events. */
+/**
+ * Sets a box's value as if the user had typed it: the screen's own handlers run. `marks` are properties for the events; `{ __userPick: true }` makes the change
+ * count as the user's.
+ */
 export function write(box: HTMLInputElement | HTMLSelectElement, value: string, marks: object = {}) {
   box.value = value
   for (const type of ['input', 'change']) box.dispatchEvent(Object.assign(new Event(type, { bubbles: true }), marks))

@@ -8,14 +8,16 @@ const TWICE_MS = 500
 const SAME_PX = 24
 
 let turnedAt = Number.NEGATIVE_INFINITY
-/** Notes that another view has just taken the place of the last one. */
+/** Call it when one view has taken the place of another: if a click led there, a second quick click at the same place is ignored. */
 export const viewChanged = () => void (turnedAt = performance.now())
 
 let hand = { x: 0, y: 0 }
 document.addEventListener('pointermove', ({ clientX: x, clientY: y }) => void (hand = { x, y }), { capture: true, passive: true })
 /** The element that opened last, where the mouse was then, and the button that it was on. */
 let newcomer: { what: Element; at: number; x: number; y: number; button?: HTMLElement | null } | undefined
-/** Runs `show`, which opens `what` without the user's doing. */
+/**
+ * Runs `show`, by which the element `what` opens by itself. A click that hits `what` within half a second goes to the button that was there before, or nowhere.
+ */
 export function opensUnasked(what: Element, show: () => void) {
   const button = document.elementFromPoint(hand.x, hand.y)?.closest('button')
   show()

@@ -20,7 +20,10 @@ const OPENS_MS = 5000
 /** True when the page's address opens a saved entry. */
 export const isEditing = () => /[?&](edit|editReturn)=./.test(location.search)
 
-/** Keeps the dates of the page's entries right, from now on. */
+/**
+ * Moves the dates of new entries on at midnight, unless the user has chosen one or entered something, and keeps them in the financial year that takes entries.
+ * Saved entries stay. Only on screens with `dates` or `days` in their row.
+ */
 export function installEntryDates() {
   const { dates = [], days = [] } = screenAt(document.body.dataset.screen ?? '') ?? {}
   if (dates.length + days.length === 0) return

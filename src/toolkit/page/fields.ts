@@ -105,13 +105,19 @@ function pointTo(box: Box) {
   ui.toast(kind.rule.title, 'warning', kind.rule.text, 2500) // the cursor stays in the box
 }
 
-/** True when a wrong value stops a save; the user is then led to it. For saves that no button begins. */
+/**
+ * True when a visible box has a wrong value: the cursor goes there, and the user is told. For saves that no button begins. `stops` chooses the kinds of boxes
+ * that count; without it all do.
+ */
 export function isStopped(within: ParentNode, stops?: (kind: Kind) => boolean) {
   const [box] = badBoxes(within, stops)
   if (box) pointTo(box)
   return box !== undefined
 }
-/** True when a select's box holds a text that is no choice; the user is then led to it. */
+/**
+ * True when the search box of a select holds a text that is no choice: the cursor goes there, and the user is told. Without `within` this looks at the pop-up
+ * on top, or else the page.
+ */
 export const awaitsChoice = (within: ParentNode = topModal() ?? document) => isStopped(within, ({ rule }) => rule === choice)
 
 const buttons = 'button, input[type=submit], input[type=button], a.btn, [role=button]'

@@ -66,7 +66,7 @@ export const fileBox = {
     <button type="button" class="file-choose"><i class="bi bi-paperclip"></i><span class="file-name">Upload Invoice</span></button>
     <span id="invoicePreviewActions" hidden><button type="button" class="icon-row given" id="previewInvoiceBtn" title="Preview" tabindex="-1"><i class="bi bi-eye"></i></button><button
       type="button" class="icon-row given remove" id="removeInvoiceBtn" title="Remove" tabindex="-1"><i class="bi bi-x-lg"></i></button></span></div></div>`,
-  /** Call it once the markup is on the page. */
+  /** Makes the buttons work: call it once the markup is on the page. `kinds`: the files that the page takes, if not any picture or PDF. */
   placed(kinds = anyKind) {
     picker().accept = kinds.accept
     the('.file-choose').addEventListener('click', () => picker().click())

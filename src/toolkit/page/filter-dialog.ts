@@ -257,7 +257,10 @@ function drawNotes(picked: string[]) {
   if (place) place.innerHTML = notePickers(picked).text
 }
 
-/** Opens the dialog, or turns an open one into another kind. `conditions`: those to begin with, instead of the list's own. */
+/**
+ * Opens the dialog of the list filter, or turns the open one into another kind: a new condition ('basic'), all conditions ('advanced'), or how many records
+ * each matches ('details'). 'advanced' shows `conditions` instead of the list's own.
+ */
 export function openFilterDialog(wanted: Kind, conditions?: Condition[]) {
   if (!dialog) {
     before = document.activeElement

@@ -31,7 +31,10 @@ function addFlowKeys() {
   atEnd(() => void (areKeysThere = false))
 }
 
-/** Adds the steps for the fields within this selector. */
+/**
+ * Says where Enter, ↑ and ↓ move the cursor from the fields inside the selector `within`. Of the `steps` the first counts that matches the field and names the
+ * key.
+ */
 export function focusFlow(within: string, steps: Step[]) {
   if (!areKeysThere) addFlowKeys()
   const flow = { within, steps }
@@ -39,7 +42,7 @@ export function focusFlow(within: string, steps: Step[]) {
   atEnd(() => flows.delete(flow))
 }
 
-/** Moves the cursor on from a field, as the key does. False where no step is for it. */
+/** Moves the cursor on from the field `from` to where its step for this key leads (see `focusFlow`). False when there is no such step. */
 export function goOn(from: HTMLElement, key: Key = 'Enter') {
   for (const flow of flows) {
     const within = from.closest<HTMLElement>(flow.within)
@@ -64,20 +67,23 @@ function next(stops: string, from: HTMLElement, within: HTMLElement) {
   return others.find(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING) ?? others[0]
 }
 
-/** A way to the next of these controls in the order of the page, and from the last one to the first. */
+/** For a step: leads to the next control that matches the selector `stops`, in the order of the page, and from the last one to the first. */
 export const along = (stops: string) => (from: HTMLElement, within: HTMLElement) => next(stops, from, within)
 
 /** The selector for the fields of a form and the button that saves it. Enter passes by what is marked `data-beside`, for the few who need it. */
 export const formStops = 'input:not([type=hidden], [type=file], [data-beside], [type=radio]:not(:checked)), select, textarea, [type=submit], button:not([type])'
 
-/** Moves the cursor on from a select after a choice: as its step says, and without one to the form's next field. */
+/** Moves the cursor on from a select's search box after a choice: to where its step for Enter leads or, without a step, to the form's next field. */
 export function goOnFromChoice(box: HTMLInputElement) {
   if (!goOn(box) && box.form) put(next(formStops, box, box.form) ?? null)
 }
 
 const tabStops = 'a[href], button, input:not([type=hidden]), select, textarea, [tabindex]'
 
-/** Keeps Tab within a part of the page: from its last control it leads to the first, and never out into the frame. Pop-ups do so themselves. */
+/**
+ * Keeps Tab and Shift+Tab within a part of the page, given by its selector: the last control leads to the first, and the first back to the last. While a pop-up
+ * is open, this does nothing.
+ */
 export function tabRound(within: string) {
   const round = (back: boolean) => () => {
     if (topModal()) return false
@@ -97,7 +103,7 @@ export function tabRound(within: string) {
 
 const cellAt = (index = '', field = '') => `[data-index="${index}"][data-field="${field}"]`
 
-/** A way to the next of these fields in the same row; after the last one to `otherwise`. */
+/** For a step: leads to the next of these fields in the same row that the user can fill, and after the last one to the selector `otherwise`. */
 export const inRow =
   (fields: string[], otherwise: string): Way =>
   ({ dataset: { index, field } }) => [...fields.slice(fields.indexOf(field!) + 1).map(later => cellAt(index, later)), otherwise]
@@ -108,9 +114,9 @@ const inColumn = (from: HTMLElement, within: HTMLElement, rows: 1 | -1) => {
   const cell = cells[cells.indexOf(from) + rows]
   return cell && cellAt(cell.dataset.index, cell.dataset.field)
 }
-/** A way to the same field in the next row. */
+/** For a step: leads to the same field in the next row. In the last row the cursor stays. */
 export const below: Way = (from, within) => inColumn(from, within, 1)
-/** A way to the same field in the row before; from the first row to `otherwise`. */
+/** For a step: leads to the same field in the row before, and from the first row to the selector `otherwise`. */
 export const above =
   (otherwise: string): Way =>
   (from, within) =>

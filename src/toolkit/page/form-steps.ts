@@ -26,7 +26,8 @@ const backAndNext = html`<span class="q-step-nav"><button type="button" class="b
   <button type="button" class="btn btn-primary" data-step-next>Next</button></span>`
 
 /**
- * Shows one panel at a time, and marks its head. The form itself has the buttons that lead on. `mayLeave` is asked about each step before a later one opens.
+ * Returns what turns the steps of a form that has buttons of its own: `show` opens a step, counted from 0; `go` does so only if `mayLeave` allows it for each
+ * step on the way, and else returns false.
  */
 export function stepPanels(form: HTMLElement, mayLeave: (step: number) => boolean | Promise<boolean> = () => true) {
   const panels = [...form.querySelectorAll<HTMLElement>('.q-step-panel')]
@@ -59,7 +60,10 @@ export function stepPanels(form: HTMLElement, mayLeave: (step: number) => boolea
 
 export type FormSteps = ReturnType<typeof formSteps>
 
-/** Adds Back, Next and the keys to a form with steps. `foot` holds the form's buttons; the one that saves is shown on the last step only. */
+/**
+ * Adds Back, Next and the keys to a form in steps. `foot` holds the form's buttons; the one that saves is shown on the last step only. Returns `first`, which
+ * opens the first step, and `reveal`, which opens the step of a field.
+ */
 export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
   const steps = stepPanels(form)
   const { panels, heads } = steps

@@ -15,7 +15,10 @@ interface Framed {
   note?: Markup
 }
 
-/** Shows a page of Nivra's inside an element of this one. A link in it that leads elsewhere opens its first view again. */
+/**
+ * Shows another screen of Nivra's inside the element `into`, below a line with `note`. `query`: the fields of its address. A link there to a different screen
+ * only begins this one again.
+ */
 export function framedPage(into: HTMLElement, { page, query = {}, title = screens[page].title, note }: Framed) {
   const fields = new URLSearchParams(Object.entries(query).map(([field, value]) => [field, String(value)])).toString()
   const start = `/${page}${fields && `?${fields}`}`

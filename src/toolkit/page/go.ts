@@ -2,10 +2,13 @@
 import type { ScreenName } from '../rules/screens.ts'
 import { framedIn } from './framed.ts'
 
-/** False for pages that aren't built yet: they are not offered. */
+/** True when this screen exists. Screens that aren't built yet are not offered. */
 export const isBuilt = (name: ScreenName) => document.body.dataset.built!.split(' ').includes(name)
 
-/** Opens a screen, with these fields in its address. */
+/**
+ * Opens a screen in this window, with the fields of `query` in its address. A page that is framed by another can open only itself: any other `name` begins the
+ * frame's first page again.
+ */
 export function go(name: ScreenName, query: Record<string, string | number> = {}) {
   const fields = new URLSearchParams(Object.entries(query).map(([field, value]) => [field, String(value)])).toString()
   const address = `/${name}${fields && `?${fields}`}`

@@ -1,4 +1,6 @@
-/** A point at which other code can join in: `run` calls all steps one after the other, and each may replace the value for the next. */
+/**
+ * Makes a point at which other code can join in. `on` adds a step. `run` passes a value through all steps, each of which may replace it, and returns the last.
+ */
 export function hook<T>() {
   const steps: ((value: T) => T | void | Promise<T | void>)[] = []
   return {

@@ -16,20 +16,20 @@ const wordsFor = (box: Box) =>
       ? (box.dataset.lacks ?? `${nameOf(box)} ${box.form?.dataset.missing ?? 'is missing'}`)
       : `${nameOf(box)}: ${box.validationMessage}`
 
-/** The message about the first box that is missing or wrong; undefined when the form is complete. */
+/** The message about the first box of a form that is missing or wrong; undefined when the form is complete, or has `novalidate`. */
 export function lackOf(form: HTMLFormElement) {
   const box = form.noValidate ? undefined : [...form.elements].find((element): element is Box => !(element as Box).validity.valid)
   return box && wordsFor(box)
 }
 
-/** Removes the message beside a box. */
+/** Removes the message that `mark` has put beside a box, if there is one. `shown`: the visible box, which for a searched select is its search box. */
 export function unmark(shown: HTMLElement) {
   if (!shown.classList.contains('pg-invalid')) return
   shown.classList.remove('pg-invalid')
   shown.nextElementSibling!.remove()
 }
 
-/** Shows a message beside a box until its value changes. `leads`: the cursor goes there, too. */
+/** Shows `words` beside a box until its value changes; without `words`, what is missing or wrong there. The cursor goes to the box, unless `leads` is false. */
 export function mark(box: Box, words = wordsFor(box), leads = true) {
   const shown = shownFor(box)
   if (shown.classList.contains('pg-invalid')) shown.nextElementSibling!.textContent = words

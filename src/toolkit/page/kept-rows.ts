@@ -41,7 +41,10 @@ function change(element: Element, was: Element, is: Element) {
   }
 }
 
-/** Keeps the rows inside an element. */
+/**
+ * Returns what draws rows inside an element and changes only what differs, so that the cursor and typed texts stay: `show` replaces all rows, `add` puts more
+ * below them, and `redraw` changes one.
+ */
 export function keptRows(into: Element) {
   const rows = new Map<string, Element>()
   const drawn = new WeakMap<Element, string>()

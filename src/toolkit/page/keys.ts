@@ -57,7 +57,10 @@ export interface KeyRow {
 const rows = Object.fromEntries(layers.map(layer => [layer, []])) as unknown as Record<Layer, KeyRow[]>
 const told = new Set<() => void>()
 
-/** Adds keys, and returns what removes them again. Of several rows for one key the latest is tried first. */
+/**
+ * Adds keys to the page, and returns the function that removes them again. Of several rows for the same key, the one added last is tried first, within its
+ * layer.
+ */
 export function addKeys(added: KeyRow[]) {
   for (const row of added) {
     const layer = row.layer ?? 'screen'
@@ -97,7 +100,10 @@ export function offers(row: KeyRow) {
   return (target as HTMLButtonElement | undefined)?.disabled ? undefined : target
 }
 
-/** The rows of a layer that have a label, in the order in which they were added; for each key only the one that works now. */
+/**
+ * The rows of a layer that the key list shows, in the order in which they were added. Of several rows for the same key only one is returned: that which works
+ * now.
+ */
 export function labelledKeys(layer: Layer) {
   const labelled = rows[layer].filter(row => row.label ?? row.says)
   const shown = new Map<string, KeyRow>()
@@ -150,7 +156,7 @@ function route(event: KeyboardEvent) {
   }
 }
 
-/** The document that the key would make now, such as "the invoice". */
+/** The document that the key `name`, such as "Alt+S", would make now: "the invoice". Undefined when it makes none. */
 export function madeBy(name: string): string | undefined {
   const makes = layers.flatMap(layer => rows[layer]).find(row => row.key === name && offers(row))?.makes
   return typeof makes === 'function' ? makes() : makes
@@ -163,7 +169,8 @@ export function pressKey(name: string) {
   return !(document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', { ...init, bubbles: true, cancelable: true }))
 }
 
-/** Handles a key that a framed page had no use for, with the keys of the window around it. True when one has used it. */
+/** Lets the title bar's tools of this window use a key that a page framed in it had no use for. True when one has used it. */
 export const pressOfWindow = (event: KeyboardEvent) => rows.frame.some(row => row.key === keyName(event) && answerOf(row, event) !== false)
 
+/** Makes the page answer its keys: before this call the rows of `addKeys` do nothing. */
 export const installKeys = () => window.addEventListener('keydown', route, true)

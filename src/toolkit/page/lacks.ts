@@ -4,5 +4,5 @@ import type { CloudOnly } from '../rules/cloud-only.ts'
 const { lacks: written } = document.documentElement.dataset
 export const hasCloud = written === undefined
 export const lacked = (written?.split(' ') ?? []) as CloudOnly[]
-/** True when the company has to do without this. */
+/** True when this company has no cloud, and so not what `name` says, such as 'map'. */
 export const lacks = (name: CloudOnly) => lacked.includes(name)

@@ -4,7 +4,10 @@ import { leaveBox } from './controls.ts'
 import { addKeys } from './keys.ts'
 import { topModal } from './modals.ts'
 
-/** Adds the keys that lead from these boxes to the list, and returns what removes them. `toRows` runs after Enter. A search box has keys of its own. */
+/**
+ * Lets Enter and Esc, and ↓ in a date, take the cursor out of the boxes above a list. `boxes`: their selector. `toRows` runs after Enter and ↓. Returns the
+ * function that removes these keys.
+ */
 export function leaveBoxes(boxes: string, toRows: () => unknown = () => {}) {
   const isIn = (other = '') => document.activeElement?.matches(boxes + other) ?? false
   const leave = () => leaveBox(document.activeElement)

@@ -19,7 +19,7 @@ function within<T>(lifetime: Undo[] | undefined, work: () => T) {
   }
 }
 
-/** Runs `begin`, and returns the function that removes all that it has added before its first `await`. */
+/** Runs `begin`, and returns the function that removes all that `begin` has added to the page before its first `await`, such as keys and pop-ups. */
 export function lifetime(begin: () => void) {
   const added: Undo[] = []
   within(added, begin)
@@ -28,7 +28,7 @@ export function lifetime(begin: () => void) {
   }
 }
 
-/** Runs `undo` when the present lifetime ends; outside of one never. */
+/** Runs `undo` when the present lifetime ends. Outside of a lifetime `undo` never runs. */
 export const atEnd = (undo: Undo) => void now?.push(undo)
 
 /** A signal that removes listeners when the present lifetime ends: `addEventListener('keydown', heard, { signal: untilEnd() })`. */
@@ -39,8 +39,8 @@ export function untilEnd() {
 }
 
 /**
- * Returns a function that makes something when it is first needed, such as a pop-up, and then gives the same one. It belongs to the lifetime in which this
- * was called.
+ * Returns a function that calls `make` the first time, such as to build a pop-up, and always returns what that has made. The pop-up is removed with the
+ * lifetime in which `onDemand` was called.
  */
 export function onDemand<T extends object>(make: () => T) {
   const own = now

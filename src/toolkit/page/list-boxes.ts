@@ -50,7 +50,10 @@ export interface ListBoxesOptions<Row, Name extends string> {
   changed?: (row: Row) => unknown
 }
 
-/** Returns the boxes for columns of a list, and keeps what users type into them. */
+/**
+ * Makes columns of boxes for a list, and keeps what users type there by record. Returns `column`, which puts the boxes into a column, `on`, which joins them to
+ * the list, `typed` with all that was typed, and more.
+ */
 export function listBoxes<Row, Name extends string>({ record, columns, last, ways, follow, changed }: ListBoxesOptions<Row, Name>) {
   type Texts = Record<Name, string>
   const names = Object.keys(columns) as Name[]
@@ -92,7 +95,7 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, way
           : html`<input class="cell"${!isText && html` inputmode="decimal"`} autocomplete="off" value="${text}" placeholder="${hint?.(row)}" ${marks}>`
       },
     }),
-    /** Joins the boxes to their list. Returns its cursor. */
+    /** Joins the boxes to their list, and returns the cursor that moves over them. */
     on(shown: ListTable<Row>) {
       list = shown
       /** Marks the head of the column with the cursor. */
@@ -134,12 +137,12 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, way
       put(row, name, text)
       list.draw()
     },
-    /** The same for many records at once. */
+    /** Fills this box for many records, as if the user had typed there. */
     putAll(rows: readonly Row[], name: Name, textOf: (row: Row) => string) {
       for (const row of rows) put(row, name, textOf(row))
       list.draw()
     },
-    /** Fills several boxes of these records, and changes no others. */
+    /** Fills several boxes of these records; the boxes that otherwise change with them (`follow`) stay. */
     keep(rows: readonly Row[], textsFor: (row: Row) => Partial<Texts>) {
       for (const row of rows) typed.set(record(row), { row, texts: { ...textsOf(row), ...textsFor(row) } })
       list.draw()

@@ -27,7 +27,10 @@ export interface ListCursorOptions<Row> {
   foldsInPlace?: true | 'ends'
 }
 
-/** Adds the keys to a list, and returns its cursor. */
+/**
+ * Lets the arrows, Enter, Esc, Home and End walk through a list. Returns `start`, which marks a row, `stop`, which marks none, `group` with the key of the
+ * marked group, and `end`, which removes the keys.
+ */
 export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions<Row>) {
   const { leave = () => {}, past, search, open, foldsInPlace } = options
   const modal = list.into.closest<HTMLElement>('.modal') ?? undefined

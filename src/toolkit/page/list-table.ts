@@ -97,19 +97,25 @@ export type ListTable<Row> = ReturnType<typeof listTable<Row>>
 // biome-ignore lint/suspicious/noExplicitAny: what joins lists takes their records as they come
 export type AnyList = ListTable<any>
 const joining: ((list: AnyList) => void)[] = []
-/** Calls `join` with each list that has a title, as it is made: so the filter and the files join it. */
+/** Calls `join` with each list that is made from now on and has a title. So the filter and the buttons for files are added to all lists. */
 export const whenListed = (join: (list: AnyList) => void) => void joining.push(join)
 
 /** With more rows than these, a list with pages prints only the page on show, and says which rows these are: all of them would keep the user waiting. */
 const mostPrinted = 5000
 
-/** Makes the lists there build all their rows, also those of other pages: for paper and files. */
+/**
+ * Makes the lists in an element build all their rows, for paper and files, and not only the page on show. A list with pages and more than 5000 rows stays as it
+ * is.
+ */
 export function buildWhole(within: ParentNode) {
   for (const list of within.querySelectorAll('.list')) list.dispatchEvent(new Event('whole'))
 }
 addEventListener('beforeprint', () => buildWhole(document))
 
-/** Makes a list in an element. */
+/**
+ * Makes an empty list in the element `into`, with search, sort and pages, and returns what controls it: `read` and `show` fill it, `rows` returns all records,
+ * and `found` those that search and filter leave.
+ */
 export function listTable<Row>(options: ListTableOptions<Row>) {
   const {
     into,
@@ -559,8 +565,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       draw()
     },
     /**
-     * Shows the records once they are read, and returns true. If they can't be read, the user is told, and the list is emptied if it was for something else
-     * (`orNone`). False also when a newer reading has begun.
+     * Shows the records once `asked` resolves, and returns true. If they can't be read, the user is told; with `orNone` the list is then emptied, because it
+     * shows something else. False then, and when a newer reading has begun.
      */
     async read(asked: Promise<readonly Entry<Row>[]>, { anew, orNone = false }: { anew?: boolean; orNone?: boolean } = {}) {
       reading = asked

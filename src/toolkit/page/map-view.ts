@@ -18,6 +18,10 @@ const worlds = [
 /** When so many tiles have failed and none has come, the map can't be loaded. */
 const enough = 4
 
+/**
+ * Makes a map in an element. Returns the `map`, `note`, which shows a text on it, `layer`, which adds a layer to draw on, `world`, which loads the map of the
+ * world, and `fit`, which moves to an area.
+ */
 export function mapView(into: HTMLElement, options: L.MapOptions = {}) {
   const map = L.map(into, { zoomControl: false, attributionControl: false, ...options })
   const lost = Object.assign(document.createElement('p'), { className: 'map-lost' })

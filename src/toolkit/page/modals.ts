@@ -8,13 +8,13 @@ export const topModal = () => open.at(-1)
 export const isOpen = (id: string) => open.some(modal => modal.id === id)
 
 let onTop: HTMLElement | undefined
-/** True when the key that is being handled has closed a pop-up: it isn't meant for what lies behind. */
+/** True when the key that is being handled has just closed the pop-up on top: what lies behind must not use the same key. */
 export const closedByKey = () => onTop !== undefined && onTop !== topModal()
 
 /** True while this pop-up, or one with this id, is open. Add-ons that open one themselves ask this before. */
 const isModalBusy = (modal: unknown) => open.some(shown => shown === modal || shown.id === modal)
 
-/** Notes from now on which pop-ups open and close. */
+/** Notes from now on which pop-ups open and close, for `topModal` and `isOpen`. */
 export function installModals() {
   publish({ isModalBusy })
   addEventListener('keydown', () => void (onTop = topModal()), true)

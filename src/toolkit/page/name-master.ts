@@ -97,7 +97,10 @@ export interface NameMasterUse<Row> {
   onStats?: (rows: Row[]) => unknown
 }
 
-/** Puts the boxes and the list into this element, and returns what controls them. `reload` then reads the names. */
+/**
+ * Puts a list of names that users keep, and the boxes for new ones, into `root`. Returns `reload`, which reads the names and must be called first, `save` for
+ * the typed name, and `change` for any other change.
+ */
 export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: NameMaster<Row, Rows>, use: NameMasterUse<Row> = {}) {
   const { words, id, name, figure, turn, searches, longest = 60, system: [systemWhy, systemMark] = ['', 'Fixed'] } = master
   const [one, many] = words
@@ -407,7 +410,10 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
 }
 export type Names<Row extends Named, Rows = { types: Row[] }> = ReturnType<typeof mountNames<Row, Rows>>
 
-/** Shows a list of names as a page, with the numbers of active and inactive names in its head. */
+/**
+ * Shows a page for names that users keep, with the numbers of active and inactive ones in its head, and reads the names. `below`: markup under the list.
+ * Returns the functions for the list, such as `reload` and `save`.
+ */
 export async function namesPage<Row extends Named, Rows>(
   title: string,
   master: NameMaster<Row, Rows>,
@@ -439,7 +445,10 @@ export interface NamePopup<Row> extends Omit<NameMasterUse<Row>, 'title'> {
   returnFocus?: HTMLElement
 }
 
-/** Returns a function that opens a list of names in a pop-up, from which the user picks one. It resolves when the pop-up has closed. */
+/**
+ * Returns a function that opens a pop-up in which the user picks a name or adds one. It calls `onPick` with the picked name, and resolves when the pop-up has
+ * closed. `query`: the text searched for at first.
+ */
 export function namePopup<Row extends Named, Rows>(master: NameMaster<Row, Rows>, title: string, subtitle: string) {
   let use: NamePopup<Row> = {}
   let popup: { modal: HTMLElement; names: Names<Row, Rows> } | undefined
@@ -474,7 +483,10 @@ export function namePopup<Row extends Named, Rows>(master: NameMaster<Row, Rows>
   }
 }
 
-/** Returns the `hint` for a list that is searched in the box for new names: "12 income types", or whether the typed name is new. */
+/**
+ * Returns the function that writes the text below a box for searching and adding names: "12 income types" while the box is empty, and then whether the typed
+ * name exists or Enter adds it.
+ */
 export function searchHint<Row extends Named>([one, many]: NameMaster<Row>['words'], name: (row: Row) => string) {
   return ({ name: typed }: Typed, rows: readonly Row[]) => {
     const known = rows.find(row => sameName(name(row), typed))

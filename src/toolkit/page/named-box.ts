@@ -12,7 +12,10 @@ export interface NamedBoxOptions<Row> extends Omit<Suggestions<Row>, 'rows' | 'f
 
 export type NamedBox = ReturnType<typeof namedBox>
 
-/** Makes a text box a search box for records that also takes any other text. */
+/**
+ * Lets a text box search for records, and also take any other text. `pick` gets the record that the text names. Returns `known`, to be awaited before a save,
+ * and `put`, which sets the text without a search.
+ */
 export function namedBox<Row>(box: HTMLInputElement, { rows, isOffer = () => false, unknown, pick, ...of }: NamedBoxOptions<Row>) {
   /** True while nobody has checked yet which record the typed name stands for. */
   let isOpen = false

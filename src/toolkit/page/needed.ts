@@ -20,14 +20,17 @@ export async function needed<T>(answers: Promise<T>): Promise<T> {
   }
 }
 
-/** Tells the user that something could not be loaded without which an open screen is of little use, and loads the page again if he wants. */
+/**
+ * Tells the user that `what`, a part of an open screen, could not be loaded, and loads the page again if he wants to try. Where the server doesn't know the
+ * request, he is only told.
+ */
 export async function missed(what: string, error: Error) {
   if (await triesAgain(`${what} could not be loaded`, error, 'Close')) location.reload()
 }
 
 /**
- * Like `needed`, for facts that seldom change: returns those of last time at once, and loads the screen again if they have changed. `holds` resolves to true
- * if they are still right; until then nothing may be saved by them.
+ * Returns as `facts` the answer that this PC kept under `name` last time, or else the new one. If the two differ, the page is loaded again. `holds` resolves to
+ * true when `facts` are still right: save nothing by them before.
  */
 export async function lastKnown<T>(name: string, answers: Promise<T>) {
   const last = known.read(name)

@@ -22,7 +22,7 @@ interface Offered {
 }
 
 const forms = new Map<HTMLElement, Offered>()
-/** Lets others fill in the form of this pop-up. */
+/** Lets other code, such as voice, fill in and save the form of this pop-up: `formOnTop` returns the form while the pop-up is on top. */
 export function offerForm(modal: HTMLElement, form: Offered) {
   forms.set(modal, form)
   atEnd(() => forms.delete(modal))
@@ -33,7 +33,10 @@ const boxOf = ({ id }: Pick<FormBox, 'id'>) => the<Box>(`#${CSS.escape(id)}`)
 
 export type OpenForm = NonNullable<ReturnType<typeof formOnTop>>
 
-/** The form of the pop-up on top; undefined when that has none, or something lies over it. */
+/**
+ * The form of the pop-up on top, with functions that fill its boxes, turn its steps, save and close it in the user's place. Undefined when no pop-up is open,
+ * or the one on top offers no form.
+ */
 export function formOnTop() {
   const modal = topModal()
   const form = modal && forms.get(modal)

@@ -7,9 +7,8 @@ document.addEventListener('hidePrevented.bs.modal', event => event.preventDefaul
 document.addEventListener('mousedown', event => (event.target as Element).classList.contains('modal') && event.preventDefault())
 
 /**
- * Opens a pop-up with the cursor in its first box, and resolves when it has closed, with the cursor back where it was. An open one stays as it is. `stays`:
- * neither Esc nor a press beside the pop-up closes it. Pop-ups don't fade: while one does, Bootstrap takes no call to open or close it, and the page can
- * stay dimmed with nothing on it.
+ * Opens a pop-up with the cursor in its first box, and resolves when it has closed, with the cursor back where it was. `stays`: neither Esc nor a press beside
+ * the pop-up closes it. Pop-ups don't fade: Bootstrap could neither open nor close one meanwhile.
  */
 export async function openModal(modal: HTMLElement, { stays = false } = {}) {
   const before = document.activeElement

@@ -15,7 +15,9 @@ export async function readPicture(file: Blob): Promise<ImageBitmap> {
   return createImageBitmap(new Blob([read], { type: file.type })).catch(() => Promise.reject(new Error('Invalid image file')))
 }
 
-/** Draws a picture at this size on a canvas. `ground`: the colour behind it, for a JPEG has no transparency, and black would show. */
+/**
+ * Returns a new canvas with the picture in this size, in pixels. `ground`: the colour behind it. Without one it stays transparent, which a JPEG shows as black.
+ */
 export function drawnAt(picture: ImageBitmap, size: { width: number; height: number }, ground = '') {
   const canvas = Object.assign(document.createElement('canvas'), size)
   const brush = canvas.getContext('2d')!
@@ -48,7 +50,10 @@ async function wholeJpg(file: File) {
 
 const jpgOnly = '.jpg,.jpeg'
 
-/** The markup of the box. `kept` 'whole': it takes only JPGs, and keeps them unchanged; 'jpeg': it takes any picture, and keeps a JPEG. */
+/**
+ * The markup of a box in which the user chooses a picture, kept as a data URL and made small. `kept` 'whole': it takes only JPGs, and keeps them unchanged;
+ * 'jpeg': it makes a JPEG of any picture.
+ */
 export const pictureBox = (id: string, name: string, kept?: 'whole' | 'jpeg') =>
   html`<div class="picture-box"${kept === 'jpeg' && html` data-jpeg`}><input type="text" id="${id}" name="${name}" hidden><img alt="" hidden>
 <button type="button" class="btn btn-quiet" data-choose><i class="bi bi-image"></i> Choose picture</button>
@@ -57,7 +62,7 @@ export const pictureBox = (id: string, name: string, kept?: 'whole' | 'jpeg') =>
 
 const isPicture = (value: string) => /^(data:image\/|https?:\/\/)/i.test(value)
 
-/** Shows a picture in its box; an empty `value` removes it. */
+/** Shows a picture in its box. `value`: the picture's address or data URL; an empty one removes the picture. */
 export function showPicture(box: HTMLInputElement, value: string) {
   box.value = value
   const whole = box.parentElement!

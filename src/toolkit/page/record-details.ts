@@ -17,7 +17,7 @@ export function idsIn(rk: string) {
   return modules.has(module) ? { module, ids: ids.split(',').filter(id => /^\d+$/.test(id)) } : undefined
 }
 
-/** The fields of a kind's details, once `readFields` or `readDetails` has read them. */
+/** The fields of a kind's details, such as of "sales"; empty until `readFields` or `readDetails` has read them. */
 export const fieldsOf = (module: string) => fields.get(module) ?? []
 
 async function read(module: string, ids: string[]) {
@@ -31,12 +31,15 @@ async function read(module: string, ids: string[]) {
   }
 }
 
-/** Reads the fields that a kind's details have. */
+/** Asks the server which fields the details of a kind have, such as "sales", unless that is known. `fieldsOf` then returns them. */
 export async function readFields(module: string) {
   if (!fields.has(module)) await read(module, [])
 }
 
-/** The records of these rows that aren't known yet, in parts for one request each: of one kind, and at most `atOnce`. */
+/**
+ * The ids of the records that are still to be read, in parts for one request each: of one kind, and at most `atOnce`. `rks`: keys of rows, such as
+ * "sales:12,13". `isKnown` gets the key of each record.
+ */
 export function missingOf(rks: readonly string[], isKnown: (record: string) => boolean, atOnce: number) {
   const missing = new Map<string, string[]>()
   for (const rk of rks) {
@@ -52,14 +55,17 @@ export function missingOf(rks: readonly string[], isKnown: (record: string) => b
   )
 }
 
-/** Reads the details of these rows that aren't known yet. False when all were known. */
+/** Reads the details of these rows, such as "sales:12", for `detailsOf`; what is known isn't asked again. False when there was nothing to read. */
 export async function readDetails(rks: readonly string[]) {
   const parts = missingOf(rks, record => kept.has(record), atOnce)
   for (const { module, ids } of parts) await read(module, ids)
   return parts.length > 0
 }
 
-/** The details of a row. Where it stands for several records, lists are joined, numbers added up, and equal texts shown once. */
+/**
+ * The details of a row, such as "sales:12", as far as `readDetails` has read them; otherwise empty. Where a row is of several records, lists are joined,
+ * numbers added up, and equal texts shown once.
+ */
 export function detailsOf(rk: string): Details {
   const { module, ids } = idsIn(rk) ?? { module: '', ids: [] }
   const all = ids.map(id => kept.get(`${module}:${id}`)).filter(details => details !== undefined)

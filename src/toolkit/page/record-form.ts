@@ -48,7 +48,10 @@ interface RecordFormOptions<R> {
   reveal?: (box: HTMLElement) => void
 }
 
-/** Makes the form for these fields. */
+/**
+ * Makes a form from the table of a record's fields. Returns its `markup`, and functions that fill the boxes (`fill`, `put`), empty them (`reset`), read the
+ * record from them (`collect`) and check it (`approved`).
+ */
 export function recordForm<R>(all: readonly Field<R>[], { prefix = '', checks = [], reveal }: RecordFormOptions<R> = {}) {
   type Name = keyof R & string
   type Own = AnyField<Name>

@@ -9,8 +9,8 @@ import { ui } from './ui.ts'
 export type Outcome = true | string | Fault
 
 /**
- * Returns the function that checks and saves what is in a form. It returns the entry and how its save ended; undefined when the user was told what is wrong,
- * or an earlier press is still saving.
+ * Returns a function that checks and saves what is in a form. It returns the `entry`, and as `saved` true or why it was refused; undefined when a check failed,
+ * which the user was told, or while an earlier call is saving.
  */
 export const sending = <R, Saved, Args extends unknown[]>(
   form: Pick<Editor<R, Saved>, 'known' | 'collect' | 'approved'>,

@@ -42,7 +42,10 @@ export interface RecordList<R extends { id: number }, Entry> {
   isLocked?: () => boolean
 }
 
-/** Puts the form and the list into an element. `reload` then reads the records. */
+/**
+ * Puts a form into `root`, and below it the list of saved records. Returns `reload`, which reads the records and must be called first, `open`, which puts a
+ * record or a new one into the form, the `list`, and the `form` element.
+ */
 export function recordList<R extends { id: number }, Entry>(root: HTMLElement, options: RecordList<R, Entry>) {
   const { id, word, form, columns, adds = `Add ${word}`, existing, empty, title, search } = options
   const name = word.toLowerCase()
@@ -120,7 +123,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   return { list, reload, open, form: element }
 }
 
-/** Returns a function that opens the form and the list in a pop-up, and resolves when that has closed. */
+/** Returns a function that opens a pop-up with a form and the list of saved records below it, and resolves when the pop-up has closed. */
 export function recordPopup<R extends { id: number }, Entry>(title: string, options: RecordList<R, Entry>) {
   let built: (ReturnType<typeof recordList<R, Entry>> & { modal: HTMLElement }) | undefined
   function build() {

@@ -138,7 +138,10 @@ export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
 
 export type RecordPage<R extends { id?: number | string }> = ReturnType<typeof recordPage<R>>
 
-/** Shows a master's screen. `reload` or `showRecords` then brings the records. */
+/**
+ * Shows the screen of a master, such as products: a tab with the form, and tabs with lists. Returns `reload`, which reads the records and must be called first
+ * unless `showRecords` gives them, `edit`, which opens a record in the form, and more.
+ */
 export function recordPage<R extends { id?: number | string }, Saved = R>(options: RecordPageOptions<R, Saved>) {
   const { title, ids, texts, form, gate, others = [] } = options
   const titles = { ...usualTitles, ...texts.titles }
@@ -401,13 +404,16 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     reload,
     openForm,
     openList,
-    /** Edits the record that the address names, if any. The screen that led here may have asked for the password already, and then gives another `guard`. */
+    /**
+     * Edits the record that the address names as `edit`, if any. `guard` takes the place of the question for the password, where the screen that led here has
+     * asked it already.
+     */
     async openNamed(guard: Gate = gate) {
       const id = new URLSearchParams(location.search).get('edit')
       if (id) await guard(() => edit({ id }))
     },
     edit,
-    /** Opens a record in the form that is not itself in the list. */
+    /** Puts a record into the form that is not itself in the list, unless the user keeps what he has typed there. */
     async change(record: R) {
       if (!(await isFree())) return
       openForm()

@@ -18,7 +18,7 @@ let length = 0
 /** The values of each box, and what the boxes above it held when they were looked up. */
 const kept = new Map<string, { above: string; values: string[] }>()
 
-/** The values for a box, as they fit the boxes above it. */
+/** The values that products already have for the box with this id, such as brands or models, as they fit the boxes above. Empty for any other box. */
 export function getFieldSuggestions(id: string): string[] {
   const form = forms.find(ids => ids.includes(id))
   if (!form) return []
@@ -56,7 +56,7 @@ export interface Offer {
   more?: Promise<unknown>
 }
 const offers = new Map<string, (values: string[]) => Offer>()
-/** Sets what a box offers, instead of the plain values; `offer` gets those that fit. */
+/** Sets what the list under the box with this id offers, instead of plain values: `offer` gets the values that fit the typed text, and returns the rows. */
 export const offerFor = (id: string, offer: (values: string[]) => Offer) => void offers.set(id, offer)
 
 const served = new WeakSet<HTMLInputElement>()
@@ -91,7 +91,10 @@ function serve(box: HTMLInputElement) {
   box.addEventListener('input', moveOn)
 }
 
-/** Offers the values of these products from now on. The same list, if it hasn't grown, is not looked through again. */
+/**
+ * From now on offers the values of these products in the brand, category, model and variant boxes. Call it again with a new or longer list; any other change of
+ * the same list goes unnoticed.
+ */
 export function refreshFieldAutocomplete(list: unknown) {
   if (!Array.isArray(list)) return
   if (list !== products || list.length !== length) kept.clear()
@@ -100,4 +103,5 @@ export function refreshFieldAutocomplete(list: unknown) {
   for (const box of forms.flat().map(boxOf)) if (box && !served.has(box)) serve(box)
 }
 
+/** Makes the functions for remembered values global on the page, for add-ons. Boxes offer nothing before `refreshFieldAutocomplete` is called. */
 export const installRememberedValues = () => publish({ refreshFieldAutocomplete, getFieldSuggestions })

@@ -13,7 +13,7 @@ export interface ReportFilter<Value> {
   value(): Value
 }
 
-/** A date box; its value is a day or an empty text. */
+/** A date box above a report; its value is a day, or an empty text. `begins`: the day that it holds at first. */
 export const day = ({ id, label, begins }: { id: string; label: string; begins: string }): ReportFilter<string> => ({
   markup: html`<label for="${id}">${label}</label><input type="date" class="form-control" id="${id}" value="${begins}">`,
   placed(changed) {
@@ -25,8 +25,8 @@ export const day = ({ id, label, begins }: { id: string; label: string; begins: 
 export type Choice = [value: string, text: string]
 
 /**
- * A select with a few choices; others may be `added` once they are known. Any choice but the first turns it into a chip with an × that goes back to the
- * first.
+ * A select above a report; its value is that of the chosen option. Any choice but the first gets an × that goes back to the first. `says`: the name for screen
+ * readers. `added`: more choices, once they are known.
  */
 export function choice({
   id,
@@ -90,8 +90,8 @@ export function choice({
 }
 
 /**
- * A search box for a party; its value is the party's id, or null for all. Typing drops the chosen one. The report is read again when another is chosen, or
- * the box emptied.
+ * A search box for a party above a report; its value is the party's id, or null for all. The report is read again when a party is chosen or the box emptied.
+ * `choose` sets a party that was found elsewhere.
  */
 export function party<Found extends { id: number }>({
   id,

@@ -53,7 +53,10 @@ export interface ReportPageOptions<Row, Asked> {
   shown?: () => void
 }
 
-/** Shows a report. `load` then reads its rows. */
+/**
+ * Shows a report's filters and its list, which is empty at first. Returns `load`, which reads the rows, `loadAnew`, which does so for other filters, `loaded`,
+ * which resolves after the last reading, the `list`, and its `cursor`.
+ */
 export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   const { filters, read, search: searchId, readsSearch, list: listed, open, create, ownFiles, foldsInPlace, shown, searchesByFilter } = options
   const { title } = { ...screens[document.body.dataset.screen as ScreenName], ...(listed.title && { title: listed.title }) }

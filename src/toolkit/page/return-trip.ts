@@ -24,13 +24,16 @@ function waiting<State>(): (Trip & State) | undefined {
   localStorage.removeItem(key)
 }
 
-/** Opens a record, and keeps `state` for `page`, so that it looks as before when the user comes back. */
+/**
+ * Opens the record at this address, and keeps `state` for `page` for half an hour. When Alt+B leads back to `page`, it gets the `state` from `takeReturn`, and
+ * can look as before.
+ */
 export function goFrom<State extends object>(page: ScreenName, state: State, { screen, query }: Address) {
   localStorage.setItem(key, JSON.stringify({ ...state, page, savedAt: Date.now() }))
   go(screen, query)
 }
 
-/** The `state` that the page kept when it opened a record; undefined when it has none, or an old one. It is given only once. */
+/** Returns the `state` that `page` kept when it opened a record, and deletes it; undefined when there is none, or more than half an hour has passed. */
 export function takeReturn<State>(page: ScreenName): State | undefined {
   const trip = waiting<State>()
   if (trip?.page !== page) return
@@ -39,10 +42,10 @@ export function takeReturn<State>(page: ScreenName): State | undefined {
   return trip
 }
 
-/** Deletes the way back. */
+/** Deletes the way back from a record to the page that opened it, with the `state` of that page. */
 export const forgetReturn = () => localStorage.removeItem(key)
 
-/** Adds Alt+B on the screens of records. */
+/** Adds Alt+B, which leads back to the ledger or day book that opened this record. Does nothing when no such page waits. */
 export function installReturnTrip() {
   const trip = waiting()
   if (!trip || !recordScreens.has(document.body.dataset.screen as ScreenName)) return

@@ -12,7 +12,9 @@ const tools = [
   { does: 'insertOrderedList', icon: 'bi-list-ol', title: 'Numbered list' },
 ]
 
-/** The markup of the box. `hint`: the pale text while it is empty. */
+/**
+ * The markup of a box for formatted text. `label`: its name for screen readers. `hint`: the pale text while it is empty. `holds`: the text that it begins with.
+ */
 export const richBox = (id: string, label: string, hint = '', holds?: Markup) =>
   html`<div class="rich-box"><div class="rich-tools">${tools.map(
     ({ does, icon, title }) => html`<button type="button" data-format="${does}" title="${title}" tabindex="-1"><i class="bi ${icon}"></i></button>`,

@@ -6,7 +6,7 @@ export async function richText(text: string): Promise<Markup> {
   return asMarkup(purify.sanitize(text, { FORBID_TAGS: ['style'] }))
 }
 
-/** A formatted text without its formatting, line by line. */
+/** Returns a formatted text as one plain text, in which each paragraph and each item of a list is a line. */
 export function plainText(text: string) {
   const { body } = new DOMParser().parseFromString(text, 'text/html')
   for (const line of body.querySelectorAll('p, div, li')) line.before('\n')

@@ -27,7 +27,7 @@ export const saysOf = <Row>({ says }: RowAction<Row>, row: Row) => (typeof says 
 let close: (() => void) | undefined
 let openedBy: HTMLElement | undefined
 
-/** Opens the menu with a row's actions below its button; a second press closes it. */
+/** Opens a menu with a row's actions below this button. If it is open there already, it is closed instead. */
 export function rowMenu<Row>(button: HTMLButtonElement, actions: RowAction<Row>[], row: Row) {
   const again = openedBy === button
   close?.()

@@ -1,11 +1,11 @@
 // A password box with an eye that shows what was typed.
 import { html, type Markup } from '../rules/html.ts'
 
-/** The markup of the box. `marks`: attributes of the input. */
+/** The markup of a password box, with an eye that shows the typed text. `marks`: attributes of the input; `look`: classes for it. */
 export const secretBox = (marks: Markup, look = '') =>
   html`<div class="secret"><input class="form-control ${look}" type="password" ${marks}><i class="bi bi-eye" title="Show or hide the password"></i></div>`
 
-/** Hides the typed password, or shows it. */
+/** Shows dots in place of the typed password or, when `hidden` is false, the password itself. */
 export function hidePassword(box: HTMLInputElement, hidden = true) {
   box.type = hidden ? 'password' : 'text'
   box.nextElementSibling!.className = `bi ${hidden ? 'bi-eye' : 'bi-eye-slash'}`

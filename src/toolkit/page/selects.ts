@@ -19,7 +19,9 @@ interface StandIn extends HTMLInputElement {
 
 type Choosable = Pick<HTMLOptionElement, 'value' | 'text'>
 const finders = new WeakMap<HTMLSelectElement, (typed: string) => Promise<readonly Choosable[]>>()
-/** Looks up the choices of a select by what is typed, where there are too many for the page. Only a chosen one becomes an option. */
+/**
+ * Lets a select ask `find` for the choices that fit the typed text, where there are too many for the page. Only a chosen one is added to the select's options.
+ */
 export const findChoices = (select: HTMLSelectElement, find: (typed: string) => Promise<readonly Choosable[]>) => void finders.set(select, find)
 
 const label = (option: Choosable | undefined) => option?.text.trim() ?? ''
@@ -63,13 +65,19 @@ const isFilter = (select: HTMLSelectElement) =>
   finders.has(select) || (screenAt(document.body.dataset.screen ?? '')?.kind === 'report' && !select.closest('.modal'))
 
 const boxes = new WeakMap<Element, () => boolean>()
-/** True for the text box in place of a select. */
+/** True for the text box that takes the place of a select, so that its choices can be searched. */
 export const isSelectBox = (box: Element) => boxes.has(box)
-/** True when the box holds a text that is no choice; then it is marked. A text that names a choice is taken. */
+/**
+ * True when the search box of a select holds a text that is no choice; the box is then marked. If the text names a choice, that is chosen. Call it only for
+ * boxes that `isSelectBox` knows.
+ */
 export const lacksChoice = (box: Element) => boxes.get(box)!()
 
 const needs = new WeakMap<HTMLSelectElement, () => boolean>()
-/** For a select that at times decides nothing: while `isNeeded` is false, a text that is no choice doesn't stop a save. */
+/**
+ * For a select that at times decides nothing: while `isNeeded` returns false, a text that is no choice doesn't stop a save, and the chosen option is shown
+ * again.
+ */
 export const neededWhen = (select: HTMLSelectElement, isNeeded: () => boolean) => void needs.set(select, isNeeded)
 
 /** What empties the box of each select when its form is emptied. */

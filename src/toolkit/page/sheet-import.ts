@@ -16,7 +16,10 @@ export const cellsIn = (file: string) => must('readSheet', file)
 /** The largest file in bytes: no workbook that can be read is as large. */
 const LARGEST = 200_000_000
 
-/** Lets the user choose a workbook, and returns what `reading` makes of its content, which comes as base64. Undefined when the user chooses none. */
+/**
+ * Lets the user choose a workbook, and returns what `reading` makes of its content, which is given as base64. Undefined when the user chooses none; throws
+ * `Unanswered` when the file can't be read.
+ */
 export async function chooseSheet<Read>(reading: (file: string, name: string) => Promise<Read>) {
   const box = Object.assign(document.createElement('input'), { type: 'file', accept: '.xlsx,.xls,.csv' })
   const chosen = new Promise<File | undefined>(done => {
@@ -38,7 +41,9 @@ export async function chooseSheet<Read>(reading: (file: string, name: string) =>
 
 const verdict = ({ faults, warning }: SheetLine) => [...faults, ...(faults.length === 0 ? [warning ?? 'Valid'] : [])].join(', ')
 
-/** Shows the rows of a workbook, each with what is wrong. True when the user has taken them. */
+/**
+ * Shows the rows of a workbook in a pop-up, each with what is wrong. Resolves when it has closed: to true if the user took the rows and `take` returned true.
+ */
 export async function previewSheet<Line extends SheetLine>({
   title,
   head = 'Status',

@@ -91,7 +91,9 @@ function show(text: Text) {
   Reflect.set(Text.prototype, 'data', shown, text)
 }
 
-/** Shows the page's amounts and stored days the Indian way, also those that are written later. */
+/**
+ * Shows amounts and stored days on the page the Indian way ("1,20,000"), also those that are written later. Code that reads such a text gets what was written.
+ */
 export function installShownTexts() {
   publish({ INRFormat: { format: shownText, group: groupDigits }, __inrCommaFormat: true })
   watchTexts(texts => texts.forEach(show))

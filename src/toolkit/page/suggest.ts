@@ -110,7 +110,10 @@ const patience = 4000
 /** How many more rows are drawn above and below those in view. */
 const spare = 3
 
-/** Adds a list of suggestions to a text box. */
+/**
+ * Adds a list of suggestions to a text box, which opens as the user types. Returns functions that open and close the list, ask for its rows again, and set the
+ * text without a search.
+ */
 export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): SuggestionList {
   const { actions = [] } = of
   let list: HTMLElement | undefined

@@ -62,15 +62,15 @@ addEventListener(
   true,
 )
 
-/** True while any code holds keys. */
+/** True while `holdKeys` makes keys wait. */
 export const areKeysHeld = () => holders.size > 0
 
 /** True while a message waits for an answer. Messages that only say what goes on don't count. */
 export const isAsking = () => document.querySelector('.swal2-container > :not([data-loading])') !== null
 
 /**
- * Makes keys wait from now on, until the returned function is called. They are meant for what comes of the work that begins; a message that asks meanwhile
- * gets its own keys. `ends`: the key that has led here is done, and has no effect if it is pressed again before any other.
+ * Makes keys wait until the returned function is called, which types them where the cursor is by then, or with `false` drops them. `isFor`: which keys wait; by
+ * default all but those for a message. `ends`: the key that began the work is ignored when pressed again meanwhile.
  */
 export function holdKeys({ isFor = () => !isAsking(), isSure = () => false, ends = false }: Partial<Holder> & { ends?: boolean } = {}): TypeOn {
   const holder = { isFor, isSure }
@@ -83,7 +83,10 @@ export function holdKeys({ isFor = () => !isAsking(), isSure = () => false, ends
   }
 }
 
-/** Makes keys wait until `work` is done, and returns its result: for keys that are meant for what it brings, such as a pop-up. */
+/**
+ * Returns the result of `work`. What the user types meanwhile waits, and is then typed where the cursor is, such as into a new pop-up; if `work` fails, it is
+ * dropped.
+ */
 export async function keysWaitFor<T>(work: Promise<T>, how?: Parameters<typeof holdKeys>[0]) {
   const typeOn = holdKeys(how)
   let isDone = false
@@ -104,8 +107,8 @@ const aMoment = () => new Promise(done => setTimeout(done))
 /** Characters within so many milliseconds may come from a scanner. */
 const pace = 80
 /**
- * True while a scanner may be in the middle of a code, which a change of the page would cut in two. Twice the usual time, because a busy page gets its keys
- * late.
+ * True for a moment after each key: a scanner may be in the middle of a code, which a change of the page would cut in two. Twice the usual time, because a busy
+ * page gets its keys late.
  */
 export const mayBeScanning = () => performance.now() - last.at < 2 * pace
 const isCharacter = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => key.length === 1 && !ctrlKey && !altKey && !metaKey
@@ -161,7 +164,7 @@ const listeners = new Set<(typed: readonly KeyboardEvent[]) => void>()
 let lost: KeyboardEvent[] = []
 let telling: ReturnType<typeof setTimeout> | undefined
 
-/** Calls `tell` with the keys that had no effect, once the user has stopped typing. */
+/** Calls `tell` with the keys that were dropped because a message came between, once the user has stopped typing. */
 export function whenLost(tell: (typed: readonly KeyboardEvent[]) => void) {
   listeners.add(tell)
   atEnd(() => listeners.delete(tell))
@@ -194,7 +197,7 @@ function leadNowhere(event: KeyboardEvent) {
   return toFocus
 }
 
-/** Drops all keys until the user has paused, or has gone to a control. */
+/** Drops what is typed until the user has paused, or has gone to a control. Keys with Alt or Ctrl have their usual effect. */
 export function dropTypedAhead() {
   let last = performance.now()
   const remove = addKeys([

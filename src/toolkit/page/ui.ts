@@ -142,7 +142,7 @@ async function alert(title: string, text: string | Markup = '', icon: SweetAlert
   for (const told of readers) told(title)
 }
 
-/** Closes an alert with this text, because it is no longer true. */
+/** Closes the open alert if `text` is its message, because that is no longer true. Any other message stays open. */
 export const takeBack = async (text: string) => {
   const swal = await kit()
   if (isOpen(swal) && swal.getHtmlContainer()?.textContent === explained(text)) swal.clickConfirm()
@@ -170,7 +170,7 @@ const careful: SweetAlertOptions = {
 
 const final: SweetAlertOptions = { ...careful, customClass: { ...(look.customClass as object), confirmButton: 'btn btn-success' } }
 
-/** Lets the user choose between two ways (`yes` and `other`); undefined when he takes neither. */
+/** Asks a question with two ways to go on, labelled `yes` and `other`. Returns 'yes' or 'other'; undefined when the user takes neither. */
 async function choose({
   title,
   text = '',
@@ -349,15 +349,15 @@ function stepOn() {
 }
 
 const underWay = new Set<Promise<unknown>>()
-/** Notes that this work must not be interrupted: until it ends, the page isn't left. Returns its result. */
+/** Returns the result of `work`, such as a save, and keeps the user on the page until `work` has ended. */
 export function unbroken<T>(work: Promise<T>): Promise<T> {
   const run = work.finally(() => underWay.delete(run))
   underWay.add(run)
   return run
 }
-/** True while such work is running. */
+/** True while a save or other work is running that must not be interrupted. */
 export const isBusy = () => underWay.size > 0
-/** Resolves when no work is running that must not be interrupted, and the page has done what follows at once. */
+/** Resolves when the saves and other work that must not be interrupted have ended, well or not; at once when none is running. */
 export async function workEnded() {
   await Promise.allSettled(underWay)
   await new Promise(done => setTimeout(done))
@@ -365,7 +365,7 @@ export async function workEnded() {
 
 /** Shows how far the work is. */
 type Tell = (text: string) => void
-/** Covers the page while `work` runs, which must not be interrupted, and returns its result. */
+/** Covers the page while `work` runs, and returns its result; nothing interrupts it. `work` may call `tell` with a text that shows how far it is. */
 const busy = <T>(title: string, work: (tell: Tell) => Promise<T>) => unbroken(covered(title, work))
 async function covered<T>(title: string, work: (tell: Tell) => Promise<T>): Promise<T> {
   const swal = await kit()
@@ -397,10 +397,10 @@ let typedAt = Number.NEGATIVE_INFINITY
 addEventListener('keydown', () => void (typedAt = performance.now()), true)
 /** After so many milliseconds without a key, a warning doesn't interrupt the typing. */
 const REST_MS = 600
-/** True while the user is typing. */
+/** True while the user is typing: until 0.6 seconds after the last key. */
 export const isTyping = () => performance.now() - typedAt < REST_MS
 const aMoment = () => new Promise(done => setTimeout(done, 100))
-/** Resolves when the user has stopped typing. */
+/** Resolves when the user has stopped typing: 0.6 seconds after the last key, or at once. */
 export async function atRest() {
   while (isTyping()) await aMoment()
 }
@@ -415,8 +415,8 @@ function joined(swal: Kit, title: string, message: string, detail: string) {
 }
 
 /**
- * Shows a warning that the user didn't ask for. It waits until open messages are answered and the user has stopped typing, comes again when another message
- * took its place, and is left out when `holds` is false by then.
+ * Shows a warning that the user didn't ask for, once he has answered open messages and stopped typing; not if `holds` is false by then. An open message that
+ * has the same `detail`, a text in small print, gets the warning added. Always returns true.
  */
 export async function warn(title: string, message: string, detail = '', holds = () => true) {
   const swal = await kit()

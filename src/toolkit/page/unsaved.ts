@@ -19,7 +19,7 @@ const rules = new Set<() => boolean | 'ask'>()
 let changes = 0
 let asking = false
 
-/** Keeps the user on the page while `open` is true; while it is "ask", he may give up what isn't saved. */
+/** Keeps the user on the page while `open` returns true. While it returns 'ask', he is asked before he leaves, and may give up what isn't saved. */
 export function saveFirst(open: () => boolean | 'ask') {
   rules.add(open)
   atEnd(() => rules.delete(open))
@@ -71,13 +71,13 @@ const isStopped = () => isDirty() || isHeld() || isBusy() || stoppedInside() !==
 /** True when leaving the page would lose something, or something must be saved first. */
 export const isUnsaved = () => isDirty() || isHeld()
 
-/** Asks the user before another record replaces what he has typed into a form; true when it may. */
+/** True when another record may take the place of what is in a form: the user has typed nothing there, or agrees to lose it when asked. */
 export async function mayReplace(form: Element) {
   if (![...marks.keys()].some(field => form.contains(field))) return true
   return ui.ask({ title: 'Discard changes?', text: 'What you have typed into the form is not saved yet.', yes: 'Discard', no: 'Keep editing', loses: true })
 }
 
-/** Forgets all that was entered: the page can be left without a question. */
+/** Counts nothing on the page as unsaved any more, so that it can be left without a question. The boxes keep their texts. */
 export function giveUp() {
   marks.clear()
   rules.clear()
@@ -125,8 +125,8 @@ interface Leave {
   leaving?: () => void
 }
 /**
- * Opens another page. Where something would be lost, the user is asked before, in the caller's words. `more`: there is more to lose than what was typed.
- * `spares`: a box that doesn't count. `leaving` runs just before the page is left, and not when the user stays.
+ * Opens the page at `address`. If something would be lost, the user is asked `question` before, and may stay. `more`: more is lost than typed texts. `spares`:
+ * a box that doesn't count. `leaving` runs just before the page is left.
  */
 export async function leaveFor(address: URL, question: Question, { more = false, spares, leaving }: Leave = {}) {
   if (isHeld()) return mustSaveFirst()

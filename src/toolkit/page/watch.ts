@@ -24,7 +24,7 @@ export function textsIn(root: Node) {
   return texts
 }
 
-/** Calls `told` with the elements that match now, and later with each new one, once. */
+/** Calls `told` with the elements that match the selector now, and later with those that are added to the page; with each element once. */
 export function watch(selector: string, told: Told) {
   const once = new WeakSet<HTMLElement>()
   const fresh: Told = elements => {
@@ -36,7 +36,7 @@ export function watch(selector: string, told: Told) {
   fresh(matching([document.documentElement], selector))
 }
 
-/** Calls `told` with elements whenever this attribute of theirs was written. */
+/** Calls `told` with the elements whose attribute `name` has just been written, each time. Elements that have it from the beginning are not told. */
 export function watchAttribute(name: string, told: Told) {
   ;(attributes[name] ??= []).push(told)
   observe()
@@ -83,4 +83,5 @@ const observe = () =>
     attributeFilter: Object.keys(attributes),
   })
 
+/** Starts to look for changes of the page: from now on `watch` also tells of new elements. */
 export const installWatch = observe

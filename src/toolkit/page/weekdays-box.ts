@@ -2,7 +2,7 @@
 import { weekdays } from '../rules/calendar.ts'
 import { html, type Markup } from '../rules/html.ts'
 
-/** The markup of the box. `marks`: attributes of the input that holds the value. */
+/** The markup of a box with the days of the week to tick. `marks`: attributes of the hidden input, which holds the value, such as "0,6". */
 export const weekdaysBox = (marks: Markup) =>
   html`<div class="weekdays"><input type="hidden" ${marks}>${weekdays.map((name, day) => html`<label><input type="checkbox" class="form-check-input" value="${day}"> ${name}</label>`)}</div>`
 
