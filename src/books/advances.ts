@@ -33,6 +33,7 @@ export interface NewAdvance extends Split {
   inv_id?: number
 }
 
+/** Returns the kind of document that an advance is: money towards an expense, to an employee, from a customer, or to a supplier. */
 export function advanceKind({ per_sub_id, adv_stat }: Pick<NewAdvance, 'per_sub_id' | 'adv_stat'>): Paid {
   if (adv_stat) return 'prepaid'
   if (per_sub_id === heads.employeeAdvance) return 'employeeAdvance'
@@ -41,6 +42,7 @@ export function advanceKind({ per_sub_id, adv_stat }: Pick<NewAdvance, 'per_sub_
 export const advanceNumber = (day: Day, id: number) => `ADV/${day.slice(2, 4)}/${id}`
 const used = ({ adv_amt, rem_adv_amt }: Advance) => toPaise(adv_amt - rem_adv_amt)
 
+/** Returns the advance with this id; throws when it no longer exists. */
 export async function findAdvance(db: Database, id: number) {
   const [advance] = await db.query<Advance>('SELECT * FROM adv_pay WHERE id = ? AND del_flag = 0', id)
   if (!advance) throw new Refusal('This advance no longer exists')
@@ -74,7 +76,10 @@ async function usersOf(db: Database, { id, cus_id, per_sub_id }: Advance) {
   return users.length > 0 ? ` (${few(users)})` : ''
 }
 
-/** Adds an advance, or changes it to a new amount; what bills already used of it stays used. */
+/**
+ * Adds an advance (`id` null) or changes one, and returns its id. Refuses an amount below what bills have used of it, and another party once they have used
+ * some.
+ */
 export async function saveAdvance(db: Database, id: number | null, { in_cash, in_bank, org_bank_id, bank_ref_no, group_id, ...advance }: NewAdvance) {
   const adv_amt = toPaise(in_cash + in_bank)
   const before = id && (await findAdvance(db, id))
@@ -110,7 +115,10 @@ async function returnOthers(db: Database, advance: Advance) {
   await giveBack(db, advance.per_sub_id, advance.cus_id, 0, others)
 }
 
-/** Returns a party's advances with something left, the oldest first. `head`: received or paid; `withoutBill`: a bill whose own advance doesn't count. */
+/**
+ * Returns a party's advances with something left, the oldest first. `head`: the ledger head of the kind of advances. `withoutBill`: the id of a bill; an
+ * advance made of money paid beyond that bill is left out.
+ */
 export const openAdvances = (db: Database, head: number, party: number, withoutBill?: number) =>
   db.query<Pick<Advance, 'id' | 'adv_no' | 'adv_date' | 'rem_adv_amt'> & { cus_name: string; in_cash: number; in_bank: number }>(
     `SELECT a.id, a.adv_no, a.adv_date, a.rem_adv_amt, c.cus_name, d.in_cash, d.in_bank
@@ -124,14 +132,15 @@ export const openAdvances = (db: Database, head: number, party: number, withoutB
   )
 
 /**
- * Sets what is left of an advance. `was`: what was left when the bill was worked out, for two counters can't use it at once. A corrected bill may give all that
- * it had used back to one advance: that may hold more than it brought, but all of a party's together may not.
+ * Sets what is left of an advance to `amount`. Refuses when `was` isn't left any more, as another counter has used some, and when a party's advances together
+ * would have more left than was paid.
  */
 export async function setRemainder(db: Database, id: number, amount: number, was?: number) {
   const advance = await findAdvance(db, id)
   if (was !== undefined && compareMoney(was, Math.max(advance.rem_adv_amt, 0)) !== 0)
     throw new Refusal('This advance has changed meanwhile. Please enter it again.')
   await db.update('adv_pay', { id }, { rem_adv_amt: toPaise(amount) })
+  // A single advance may have more: a corrected bill gives back to one what it had taken from several.
   const [all] = await db.query<{ used: number }>(
     'SELECT SUM(adv_amt - rem_adv_amt) AS used FROM adv_pay WHERE cus_id = ? AND per_sub_id = ? AND del_flag = 0',
     advance.cus_id,
@@ -140,7 +149,10 @@ export async function setRemainder(db: Database, id: number, amount: number, was
   if (toPaise(all!.used) < 0) throw new Refusal('More would be left of this advance than was paid')
 }
 
-/** Takes an amount off what a party has paid in advance, the oldest first. Returns the id of the last advance that it took from. */
+/**
+ * Lowers what is left of a party's advances by `amount`, the oldest first, and returns the id of the last advance that this used. Refuses more than is left.
+ * `head`: the ledger head of the kind of advances.
+ */
 export async function takeOldest(db: Database, head: number, party: number, amount: number) {
   const open = await db.query<Advance>(
     'SELECT * FROM adv_pay WHERE per_sub_id = ? AND cus_id = ? AND adv_stat = 0 AND del_flag = 0 AND rem_adv_amt > 0 ORDER BY adv_date, id',
@@ -157,7 +169,10 @@ export async function takeOldest(db: Database, head: number, party: number, amou
   return open[parts.length - 1]?.id ?? 0
 }
 
-/** Gives back what a bill had used: first to the advance that it names, then to the party's others, for a bill can draw on several. */
+/**
+ * Gives `amount`, which a bill had used, back to a party's advances: first to the one with the id `named`, then to the newest. `head`: the ledger head of the
+ * kind of advances.
+ */
 export async function giveBack(db: Database, head: number, party: number, named: number, amount: number) {
   const advances = await db.query<Advance>(
     'SELECT * FROM adv_pay WHERE del_flag = 0 AND per_sub_id = ? AND cus_id = ? ORDER BY id = ? DESC, adv_date DESC, id DESC',

@@ -18,7 +18,7 @@ export interface AssetWorth {
   pieces: number
 }
 
-/** Returns the value of `qty` pieces in the books. */
+/** Returns the value of `qty` pieces of an asset in the books. Pieces beyond those that are there count with the value on the asset's card. */
 export function worthOf({ card, held, pieces }: Omit<AssetWorth, 'id'>, qty = 1) {
   const bought = pieces > 0 && qty <= pieces
   return Math.max(toPaise(bought ? (held * qty) / pieces : held + card * (qty - pieces)), 0)
@@ -37,7 +37,7 @@ const sold = ['CASE l.part WHEN 1 THEN 0 ELSE -l.qty END', '-l.qty * l.book_valu
 /** SQL for all that was bought and sold of assets, line by line. */
 export const assetMoves = `(${[linesOf('purchase', 'l.qty + COALESCE(l.free_qty, 0)', 'l.tot_price'), linesOf('sale', ...sold), linesOf('feeBill', ...sold)].join(' UNION ALL ')})`
 
-/** Returns the values of all assets, or of those with these ids. */
+/** Returns for each asset the value on its card, and the value and number of its pieces in the books. `ids`: only for these assets. */
 export const assetWorths = (db: Database, ids?: readonly unknown[]) =>
   db.query<AssetWorth>(
     `SELECT i.id, i.prod_price AS card, i.revalued + COALESCE(SUM(m.worth), 0) AS held, COALESCE(SUM(m.pieces), 0) AS pieces
@@ -56,7 +56,10 @@ export interface AssetLine {
   book_value?: number
 }
 
-/** Returns the lines with the value that each takes out of its block. Lines that were saved `before` keep theirs, whatever their assets' value is by now. */
+/**
+ * Returns the lines of a sale of assets, each with `book_value`: what one piece takes out of its block. Lines whose asset and quantity are the same as
+ * `before`, in the saved bill, keep theirs.
+ */
 export async function withBookValues<Line extends AssetLine>(db: Database, lines: readonly Line[], before: readonly AssetLine[]) {
   const ids = lines.map(({ prod_id }) => prod_id)
   const assets = new Map((await assetWorths(db, ids)).map(asset => [asset.id, asset]))
@@ -73,7 +76,10 @@ export async function withBookValues<Line extends AssetLine>(db: Database, lines
   })
 }
 
-/** Returns the new `revalued` of an asset when an amount is typed on its card. Without an amount its pieces have the value that was paid. */
+/**
+ * Returns the correction, to be saved as an asset's `revalued`, by which each piece has the value `card` that was typed on the asset's card. With 0 typed,
+ * pieces have the value that was paid. `revalued`: the correction until now.
+ */
 export const revaluedTo = (card: number, revalued: number, { held, pieces }: AssetWorth) =>
   card > 0 || pieces <= 0 ? toPaise(revalued + card * pieces - held) : 0
 
@@ -86,8 +92,8 @@ interface Changed {
 }
 
 /**
- * Runs `work`, which changes what was bought or sold of assets. If the last piece was sold since then, that sale took all that was left: it takes the
- * difference too, unless its year is closed.
+ * Runs `work`, which saves or deletes a bill of fixed assets. Where this changes the value of an asset whose last piece was sold later, the difference goes to
+ * that sale, unless its year is closed.
  */
 export async function followAssets(db: Database, { trade, id, day, assets }: Changed, work: () => Promise<unknown>) {
   const before = new Map((await assetWorths(db, assets)).map(asset => [asset.id, leftOver(asset)]))
@@ -98,7 +104,9 @@ export async function followAssets(db: Database, { trade, id, day, assets }: Cha
     if (!soldNow.has(asset.id)) await addToLastSale(db, asset.id, compareMoney(leftOver(asset), before.get(asset.id) ?? 0), day)
 }
 
-/** Adds what is left of an asset in its block, though all of it was sold, to its last sale, if there is one from that day on. */
+/**
+ * Adds `more` to the value that an asset's last sale has taken out of its block. Does nothing when there was no sale since `from`, or when its year is closed.
+ */
 export async function addToLastSale(db: Database, asset: number, more: number, from: Day = '') {
   if (more === 0) return
   const [last] = await db.query<{ trade: 'sale' | 'feeBill'; doc: number; day: Day; line: number; pieces: number }>(

@@ -13,7 +13,7 @@ interface Moved {
   amount: number
 }
 
-/** Adds an amount to a head's balance, in the year of the day. */
+/** Adds an amount to a head's balance in the financial year of a day; refuses a closed year. */
 export async function moveHead(db: Database, head: number, amount: number, day: Day) {
   const year = await openYear(db, day)
   const row = { per_id: head, fy: year.id, del_flag: 0 }
@@ -21,14 +21,14 @@ export async function moveHead(db: Database, head: number, amount: number, day: 
     await db.insert('per_mas_trans', { ...row, trans_date: day, per_amt: toPaise(amount) })
 }
 
-/** Adds an amount to the value of a block of fixed assets, which is one for all years. */
+/** Adds an amount to the value of a block of fixed assets. A block has one value, not one for each year. */
 export async function moveBlock(db: Database, block: number, amount: number) {
   if (!(await db.add('block_mas', { id: block }, { blk_amt: toPaise(amount) }))) throw new Refusal('This block of assets no longer exists')
 }
 
 /**
- * Runs `work`, which changes a document, and moves the balances by what this changes in its postings. A new document has no id yet: `doc` is null, and `work`
- * returns it.
+ * Runs `work`, which saves or deletes a document, and moves the balances of heads and asset blocks by what this changes in the document's postings. Returns
+ * what `work` returns: for a new document (`doc` null) that must be its id.
  */
 export const rebook = <T>(db: Database, kind: Kind, doc: number | null, work: () => Promise<T>) =>
   follow(db, kind, doc, work, `p.head IS NOT NULL AND NOT ${cameBack.which} OR p.ledger = 'block'`)
@@ -59,10 +59,16 @@ async function follow<T>(db: Database, kind: Kind, doc: number | null, work: () 
   return result
 }
 
-/** Runs `work`, which changes a sale, and moves only the blocks of its assets. Their value only the server knows, whoever moves the heads. */
+/**
+ * Runs `work`, which saves or deletes a bill's accounts, and moves the values of asset blocks, but no head's balance. Returns what `work` returns: for new
+ * accounts (`doc` null) that must be their id.
+ */
 export const moveAssets = <T>(db: Database, doc: number | null, work: () => Promise<T>, kind: Trade = 'sale') =>
   follow(db, kind, doc, work, "p.ledger = 'block'")
 
-/** Runs `work`, which stores a document as its screen sent it. The balances move too, unless the screen moves them by requests of its own. */
+/**
+ * Runs `work`, which stores a document as its screen sent it, and returns what `work` returns. Moves the balances too, unless the host moves them for this kind
+ * of documents, by requests of its own.
+ */
 export const save = <T>(db: Database, kind: Kind, doc: number | null, work: () => Promise<T>) =>
   documents[kind].balances === 'server' ? rebook(db, kind, doc, work) : work()

@@ -72,7 +72,7 @@ const beyond = ({ lines }: TaxedDocument, sign: 1 | -1, onHeads: readonly Taxes[
 /** A return is that of a month, on whichever day of it the heads were moved. */
 const keyOf = (id: number, day: Day) => `${id} ${day.slice(0, 7)}`
 
-/** Returns the ids of journals that pay output tax from input credit, and so correct no bill. Each of the three taxes may pay any other. */
+/** Returns the ids of journals of a period that only pay output tax from input credit, and so correct no bill. Each of the three taxes may pay any other. */
 export async function usesOfCredit(db: Database, { from, to }: Span) {
   const on = (side: Taxes) => `SUM(CASE WHEN p.head IN (${Object.values(side)}) THEN p.amount ELSE 0 END)`
   const rows = await db.query<{ doc: number }>(
@@ -84,7 +84,10 @@ export async function usesOfCredit(db: Database, { from, to }: Span) {
   return rows.map(({ doc }) => doc)
 }
 
-/** Returns the tax that is on the heads but in no document of the return, or there with another amount; and the bills that are in neither. */
+/**
+ * Returns where the tax heads and the GST return of a period differ: a row for each document whose tax only one of them has, or has with another amount. Bills
+ * whose payment was never finished, which are in neither, have a row too.
+ */
 export async function taxEntries(db: Database, span: Span): Promise<TaxEntry[]> {
   const found: TaxEntry[] = []
   async function name(kind: Kind, reason: TaxEntry['reason'], isInput: boolean, rows: (Taxes & { doc: number; day: Day })[]) {

@@ -50,14 +50,14 @@ export interface SentLine {
 
 export type CompanyNumbering = Numbering & { comp_inv: string }
 
-/** Returns the company's record, which says how documents are numbered. */
+/** Returns the company's record, which says how documents are numbered; undefined when there is no company yet. */
 export async function numbering(db: Database): Promise<CompanyNumbering | undefined> {
   return (await db.query<CompanyNumbering & Row>('SELECT * FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1'))[0]
 }
 
 /**
- * Returns the next number for a sales bill. Estimates and sales of assets have series of their own; so have bills to parties without a GSTIN, when the company
- * wants that.
+ * Returns the number that a new sales bill of a day gets. Estimates and sales of assets have series of their own; so have bills to parties without a GSTIN,
+ * when the company wants that.
  */
 export async function billNumber(
   db: Database,
@@ -75,7 +75,7 @@ export async function billNumber(
   return nextNumber(db, day, series('', org?.inv_no_prefix_off ? org.inv_start_pattern || String(org.inv_start_from || 0) : ''))
 }
 
-/** Returns the next number for a fee bill. They have a series beside that of sales, as receipts ("FR/"). */
+/** Returns the number that a new fee bill of a day gets, from the series of receipts ("FR/"). With `salesType` 1 it is the next number for sales of assets. */
 export async function feeNumber(db: Database, day: Day, { salesType = 0 }: Pick<SentBill, 'salesType'>) {
   if (salesType) return billNumber(db, day, { salesType })
   return nextNumber(db, day, { table: trades.feeBill.bill, usual: usualPrefix((await numbering(db))?.comp_inv, 'FR/') })
@@ -90,7 +90,10 @@ const lineOf = ({ discPercentage, totalPrice, p_tot_cgst, p_tot_sgst, taxPercent
   tax_percent: taxPercent,
 })
 
-/** Returns a sent bill as its tables have it: the header and the lines. Refuses figures that nobody could book. */
+/**
+ * Returns a sent bill as its tables store it: the `header`, still without number, type and user, and the `lines`. Refuses quantities and amounts that are below
+ * 0 or too large to be booked.
+ */
 export function rowsOf({
   invoiceId: _saved,
   customerId,
@@ -134,7 +137,10 @@ async function needParty(db: Database, id: number) {
   if (party?.del_flag) throw new Refusal(`${party.cus_name} has been deleted meanwhile`)
 }
 
-/** Saves a bill with its lines, new or corrected, and returns its id and numbers. Refuses to change one that was settled since. */
+/**
+ * Saves a bill with its lines, new or corrected. Returns its id, its number (`invNum_pass`) and its reference (`respNum`, for a corrected bill "(updated)").
+ * Refuses to correct a bill that was settled later.
+ */
 export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const tables = trades[trade]
   const { invoiceId, invNum, invDate, created_usr } = sent
@@ -201,13 +207,14 @@ export async function findBill(db: Database, trade: Trade, id: number) {
   return bill
 }
 
-/** Returns the party of a bill with the kind of tax of then, whatever state its card names by now. */
+/** Returns the customer or supplier of a bill, with the kind of tax (`tax_type`) that the bill was saved with; the party's card may have another one by now. */
 export async function partyOf(db: Database, trade: Trade, { id, cus_id }: Pick<Bill, 'id' | 'cus_id'>) {
   const [party] = await db.query<Rows['cus_mas']>('SELECT * FROM cus_mas WHERE id = ?', cus_id)
   const [accounts] = await db.find<{ tax_type: number | null }>(documents[trade].header, { inv_id: id, del_flag: 0 })
   return party && { ...party, tax_type: accounts?.tax_type ?? party.tax_type }
 }
 
+/** Returns a bill's lines, with the present names of their products or assets. */
 export const billLines = (db: Database, trade: Trade, id: number) => linesOf(db, trades[trade], id)
 
 interface Lined {
@@ -217,7 +224,7 @@ interface Lined {
   type?: string
 }
 
-/** Returns a document's lines, with the present names of their products or assets. */
+/** Returns a document's lines, with the present names of their products or assets. `of`: the tables that have the document. */
 export async function linesOf(db: Database, of: Lined, id: number) {
   const { bill, type } = of
   const [header] = type ? await db.query<{ type: number }>(`SELECT ${type} AS type FROM ${bill} WHERE id = ?`, id) : []

@@ -38,5 +38,5 @@ export interface Database {
 /** Returns ids as SQL to look among: `id IN ${among(ids)}`. The list may be empty, or longer than what can be bound. */
 export const among = (ids: readonly unknown[]) => `(${ids.map(id => Number(id) || 0).join(', ') || 'NULL'})`
 
-/** Returns SQL for the values of a group as one text, with `by` between them. Databases agree on the comma alone. */
+/** Returns SQL that joins the values of a group into one text, with `by` between them. It replaces commas, because databases agree on no other separator. */
 export const inOneText = (value: string, by: string) => `SUBSTR(REPLACE(GROUP_CONCAT('${by}' || ${value}), ',${by}', '${by}'), ${by.length + 1})`

@@ -11,7 +11,10 @@ import { undoGroup } from './settlements.ts'
 import { nameStock, nameTaken, unbookStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
-/** Cancels a bill: its stock and its money go back, and advances that it used can be used again. */
+/**
+ * Cancels a bill. Undoes its stock, its payment, and the receipt or advance that was entered together with it; advances that it used can be used again. Refuses
+ * when the bill was settled later.
+ */
 export async function deleteBill(db: Database, trade: Trade, id: number) {
   const bill = await findBill(db, trade, id)
   await needOpenYear(db, bill.inv_date)

@@ -31,8 +31,8 @@ export const CAPITAL = 1
 export const INTEREST = 3
 
 /**
- * Returns SQL for the id of a `prepaid` ledger, from a row of `adv_pay`: the party that has the money. Without a party each name is a ledger of its own, with
- * an id below 0.
+ * Returns SQL for the id of the `prepaid` ledger that an advance belongs to: the party's id, or without a party an id below 0, one for each name. `row`: the
+ * name of `adv_pay` in the query.
  */
 export const prepaidId = (row: string) => `CASE WHEN ${row}.cus_id > 0 THEN ${row}.cus_id ELSE -COALESCE(
   (SELECT MIN(n.id) FROM adv_pay n WHERE n.adv_stat = 1 AND COALESCE(n.cus_id, 0) = 0 AND n.adv_name = ${row}.adv_name), 0) END`
@@ -125,14 +125,14 @@ export const trades = {
   feeBill: { bill: 'edu_bill_mas', lines: 'edu_bill_det', type: 'sales_type', reference: 'FEE', advance: heads.advanceReceived },
 } as const
 export type Trade = keyof typeof trades
-/** Returns the remarks of a receipt that was saved with a bill and pays older ones. */
+/** Returns the remarks of a receipt for older bills that was saved together with the bill `number`. */
 export const paidWith = (number: string) => `Paid with invoice ${number}`
 
 const net = 'h.inv_amt - h.tot_cgst - h.tot_sgst'
 /** Opening bills are old debts: nothing was sold or bought with them, so they stand against the capital. */
 const isOpening = 'h.inv_id = 0'
 const capital = ['investment', CAPITAL] as const
-/** Returns SQL for what an investment brought, or was when it was opened. What is left of it by now, its screen keeps. */
+/** Returns SQL for the whole amount of an investment or its opening, whatever was withdrawn since. `row`: the name of `invest_mas` in the query. */
 export const invested = (row: string) => `(${row}.in_cash + ${row}.in_bank + ${row}.opening_amt)`
 
 /** Returns SQL for the assets on a bill, line by line. What the bill's total has beyond them, such as the round-off, is gained or lost with the first. */
@@ -682,7 +682,9 @@ export const cameBack = {
 export const besideHeads = union(kinds.flatMap(kind => ownMoves(kind).flatMap(move => (move.ledger ? postedBy(kind)(move) : []))))
 
 const debitLedgers = Object.entries(otherLedgers).flatMap(([name, { debit }]) => (debit ? `'${name}'` : []))
-/** Returns SQL for postings with `debit`: what each puts on the debit side (below 0: on the credit side). Over a document these add up to 0. */
+/**
+ * Returns SQL for the postings `rows` with one more column, `debit`: the amount on the debit side, below 0 on the credit side. A document's debits add up to 0.
+ */
 export const sided = (rows: string) =>
   `(SELECT p.*, CASE WHEN COALESCE(m.status, p.ledger IN (${debitLedgers})) = 1 THEN p.amount ELSE -p.amount END AS debit
     FROM ${rows} p LEFT JOIN per_mas m ON m.id = p.head)`

@@ -7,14 +7,17 @@ import { moment } from './money.ts'
 
 /** The trades in the order of their numbers in a line's `ref_side`. */
 const sides: Trade[] = ['sale', 'purchase', 'feeBill']
-/** Returns the `ref_side` of a journal's line; 0 for one that names no bill. */
+/** Returns the number by which a journal's line names the trade of its bill (`ref_side`); 0 for a line without a bill. */
 export const refSide = (trade: Trade | undefined) => (trade ? sides.indexOf(trade) + 1 : 0)
 
 // Journals list a student's fee bills among his other bills, by one kind of id: ids from this number on are fee bills. Ids below 0 are what a line on account
 // has raised.
 const FEE_BILLS = 1_000_000_000
+/** Returns the id by which journals name a bill's accounts. */
 export const idInJournals = (trade: Trade, acc_id: number) => (trade === 'feeBill' ? acc_id + Math.sign(acc_id) * FEE_BILLS : acc_id)
+/** True when an id that journals use is that of a fee bill. */
 export const isFeeBill = (id: number | null) => Math.abs(id ?? 0) > FEE_BILLS
+/** Returns the id of a bill's accounts from the one that journals use. */
 export const idInBooks = (id: number) => (isFeeBill(id) ? id - Math.sign(id) * FEE_BILLS : id)
 
 interface JournalBill {
@@ -25,7 +28,9 @@ interface JournalBill {
   ref_no: string
 }
 
-/** Opens a bill for a journal, or corrects the one that it opened `before`. Returns the id of its accounts. */
+/**
+ * Saves a bill that a journal opens, and returns the id of its accounts. `before`: the id of accounts that the journal has opened already, which are corrected.
+ */
 export async function keepJournalBill(db: Database, trade: Trade, { jv_id, day, party, amount, ref_no }: JournalBill, before?: number) {
   const { header, money, link } = documents[trade]
   const bill = { inv_id: -jv_id, cus_id: party, date: day, inv_amt: amount, ref_no }
@@ -40,8 +45,8 @@ export async function keepJournalBill(db: Database, trade: Trade, { jv_id, day, 
 }
 
 /**
- * Returns the id of the accounts that a payment settles. Lists show what a journal's line on account has raised by the line's id, below 0: that becomes a bill
- * now, as if the line had opened one at once.
+ * Returns the id of the accounts that a payment is for. An `acc_id` below 0 names a journal's line on account, for which a bill is opened now if it has none;
+ * refuses a line that is gone.
  */
 export async function billToSettle(db: Database, due: Due, acc_id: number) {
   if (acc_id >= 0) return acc_id

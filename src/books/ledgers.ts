@@ -63,7 +63,10 @@ interface Document {
   postings: Sided[]
 }
 
-/** Returns the documents of a period with all their postings, to make ledgers of: many, or one. */
+/**
+ * Returns the documents and later payments of a period, each as an `entry` with all its `postings`. `kinds`: only these; `party`: only this party's documents,
+ * though kinds without a party in their header, such as journals, are there in full.
+ */
 export async function documentsIn(
   db: Database,
   { from = '', to }: Span,
@@ -89,7 +92,10 @@ const partyParts = (sides: PartySide[]) => ({
   heads: sides.flatMap((side): number[] => partySides[side].heads),
 })
 
-/** Returns the entries of a ledger, each on its side, from `all` documents of a period. `nameOf` names the ledger of a posting. */
+/**
+ * Returns a ledger's entries on the `debit` and the `credit` side, picked from `all`, the documents of a period. `nameOf` returns the name of the ledger that a
+ * posting is on.
+ */
 export function linesOf(key: LedgerKey, all: Document[], nameOf: Names): Lines {
   const lines: Lines = { debit: [], credit: [] }
   const add = ({ entry }: Document, side: 'debit' | 'credit', against: string, amount: number) => {
@@ -149,7 +155,7 @@ function conditionOf(key: LedgerKey) {
   return `party = ? AND kind IN ('${own.kinds.join("', '")}') AND head IN (${own.heads})`
 }
 
-/** The balance of a ledger at the end of a day; below 0 on the credit side. */
+/** Returns the balance of a ledger at the end of a day; below 0 on the credit side. */
 export async function balanceOn(db: Database, key: LedgerKey, to: Day) {
   const [sum] = await db.query<{ debit: number }>(
     `SELECT COALESCE(SUM(debit), 0) AS debit FROM ${sided(postings)} p WHERE ${conditionOf(key)} AND day <= ?`,
@@ -159,7 +165,9 @@ export async function balanceOn(db: Database, key: LedgerKey, to: Day) {
   return toPaise(sum!.debit)
 }
 
-/** Reads the balances of all parties at once, and returns a function that gives those of one, for each of its sides. */
+/**
+ * Reads the balances of all parties at the end of a day, and returns a function that gives a party's two: `sale` and `purchase`, below 0 on the credit side.
+ */
 export async function partyBalances(db: Database, to: Day) {
   const sum = ({ kinds, heads }: (typeof partySides)[PartySide]) =>
     `SUM(CASE WHEN kind IN ('${kinds.join("', '")}') AND head IN (${heads}) THEN debit ELSE 0 END)`
@@ -201,7 +209,10 @@ function openedLines({ from, owners, difference }: OpenedCapital): Lines {
   return difference > 0 ? { debit: [], credit: [...named, line] } : { debit: [line], credit: named }
 }
 
-/** A ledger's entries between two days, with the balance brought down. `sent` is the result of the year before, as the screen worked it out. */
+/**
+ * Returns a ledger's entries of a period on the `debit` and the `credit` side, with the balance brought down as the first one. `sent`: the result of the year
+ * before, as the screen worked it out.
+ */
 export async function ledgerAccount(db: Database, key: LedgerKey, span: Required<Span>, sent?: NetResult): Promise<Lines> {
   const eve = addDays(span.from, -1)
   if (key.kind === 'stock') {
@@ -249,7 +260,7 @@ export async function isNominal(db: Database, key: LedgerKey) {
   return group?.acc_main_id !== 1
 }
 
-/** Returns all documents that have a part in a ledger's entries. */
+/** Returns the documents of a period that a ledger's entries are made of, and with them others of the same kinds: `linesOf` picks out the ledger's own. */
 export async function documentsFor(db: Database, key: LedgerKey, span: Required<Span>) {
   if (key.kind === 'party') return documentsIn(db, span, { kinds: partyParts(key.sides).kinds, party: key.id })
   const kinds = await db.query<{ kind: Kind }>(

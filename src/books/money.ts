@@ -20,12 +20,12 @@ export interface Split {
   created_usr?: number
 }
 
-/** Returns a day with the present time, so that entries of a day keep their order. */
+/** Returns a day with the present time, "2026-12-24 15:04:05", so that entries of a day keep their order. */
 export const moment = (day: Day, now = new Date()) => `${day.slice(0, 10)} ${indiaClock(now).slice(11, 19)}`
 
 /**
- * Returns how a document is settled, as screens show it and send it back: all that was paid so far in cash and by bank, and the rest. A waived or set-off part
- * stays in the rest, so that the parts always add up to the document.
+ * Returns how a document is settled: all that was paid so far in cash and by bank, and the rest on credit, which includes what was waived or set off. Null when
+ * no payment is saved.
  */
 export async function splitOf(db: Database, kind: Paid, doc: number) {
   const { money, link } = documents[kind]
@@ -51,7 +51,10 @@ async function paidLater(db: Database, kind: Paid, doc: number) {
   return later!
 }
 
-/** Writes a document's own money row from the split that a screen sends. Later payments stay as they are. */
+/**
+ * Saves how a document is settled, and returns the id of the row with its first payment. `split` includes later payments, as `splitOf` returns them: their rows
+ * stay, and only the difference is written.
+ */
 export async function writeSplit(db: Database, kind: Paid, doc: number, day: Day, split: Split) {
   const { money, link } = documents[kind]
   const later = await paidLater(db, kind, doc)
@@ -79,7 +82,10 @@ export interface Payment extends Split {
   setoff?: number
 }
 
-/** Enters a later payment of what a document has left open. */
+/**
+ * Enters a later payment for a document, and returns the id of its row. Doesn't check how much is still open. `doc`: the id of the document's header, which for
+ * a bill is that of its accounts.
+ */
 export function pay(db: Database, due: Due, doc: number, day: Day, { in_cash, in_bank, discount = 0, setoff = 0, ...payment }: Payment) {
   const { kind, part } = dueKinds[due]
   const { money, link, discount: waives, setOff } = documents[kind]
@@ -105,10 +111,13 @@ export function needAmounts(...amounts: readonly number[]) {
   if (!amounts.every(amount => amount >= 0)) throw new Refusal('An amount is below 0')
 }
 
-/** Returns the change that unmatches a corrected row from the bank's statement, where more goes through the bank than before. */
+/**
+ * Returns the change that takes back a corrected payment's match with the bank's statement, when more goes through the bank `now` than `before`; else no
+ * change.
+ */
 export const unmatched = (before: number, now: number) => (compareMoney(now, before) > 0 ? { match_stat: 0 } : {})
 
-/** Refuses parts that don't add up to their document: they would put the books out of balance. */
+/** Refuses `parts` that don't come to the `total` of their document. `what` begins the message: "The payment". */
 export function needSum(total: number, parts: number, what: string) {
   if (compareMoney(total, parts) !== 0) throw new Refusal(`${what} comes to ${spacedRupees(parts)}, not ${spacedRupees(total)}`)
 }

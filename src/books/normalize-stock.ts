@@ -53,8 +53,8 @@ function take(items: Item<unknown>[], need: number) {
 }
 
 /**
- * Returns both lists without rows below 0: each of those is paired with earlier rows of the same product. Rows after `to` don't count, and none is paired
- * across one of the `boundaries`: with a financial year's first day there, the opening stock stays what it was whatever comes back in the year.
+ * Returns both lists without rows below 0: each of these is taken off earlier rows of the same product, but never off one from before a boundary, such as a
+ * year's first day. A remainder becomes a row of the other list. Rows below 0 after `to` are left out.
  */
 export function normalizeStockMoves<I extends StockIn, O extends StockOut>(
   stocks: readonly I[],
@@ -64,6 +64,7 @@ export function normalizeStockMoves<I extends StockIn, O extends StockOut>(
   const isBelow = ({ qty }: StockIn | StockOut) => Number(qty) < 0
   if (!stocks.some(isBelow) && !uses.some(isBelow)) return { stocks: [...stocks], uses: [...uses] }
   const last = instant(to) ?? Infinity
+  // With a financial year's first day among them, the opening stock stays what it was, whatever comes back in the year.
   const starts = boundaries.flatMap(moment => instant(moment) ?? [])
   const windowOf = (at: number | undefined) => (at === undefined ? 0 : at > last ? -1 : starts.filter(start => start <= at).length)
 

@@ -19,7 +19,10 @@ export interface Series {
 /** Pairs of tables that share no id, so that an id alone says which of the two is meant. */
 const twins: Record<string, string> = { bill_mas: 'edu_bill_mas', edu_bill_mas: 'bill_mas', acc_det: 'edu_acc_det', edu_acc_det: 'acc_det' }
 
-/** Returns the id for a new row of a table that has a twin, where the next own id may be taken there; else nothing, and the table gives the id. */
+/**
+ * Returns the `id` for a new row, where two tables share no id and the other one has the higher ids. Else returns an empty object, and the database gives the
+ * id.
+ */
 export async function besideTwin(db: Database, table: string): Promise<{ id?: number }> {
   const twin = twins[table]
   if (!twin) return {}
@@ -29,8 +32,12 @@ export async function besideTwin(db: Database, table: string): Promise<{ id?: nu
   return last!.other > last!.own ? { id: last!.other + 1 } : {}
 }
 
-/** Returns SQL for texts that begin with a prefix; `beginning(prefix)` has its values. The first condition finds them by the column's index. */
+/**
+ * Returns a condition in SQL for texts that begin with a prefix; bind the values of `beginning(prefix)` to it. Its first half lets the database use the
+ * column's index.
+ */
 export const begins = (column: string) => `${column} LIKE ? ESCAPE '|' AND SUBSTR(${column}, 1, ?) = ?`
+/** Returns the values to bind to the condition of `begins`. */
 export const beginning = (prefix: string) => [`${prefix.replace(/[|%_]/g, '|$&')}%`, prefix.length, prefix] as const
 
 /** Returns the highest number that was given with this prefix, as digits; those of deleted documents count. */
@@ -47,8 +54,8 @@ async function highest(db: Database, { table, column = 'inv_num', beside }: Seri
 const isRegistered = async (db: Database) => hasGst((await db.find('org_mas', { del_flag: 0 }))[0]?.org_gst)
 
 /**
- * Returns the next number of a series on a day; none is ever given twice. The usual prefix gets shorter where the number would be too long for GST; one that
- * the company has typed stays.
+ * Returns the next number of a series in the financial year of a day; not even that of a deleted document is given twice. The usual prefix is shortened where
+ * the number would be too long for GST; a prefix that the company has typed stays.
  */
 export async function nextNumber(db: Database, day: Day, series: Series) {
   const { last, usual, width = 1 } = series

@@ -38,7 +38,7 @@ export interface PartyOpening {
   credit_used: number
 }
 
-/** The openings of all parties on a side, or of one. */
+/** Returns the opening balances of all parties on one side, sales or purchases; with `cus_id` only that party's. */
 export async function partyOpenings(db: Database, side: PartySide, cus_id?: number): Promise<PartyOpening[]> {
   const { header, money, owed, paid, advance } = sides[side]
   const one = cus_id === undefined ? '' : `AND cus_id = ${Number(cus_id) || 0}`
@@ -55,7 +55,7 @@ export async function partyOpenings(db: Database, side: PartySide, cus_id?: numb
 
 const isUsed = (opening: PartyOpening) => opening.debit_used > 0 || opening.credit_used > 0
 
-/** Why an opening can't be changed; empty when it can. */
+/** Returns why an opening can't be changed, such as "money was received for it"; empty when it can. */
 export function whyUsed(side: PartySide, opening: PartyOpening) {
   if (!isUsed(opening)) return ''
   const isOwed = opening[`${sides[side].owed}_used`] > 0
@@ -63,7 +63,10 @@ export function whyUsed(side: PartySide, opening: PartyOpening) {
   return 'its advance is used in a bill'
 }
 
-/** Saves what was open with a party, in place of what was entered before. */
+/**
+ * Replaces a party's opening balance on one side, sales or purchases. An amount of 0 changes nothing, and replacing an opening that was paid or used is
+ * refused.
+ */
 export async function saveOpening(db: Database, cus_id: number, opening: Opening) {
   const { kind, header, money: rows, owed, paid, advance } = sides[opening.side]
   const amounts = { owed: toPaise(opening[owed] || 0), paid: toPaise(opening[paid] || 0) }
@@ -90,6 +93,7 @@ export async function saveOpening(db: Database, cus_id: number, opening: Opening
   })
 }
 
+/** Deletes a party's opening balance on one side, sales or purchases. Refuses when there is none, or when it was paid or used. */
 export async function removeOpening(db: Database, cus_id: number, side: PartySide) {
   const { kind, header, advance } = sides[side]
   const [opening] = await partyOpenings(db, side, cus_id)
@@ -167,7 +171,10 @@ async function whyLocked(db: Database, { ledger, ledger_id, amt, op_date }: Open
   return block && compareMoney(block.blk_amt, amt) < 0 ? 'Assets of this block were sold or taken out' : ''
 }
 
-/** The ledgers of a kind, in the order of their groups, each with what was opened. */
+/**
+ * Returns all ledgers of a kind, in the order of their groups, each with the sum of its openings (`existing`) and the openings themselves (`entries`). `locked`
+ * says why one can't be changed, and is empty when it can.
+ */
 export async function ledgerOpenings(db: Database, kind: OpeningKind): Promise<LedgerOpening[]> {
   const ledgers = await db.query<OpenLedger>(`SELECT * FROM (${ledgerLists[kind]}) l ORDER BY "group", place, id`)
   const opened = await db.query<OpenedLedger>('SELECT * FROM opening_mas WHERE del_flag = 0 ORDER BY op_date, id')
@@ -181,7 +188,10 @@ export async function ledgerOpenings(db: Database, kind: OpeningKind): Promise<L
   return rows
 }
 
-/** Saves the openings of ledgers, each in place of what was entered before. `key` names the ledger, `amount` is on the ledger's own side. */
+/**
+ * Saves the openings of ledgers, each in place of what was entered before. `key` is that of `ledgerOpenings`, and `amount` is on the side where the ledger
+ * grows. Refuses an amount of 0, and to replace an opening that is locked.
+ */
 export async function saveLedgerOpenings(db: Database, kind: OpeningKind, op_date: Day, rows: readonly { key: string; amount: number }[], created_usr: number) {
   await needOpenYear(db, op_date)
   const ledgers = new Map((await ledgerOpenings(db, kind)).map(row => [row.key, row]))
@@ -198,6 +208,7 @@ export async function saveLedgerOpenings(db: Database, kind: OpeningKind, op_dat
   }
 }
 
+/** Deletes a ledger's opening. Refuses when its year is closed or its assets were sold, with `why` as the message, or else with the reason alone. */
 export async function removeLedgerOpening(db: Database, id: number, why?: string) {
   const [row] = await db.find('opening_mas', { id, del_flag: 0 })
   if (!row) throw new Refusal('This opening balance no longer exists')
@@ -221,7 +232,10 @@ export interface InvestOpening {
   locked: string
 }
 
-/** What owners and lenders had in the business, with why it can't be changed (`locked`). */
+/**
+ * Returns the openings of owners' capital and of loans, each with what is left of it (`os_amt`), and with why it can't be changed (`locked`, empty when it
+ * can).
+ */
 export async function investOpenings(db: Database): Promise<InvestOpening[]> {
   const rows = await db.query<InvestOpening & { drawn: number }>(
     `SELECT m.id AS op_id, m.invest_type, t.invest_type_name, m.investor_id, m.investor_name, m.invest_date AS op_date, m.opening_amt AS amt, m.invest_amt AS os_amt,
@@ -238,7 +252,10 @@ export async function investOpenings(db: Database): Promise<InvestOpening[]> {
 
 const sameText = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase()
 
-/** Saves what an owner or lender had in the business. False when that is saved already. */
+/**
+ * Saves the opening of an owner's capital or of a loan, in place of an earlier one of the same owner or lender. Returns false when nothing has changed. Refuses
+ * to change an opening from which money was taken out or paid back.
+ */
 export async function saveInvestOpening(db: Database, sent: Omit<InvestOpening, 'invest_type_name' | 'os_amt' | 'locked'>, created_usr: number) {
   const { op_id, invest_type, investor_id, investor_name, op_date, invest_descr } = sent
   const amt = toPaise(sent.amt || 0)
@@ -266,6 +283,7 @@ export async function saveInvestOpening(db: Database, sent: Omit<InvestOpening, 
   return true
 }
 
+/** Deletes the opening of an owner's capital or of a loan. Refuses when money was taken out or paid back, or when its year is closed. */
 export async function removeInvestOpening(db: Database, op_id: number) {
   const found = (await investOpenings(db)).find(row => row.op_id === op_id)
   if (!found) throw new Refusal('This opening no longer exists')

@@ -18,7 +18,10 @@ export const wanted = `(SELECT l.bill_mas_id AS doc, l.prod_id, SUM(l.qty) AS qt
 const productsOf = (db: Database, id: number) =>
   db.query<Wanted>(`SELECT w.prod_id, w.qty, p.prod_name FROM ${wanted} w JOIN prod_mas p ON p.id = w.prod_id WHERE w.doc = ?`, id)
 
-/** Returns the products of an order of which there isn't enough. What the order itself has reserved counts as free. */
+/**
+ * Returns the products of an order of which the main outlet hasn't enough on a day, each with what the order needs (`need`) and what is `available`. What the
+ * order itself has reserved counts as available.
+ */
 export async function shortOf(db: Database, id: number, day: Day) {
   const short = []
   for (const { prod_id, prod_name, qty } of await productsOf(db, id)) {
@@ -28,7 +31,7 @@ export async function shortOf(db: Database, id: number, day: Day) {
   return short
 }
 
-/** Saves an order with its lines, and reserves its goods. */
+/** Saves a sales order with its lines, reserves its goods, and returns its id and number. `id` null adds an order. */
 export async function saveOrder(db: Database, id: number | null, rows: Rows, created_usr: number) {
   const saved = await savePaper(db, 'salesOrder', id, rows, created_usr)
   await unbookStock(db, 'hold', 'doc = ?', saved.id)
@@ -55,7 +58,10 @@ async function freed(db: Database, id: number, { prod_id, qty }: Wanted, isBille
   return qty > 0 ? [...parts, { qty }] : parts
 }
 
-/** Closes an order and frees its goods, from today on. `del_flag` 1: cancelled, 2: billed. An order that is closed in the other way stays so. */
+/**
+ * Closes an order and frees its goods. `del_flag` 1: cancelled, 2: billed. Does nothing when the order is closed in this way already, and refuses an order that
+ * is closed in the other way.
+ */
 export async function closeOrder(db: Database, id: number, del_flag: 1 | 2, created_usr: number) {
   const { bill, called } = paperTables.salesOrder
   const [order] = await db.query<{ del_flag: number; inv_date: Day }>(`SELECT del_flag, inv_date FROM ${bill} WHERE id = ?`, id)
@@ -70,8 +76,8 @@ export async function closeOrder(db: Database, id: number, del_flag: 1 | 2, crea
 }
 
 /**
- * Opens a billed order again whose bill was cancelled: it reserves its goods, and can be billed anew. Returns its number; undefined when the order stays
- * closed.
+ * Opens a billed order again after its bill was cancelled, so that it reserves its goods and can be billed anew. Returns the order's number; undefined when the
+ * order stays closed. `which`: the id of the order, or that of its bill.
  */
 export async function reopenOrder(db: Database, which: { id: number } | { bill_id: number }) {
   const [order] = await db.find('so_mas', { ...which, del_flag: 2 })
@@ -83,8 +89,8 @@ export async function reopenOrder(db: Database, which: { id: number } | { bill_i
 }
 
 /**
- * Saves the bill of an order by `save`, for the first counter that bills it; refuses others. The order's goods are free once the bill has taken its own: call
- * `closeOrder` then.
+ * Runs `save`, which saves the bill of an order, and returns what `save` returns. Refuses before that when the order is billed or cancelled already. The goods
+ * stay reserved: call `closeOrder` once the bill has taken its own.
  */
 export async function billSalesOrder<Saved extends { invoiceId: number }>(db: Database, id: number, save: () => Promise<Saved>) {
   const [order] = await db.find('so_mas', { id })

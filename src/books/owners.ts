@@ -36,20 +36,20 @@ async function divisionsNow(db: Database) {
   const { from_dt } = await activeYear(db)
   return (await divisions(db)).filter(({ before }) => before > from_dt) as [Division, ...Division[]]
 }
-/** Returns how the profit of the active year is shared. */
+/** Returns the shares of the active year's profit, in per cent, by the ids of the owners. */
 export const sharesNow = async (db: Database) => (await divisionsNow(db))[0].shares
 
-/** Returns the owners who share the profit of the active year. */
+/** Returns the ids and names of the owners who share the profit of the active year. */
 export async function activeOwners(db: Database) {
   const shares = await sharesNow(db)
   const owners = await db.query<{ id: number; investor_name: string }>('SELECT id, investor_name FROM investor_mas WHERE del_flag = 0 ORDER BY id')
   return owners.filter(({ id }) => shares.has(id))
 }
 
-/** True when an owner has a share in a year after the active one, as there is when an earlier year was made active again. */
+/** True when an owner has a share of the profit in a year after the active one. There are such years when an earlier one was made active again. */
 export const hasLaterShare = async (db: Database, owner: number) => (await divisionsNow(db)).slice(1).some(({ shares }) => Number(shares.get(owner)) > 0)
 
-/** Returns the years in which anything was entered. */
+/** Returns the financial years in which anything was entered, the oldest first. */
 export const begunYears = (db: Database) =>
   db.query<Year>(
     `SELECT y.* FROM fy_mas y WHERE y.del_flag = 0 AND (y.id IN (SELECT fy FROM per_mas_trans WHERE del_flag = 0)
@@ -83,7 +83,7 @@ async function keepStill(db: Database, shares: Shares) {
   }
 }
 
-/** Returns the value of goods that were there when the company began to keep its stock here: its owners brought them in. */
+/** Returns the value of the opening stock that was entered in a period: goods that the owners brought in when the company began to keep its stock here. */
 export async function broughtIn(db: Database, { from = '', to }: Span) {
   const [sum] = await db.query<{ value: number }>(
     `SELECT COALESCE(SUM(qty * cost), 0) AS value FROM ${stockMoves} m WHERE kind = 'opening' AND moment >= ? AND moment < ?`,
@@ -93,7 +93,10 @@ export async function broughtIn(db: Database, { from = '', to }: Span) {
   return toPaise(sum!.value)
 }
 
-/** Returns what was posted to the capital in a period, without goods and profits. `openings`: only what was posted there against openings of other ledgers. */
+/**
+ * Returns the sum that was posted to the owners' capital in a period, without goods and profits; below 0 when more was taken out than came in. `openings`: only
+ * what was posted there against openings of other ledgers.
+ */
 export async function capitalTaken(db: Database, { from = '', to }: Span, openings = false) {
   const which = openings ? `AND kind <> 'withdrawal' AND NOT (kind = 'investment' AND doc IN (SELECT id FROM invest_mas WHERE invest_type = ${CAPITAL}))` : ''
   const [sum] = await db.query<{ amount: number }>(
@@ -113,7 +116,7 @@ export interface OpenedCapital {
   /** What all openings together have beyond what the owners have entered. */
   difference: number
 }
-/** Returns the opening capital of a period, for each year in which owners have entered theirs. */
+/** Returns the opening capital, a row for each financial year of a period in which owners have entered theirs; empty when there is no such year. */
 export async function openedCapital(db: Database, { from = '', to }: Span): Promise<OpenedCapital[]> {
   const rows = await db.query<OpenedCapital['owners'][number]>(
     `SELECT investor_name, invest_date, opening_amt FROM invest_mas WHERE invest_type = ${CAPITAL} AND opening_amt > 0 AND del_flag = 0 ORDER BY id`,
@@ -140,8 +143,8 @@ const named = `(SELECT m.investor_id AS owner, m.invest_date AS day, ${invested(
 export const DIFFERENCE = 'Difference in opening balances'
 
 /**
- * Returns what each owner has of the capital at the end of a day, by name. What names no owner, openings and profits, is divided by the shares of its year.
- * `capitalOn` returns the whole capital of an earlier day: it is called once for each change of the shares.
+ * Divides the `capital` at the end of a day among the owners; what names no owner, such as profits, by the shares of its year. Returns names with amounts, a
+ * difference in opening balances last. `capitalOn` returns the whole capital of an earlier day.
  */
 export async function ownersParts(db: Database, capital: number, to: Day, capitalOn: (day: Day) => Promise<number>): Promise<[name: string, amount: number][]> {
   const owners = await db.query<{ id: number; investor_name: string }>('SELECT id, investor_name FROM investor_mas ORDER BY id')

@@ -34,7 +34,7 @@ const papers = {
 export type Paper = keyof typeof papers
 export const paperTables: Record<Paper, Kind> = papers
 
-/** Returns the number that the next challan, proforma or order of a day gets. */
+/** Returns the number that a new challan, proforma or order of a day gets. */
 export async function paperNumber(db: Database, paper: Paper, day: Day) {
   const { bill, series } = paperTables[paper]
   return nextNumber(db, day, { table: bill, ...series(await numbering(db)) })
@@ -47,7 +47,7 @@ interface PaperRow {
   cus_id: number
 }
 
-/** Returns a challan, proforma or order that isn't cancelled, and refuses any other. */
+/** Returns the header of a challan, proforma or order; refuses when it is cancelled or doesn't exist. */
 export async function findPaper(db: Database, paper: Paper, id: unknown) {
   const { bill, called } = paperTables[paper]
   const [row] = await db.query<PaperRow>(`SELECT * FROM ${bill} WHERE id = ? AND del_flag = 0`, Number(id) || 0)
@@ -55,7 +55,10 @@ export async function findPaper(db: Database, paper: Paper, id: unknown) {
   return row
 }
 
-/** Saves a challan, proforma or order with its lines, and returns its id and number. Without an `id` it is new. */
+/**
+ * Saves a challan, proforma or order with its lines, and returns its id and number. Without an `id` it is new. Refuses when the customer or all lines are
+ * missing.
+ */
 export async function savePaper(
   db: Database,
   paper: Paper,
@@ -78,7 +81,7 @@ export async function savePaper(
   return { id: made, number: inv_num }
 }
 
-/** Cancels a challan, proforma or order. It stays listed, and its number is never given again. */
+/** Cancels a challan, proforma or order, and returns its header. It stays listed, and its number is never given again. */
 export async function cancelPaper(db: Database, paper: Paper, id: unknown) {
   const found = await findPaper(db, paper, id)
   await needOpenYear(db, found.inv_date)

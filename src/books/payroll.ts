@@ -27,7 +27,7 @@ const parts = ['gross_salary', 'pf', 'esi', 'rfd', 'lwf', 'other_pf', 'net_wages
 /** SQL for wages that were entered for a day. What journals and openings have raised is owed too, but isn't among them. */
 const entered = 'jv_id = 0 AND opening = 0 AND del_flag = 0'
 
-/** The wages that were entered for a day, by employee. */
+/** Returns the wages that were entered for a day, a row for each employee. */
 export const wagesOn = (db: Database, day: Day) =>
   db.query<Wages & { id: number; pays_for: string }>(
     `SELECT id, pay_date AS date, emp_id, ${parts}, pays_for FROM payroll WHERE pay_date = ? AND ${entered} ORDER BY emp_id`,
@@ -43,7 +43,7 @@ export interface PaysFor {
   day_rate?: number
   filled?: string
 }
-/** Writes these employees' wages of a day. Those of others stay, and so does what is paid on them. */
+/** Saves the wages of a day for the employees in `rows`, in place of what was entered for them. Other employees' wages stay, and so does all that is paid. */
 export async function saveWages(db: Database, day: Day, rows: readonly (Wages & PaysFor)[], created_usr: number) {
   await needOpenYear(db, day)
   const stored = new Map((await wagesOn(db, day)).map(row => [row.emp_id, row.id]))
@@ -66,7 +66,7 @@ export interface WagesDue {
   paid: number
   pending: number
 }
-/** What is owed to each employee for a day. */
+/** Returns for each employee the net wages of a day (`total`), what of them is `paid`, and what is still `pending`. */
 export const wagesDue = (db: Database, day: Day) =>
   db.query<WagesDue>(
     `SELECT h.emp_id, e.emp_name, ROUND(SUM(m.own), 2) AS total, ROUND(SUM(m.paid), 2) AS paid, ROUND(SUM(m.own - m.paid), 2) AS pending
@@ -101,7 +101,9 @@ interface StoredPayment {
   match_stat: number
 }
 
-/** Returns what was paid on employees' wages, where `which`, a condition in SQL, is true. One payment may have gone to several entries of a day. */
+/**
+ * Returns the payments of wages that `which`, a condition in SQL, finds; `values` are bound to it. A payment that went to several entries of a day is one row.
+ */
 export const wagesPayments = (db: Database, which: string, ...values: (string | number)[]) =>
   db.query<StoredPayment & { org_bank_name: string | null; org_acc_no: string | null }>(
     `SELECT m.group_id AS id, h.emp_id, h.pay_date AS payroll_date, SUBSTR(MIN(m.entry_date), 1, 10) AS payment_date, SUBSTR(MIN(m.entry_date), 12, 5) AS payment_time,
@@ -112,7 +114,7 @@ export const wagesPayments = (db: Database, which: string, ...values: (string | 
     ...values,
   )
 
-/** Pays wages of a day, never more than is owed. `group_id`: the payment that this one replaces. */
+/** Pays an employee's wages of a day, and returns the id of the payment. Refuses more than is owed. `group_id`: the payment that this one replaces. */
 export async function payWages(db: Database, { emp_id, payroll_date, entry_date, ...paid }: WagesPayment, group_id: number | null = null) {
   const amount = toPaise(paid.in_cash + paid.in_bank)
   if (!(paid.in_cash >= 0 && paid.in_bank >= 0 && amount > 0)) throw new Refusal('Enter a cash and/or bank amount')
@@ -140,7 +142,7 @@ async function findPayment(db: Database, id: number) {
   return payment
 }
 
-/** Changes a payment of wages. Once the bank has confirmed it, its day, its account and what went through it stay. */
+/** Changes a payment of wages. Once the bank has confirmed the payment, another day, bank account or bank amount is refused. */
 export async function changePayment(db: Database, id: number, changes: Omit<WagesPayment, 'emp_id' | 'payroll_date'>) {
   const { emp_id, payroll_date, match_stat, ...before } = await findPayment(db, id)
   const { entry_date, in_bank, org_bank_id } = changes
@@ -148,12 +150,16 @@ export async function changePayment(db: Database, id: number, changes: Omit<Wage
   if (match_stat && !isSame) throw new Refusal('The bank has confirmed this payment: its date, bank amount and account stay as they are')
   await payWages(db, { ...changes, emp_id, payroll_date }, id)
 }
+/** Deletes a payment of wages; refuses one that the bank has confirmed, or that is gone. */
 export async function deletePayment(db: Database, id: number) {
   await findPayment(db, id)
   await takeBack(db, 'payroll', id)
 }
 
-/** Takes an amount off an employee's advances, the oldest first. Below 0 it goes back onto them. */
+/**
+ * Takes an amount off what is left of an employee's advances, the oldest first; an amount below 0 goes back onto them. Refuses more than is left, or than was
+ * taken.
+ */
 export async function recover(db: Database, emp_id: number, amount: number) {
   if (amount > 0) return void (await takeOldest(db, heads.employeeAdvance, emp_id, amount))
   const [all] = await db.query<{ recovered: number | null }>(
@@ -168,8 +174,8 @@ export async function recover(db: Database, emp_id: number, amount: number) {
 // ---- what journals and openings add
 
 /**
- * Returns what is still to be paid on an employee's entries, the oldest first. What `journal` itself settles counts as open, and what it has opened is left
- * out.
+ * Returns the entries of an employee's wages that aren't paid in full, the oldest first, each with what is `open`. `journal`: the id of a journal. What it has
+ * paid counts as open, and entries that it has made are left out.
  */
 export const unpaidWages = (db: Database, emp_id: number, journal = 0) =>
   db.query<{ id: number; day: Day; open: number }>(
@@ -182,7 +188,10 @@ export const unpaidWages = (db: Database, emp_id: number, journal = 0) =>
     journal,
   )
 
-/** Settles wages of a day by a journal, which moves the ledgers itself. */
+/**
+ * Notes wages of a day as paid by a journal, which moves the ledgers itself; refuses more than is pending. `day` is that of the wages, `entered` that of the
+ * journal.
+ */
 export async function settleWages(db: Database, jv_id: number, { emp_id, day, amount, entered }: { emp_id: number; day: Day; amount: number; entered: Day }) {
   const open = (await unpaidWages(db, emp_id, jv_id)).filter(row => row.day === day)
   const [taken] = await db.query<{ sum: number }>(
@@ -202,8 +211,8 @@ export async function settleWages(db: Database, jv_id: number, { emp_id, day, am
 }
 
 /**
- * Saves an employee's opening, in place of what was entered before: what was owed (`credit`), or paid in advance (`debit`), when the company began to keep its
- * books here.
+ * Replaces an employee's opening balance: `credit` is what the company owed, `debit` what it had paid in advance. Two amounts of 0 delete the balance. Refuses
+ * both amounts at once, and to replace a balance that was paid or used.
  */
 export async function openSalary(db: Database, emp_id: number, { debit, credit, date }: { debit: number; credit: number; date: Day }, created_usr: number) {
   if (debit > 0 && credit > 0) throw new Refusal('Enter the opening balance as debit or as credit, not both')

@@ -230,8 +230,8 @@ const billOf = ({ line = 0, jv_id = 0, cus_id, cus_name, number, date }: Held, f
 })
 
 /**
- * Returns the open bills of a trade, the oldest first, after the parties' credit was set against them, and the credit that is left. `holders`: only for parties
- * with credit. A period narrows the answer, not what is counted.
+ * Returns the open `bills` of a trade, the oldest first, less what the parties' credit pays of them, and the `credits` that are left. `holders`: only for
+ * parties with credit. The period says what is returned, not what counts: credit also pays older bills.
  */
 export async function owed(
   db: Database,
@@ -273,10 +273,13 @@ export async function owed(
   return { bills: raised.length > 0 ? [...left, ...raised.filter(isIn)].sort(byDay) : left, credits }
 }
 
-/** Returns what bills and credits come to, as the ledger has it. Below 0 there is more credit than bills. */
+/** Returns the sum of open bills less credits, from what `owed` returns. Below 0 there is more credit than bills. */
 export const balanceOf = ({ bills, credits }: Awaited<ReturnType<typeof owed>>) =>
   sumOf([...bills.map(({ final_credit }) => final_credit), ...credits.map(({ credit }) => -credit)])
 
-/** Returns the documents of a kind with what is still to be paid of each, the oldest first. */
+/**
+ * Returns the documents of a kind that aren't paid in full, the oldest first, each with what is open (`final_credit`). What a party's credit pays of its bills
+ * is taken off.
+ */
 export const pending = async <D extends Due>(db: Database, due: D, asked: PendingFor = {}) =>
   (due in trades ? (await owed(db, due as Trade, asked)).bills : await openDocuments(db, due, asked)) as Pending<D>[]

@@ -49,5 +49,5 @@ export function uqcCode(unit: unknown) {
 
 /** True for the HSN code of a service: these begin with 99. */
 export const isService = (hsn: string) => hsn.startsWith('99')
-/** Returns the unit that a return names. For services that is "NA", and the portal takes no quantity. */
+/** Returns the unit that a GST return names for goods with this HSN code: the portal's code, or for services "NA". */
 export const portalUnit = (hsn: string, unit: unknown) => (isService(hsn) ? 'NA' : uqcCode(unit))

@@ -20,16 +20,16 @@ export interface BilledLine extends Figures {
   shared?: number | null
 }
 
-/** Returns the lines less their parts of the discounts that lines of a rate share. */
+/** Returns the lines of a purchase, each lowered by its part of the discounts that lines of one GST rate share. `booked`: what the whole purchase came to. */
 export function withoutShared<Line extends BilledLine>(lines: readonly Line[], booked: Booked): Line[] {
   const sharing = lines.map(({ rate, tot_price: amount, shared }) => ({ rate, amount, shared }))
   return lessParts<keyof Figures, Line>(lines, sharedParts(sharing, booked), 'tot_price', 'tot_cgst', 'tot_sgst')
 }
 
-/** Returns what a line comes to with its tax. */
+/** Returns the amount of a line with its taxes. */
 export const priceWithTax = ({ tot_price, tot_cgst, tot_sgst }: Figures) => tot_price + tot_cgst + tot_sgst
 
-/** Returns each line's part of what came off the whole bill after tax. */
+/** Divides `off`, which came off a whole bill after tax, among its lines. Returns a part for each line, in the ratio of their amounts with tax. */
 export const partsOff = (off: number, lines: readonly Figures[]) => spread(off, lines.map(priceWithTax))
 
 /** Returns what each line has cost. `total`: what is paid for the bill. `bearsTax`: the company can't claim the tax, so it is a part of the cost. */
@@ -56,7 +56,10 @@ async function bearsTax(db: Database, { id, tot_cgst, tot_sgst }: Bill) {
   return accounts ? accounts.tot_cgst + accounts.tot_sgst === 0 : !(await chargesGst(db))
 }
 
-/** Returns the lines of a purchase with what each has cost. */
+/**
+ * Returns the lines of a purchase, each with its `cost`: what was paid for the line after all discounts. Tax is only part of the cost where the company can't
+ * claim it.
+ */
 export async function withCosts<Line extends Figures & { tax_percent: number; groupDiscount?: number | null }>(
   db: Database,
   bill: Bill,
@@ -88,7 +91,7 @@ const paidFor = (db: Database, pur_id: number, which = '', ...values: number[]) 
     ...values,
   )
 
-/** Corrects what the goods of a purchase cost in the stock, by what the purchase says now. */
+/** Corrects the cost of a purchase's goods in the stock, where the saved lines of the purchase have another one. */
 export async function valueStock(db: Database, pur_id: number) {
   const rows = await db.query<{ id: number; prod_id: number; qty: number; cost: number }>(
     `SELECT id, prod_id, qty, cost FROM ${stockMoves} m WHERE kind = 'purchase' AND doc = ?`,
@@ -104,7 +107,10 @@ export async function valueStock(db: Database, pur_id: number) {
   }
 }
 
-/** Works out anew what the saved lines of a purchase have cost, and corrects the stock. An earlier Nivra kept no costs. */
+/**
+ * Works out and saves what each line of a purchase has cost, and corrects the cost of its goods in the stock. Purchases of an earlier Nivra have no costs
+ * before.
+ */
 export async function valuePurchase(db: Database, pur_id: number) {
   const [bill] = await db.find('pur_order_mas', { id: pur_id })
   const lines = await db.find('pur_order_det', { bill_mas_id: pur_id, del_flag: 0 })
@@ -113,7 +119,7 @@ export async function valuePurchase(db: Database, pur_id: number) {
   await valueStock(db, pur_id)
 }
 
-/** Returns what a unit of a product has cost, when its purchase has brought `qty` of them. */
+/** Returns what a unit of a product has cost in the purchase `doc_id`, which has brought `qty` of them; 0 for a service. */
 export async function unitCost(db: Database, { doc_id, prod_id, qty }: { doc_id: number; prod_id: number; qty: number }) {
   const read = async () => (await paidFor(db, doc_id, 'AND l.prod_id = ?', prod_id))[0]?.paid ?? 0
   const paid = (await read()) || (await valuePurchase(db, doc_id).then(read))

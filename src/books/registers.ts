@@ -29,7 +29,10 @@ export interface RegisterLine {
   tot_stat: 0 | 1
 }
 
-/** Returns the lines of a register in a period. `number`: its place among the `registers`, from 1. */
+/**
+ * Returns a register of a period: a line for each document, and below it lines for the ledgers against it, which aren't counted (`tot_stat` 0). `number`: the
+ * register's place among the `registers`, from 1; empty when there is no such register.
+ */
 export async function registerLines(db: Database, number: number, span: { from: Day; to: Day }): Promise<RegisterLine[]> {
   const register = registers[number - 1]
   if (!register) return []
@@ -72,7 +75,10 @@ export async function registerLines(db: Database, number: number, span: { from: 
   })
 }
 
-/** Returns sales bills as an accountant books them: the customer owes what the ledgers below bring. */
+/**
+ * Returns the sales and fee bills of a period as an accountant books them: for each bill a row that debits the customer, then a row for each ledger that is
+ * credited, and one for the round-off.
+ */
 export async function salesRegister(db: Database, span: { from: Day; to: Day }) {
   return (await taxedSales(db, span)).flatMap(({ number, day, name, value, lines }, place) => {
     const sum = (figure: (line: TaxedLine) => number) => toPaise(lines.reduce((total, line) => total + figure(line), 0))

@@ -93,8 +93,8 @@ function linesByBill(lines: readonly Sold[]) {
 }
 
 /**
- * Returns the lines of bills that can come back. `which`: a condition on the bills `b`. Assets can't: they leave with their book value. A customer may have
- * 20,000 lines, so bills and products, which many share, are read once, and all is put together here.
+ * Returns the goods on bills, a row for each product of a bill, with how much was sold (`qty`) and how much has come back already (`returned_qty`). Fixed
+ * assets aren't among them, for they can't come back. `which`: a condition on the bills `b`.
  */
 export async function returnable(db: Database, kind: ReturnKind, [which, ...values]: Which): Promise<(Returnable & Row)[]> {
   const { trade, header, lines } = returnKinds[kind]
@@ -112,6 +112,7 @@ export async function returnable(db: Database, kind: ReturnKind, [which, ...valu
      FROM ${bill} b JOIN ${sold} d ON d.bill_mas_id = b.id WHERE d.del_flag = 0 AND ${wanted} ORDER BY b.id, d.id`,
     ...values,
   )
+  // A customer may have 20,000 lines: bills and products, which many of them share, are read once, and joined below.
   const linesOf = linesByBill(found)
   const returned = groupsOf(
     await db.query<{ inv_id: number; prod_id: number; qty: number }>(
@@ -189,7 +190,7 @@ function shareDiscounts(lines: (Returnable & Row)[], trade: Trade, bill: Booked)
   }
 }
 
-/** Returns the condition for bills with these ids. */
+/** Returns the condition that finds the bills with these ids, for `returnable`. */
 export const ofBills = (ids: readonly unknown[]): Which => [`b.id IN ${among(ids)}`]
 
 /** Returns all headers of the return that has the header `id`; none when it is gone. */
@@ -202,7 +203,10 @@ async function headersOf(db: Database, kind: ReturnKind, id: unknown) {
   )
 }
 
-/** Returns a saved return with its headers, lines and refund; null when it is gone. */
+/**
+ * Returns a saved return: its headers (`mas`), one for each bill, its lines (`sub`), and its refund (`acc`, null before there is one). Null when the return is
+ * gone.
+ */
 export async function savedReturn(db: Database, kind: ReturnKind, id: unknown) {
   const { header, lines, refund } = returnKinds[kind]
   const mas = await headersOf(db, kind, id)
@@ -218,6 +222,7 @@ export async function savedReturn(db: Database, kind: ReturnKind, id: unknown) {
   return { mas, sub, acc: acc ?? null }
 }
 
+/** Returns the number that a new return of a day gets. */
 export const nextReturnNumber = async (db: Database, kind: ReturnKind, day: Day) => {
   const { header: table, number: column, last, usual } = returnKinds[kind]
   return nextNumber(db, day, { table, column, usual, last: (await numbering(db))?.[last] })
@@ -257,7 +262,10 @@ async function needReturnable(db: Database, kind: ReturnKind, day: Day, items: S
   }
 }
 
-/** Saves a return's lines, and moves its goods. What was refunded for it stays as it is until the refund is saved. */
+/**
+ * Saves a return with its lines, new or corrected, and moves its goods; the refund is saved by `refund`. Returns the return's id (`sales_rt_id`), its number,
+ * and the taxes that it had before (`old_cgst`, `old_sgst`). Refuses more than can still come back.
+ */
 export async function saveReturn(db: Database, kind: ReturnKind, sent: SentReturn) {
   const { header, lines, number, trade } = returnKinds[kind]
   const saved = sent.edit_id ? await savedReturn(db, kind, sent.edit_id) : null
@@ -375,7 +383,10 @@ async function borneTax(db: Database, kind: ReturnKind, inv_id: number) {
   return accounts !== undefined && accounts.tot_cgst + accounts.tot_sgst === 0
 }
 
-/** Saves how a return was refunded, and books it: once, however often it is sent. */
+/**
+ * Saves how a return is refunded, and posts that to the books. A second refund of the same return replaces the first. Refuses parts that don't come to the
+ * return's total.
+ */
 export async function refund(db: Database, kind: ReturnKind, id: unknown, { in_cash, in_bank, in_credit = 0, org_bank_id, bank_ref_no }: Split) {
   const rows = await headersOf(db, kind, id)
   if (!rows[0]) throw new Refusal('This return no longer exists')
@@ -413,7 +424,7 @@ export async function refund(db: Database, kind: ReturnKind, id: unknown, { in_c
   }
 }
 
-/** Returns by how much returns have lowered the sales or purchases of a period. */
+/** Returns by how much returns have lowered the sales or purchases of a period, without tax. */
 export async function returnedIn(db: Database, kind: ReturnKind, { from, to }: { from: Day; to: Day }) {
   const [back] = await db.query<{ amount: number }>(
     `SELECT COALESCE(SUM(in_cash + in_bank + in_credit - tot_cgst - tot_sgst), 0) AS amount FROM ${returnKinds[kind].refund} WHERE del_flag = 0 AND date BETWEEN ? AND ?`,

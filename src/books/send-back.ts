@@ -10,8 +10,8 @@ interface Lying {
 }
 
 /**
- * Takes goods that go back to their supplier out of the stock. `place`, that of the sender, gives what it has, then the main outlet, then the other godowns:
- * first of the batch itself, then of the same product. What is nowhere leaves the main outlet all the same.
+ * Takes goods that go back to their supplier out of the stock: first of their batch, then of the same product; at `place` first, then at the main outlet, then
+ * in other godowns. What is nowhere is taken off the main outlet.
  */
 export async function sendBack(
   db: Database,

@@ -5,7 +5,10 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Database } from './database.ts'
 import { documents, type Paid, type Trade } from './documents.ts'
 
-/** Returns what has settled a document beside its own payment, and how the user can undo that; empty when nothing has. */
+/**
+ * Returns sentences that name the receipts, payments, set-offs and journals that have settled a document later, and say how the user can undo them. Empty when
+ * there are none. `doc`: the id of its header, which for a bill is that of its accounts.
+ */
 export async function settledBy(db: Database, kind: Paid, doc: number) {
   const { money, link, flow, posts, setOff } = documents[kind]
   const journal = posts ? '(SELECT j.vch_no FROM jv_mas j WHERE j.id = m.jv_id)' : 'NULL'
@@ -30,8 +33,8 @@ export async function settledBy(db: Database, kind: Paid, doc: number) {
 }
 
 /**
- * Returns what has settled a bill beside its own payment, and how the user can undo that; empty when nothing has. `inv_id`: the bill's id, not that of its
- * accounts.
+ * Returns sentences that name the receipts, payments, set-offs and journals that have settled a bill later, and say how the user can undo them. Empty when
+ * there are none. `inv_id`: the bill's id, not that of its accounts.
  */
 export async function billSettledBy(db: Database, trade: Trade, inv_id: unknown) {
   if (!(Number(inv_id) > 0)) return '' // accounts without a bill are those of openings and journals
@@ -39,12 +42,13 @@ export async function billSettledBy(db: Database, trade: Trade, inv_id: unknown)
   return accounts ? settledBy(db, trade, accounts.id) : ''
 }
 
-/** Refuses to change a document that was settled later, with `why` and what helps. */
+/** Refuses to change a document that was settled later. The message is `why`, and then how the user can undo the settlement. */
 export async function needUnsettled(db: Database, kind: Paid, doc: number, why: string) {
   const by = await settledBy(db, kind, doc)
   if (by) throw new Refusal(`${why}. ${by}`)
 }
 
+/** Refuses to change a bill that was settled later, and tells the user how to undo that. */
 export async function needBillUnsettled(db: Database, trade: Trade, inv_id: number) {
   const by = await billSettledBy(db, trade, inv_id)
   if (by) throw new Refusal(`A payment is already adjusted against this invoice. ${by}`)

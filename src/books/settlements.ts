@@ -32,7 +32,10 @@ export interface Settlement {
   created_usr?: number
 }
 
-/** Saves a receipt or payment and returns its group. With a `group_id` it replaces what that group held; amounts of 0 delete it. */
+/**
+ * Saves a receipt or payment, spreads it over the open documents of `cus_id`, and returns the id of its group. Money beyond these becomes an advance, or is
+ * refused when `exact` or where the kind has no advances. With a `group_id` that receipt or payment is replaced, or deleted when the amounts are 0.
+ */
 export async function settle(
   db: Database,
   side: Due,
@@ -112,7 +115,10 @@ async function ownersOf(db: Database, side: Due, ids: readonly number[]) {
   return owners.map(({ owner }) => owner)
 }
 
-/** Returns a saved receipt or payment as it was entered, with what each bill got of it and would owe without it. */
+/**
+ * Returns a saved receipt or payment: its day, cash and bank amount, what was set off (`set_off`), and the `bills` with what each got and would owe without it
+ * (`original_credit`). Refuses a receipt or payment that is gone.
+ */
 export async function groupOf(db: Database, side: Due, group_id: number) {
   const [group] = await db.query<Pick<Settlement, 'cus_id' | 'entry_date' | 'org_bank_id' | 'bank_ref_no' | 'remarks'>>(
     'SELECT cus_id, entry_date, org_bank_id, bank_ref_no, remarks FROM money_group WHERE id = ? AND del_flag = 0',
@@ -160,8 +166,8 @@ async function cancelMade(db: Database, side: Due, group_id: number) {
 }
 
 /**
- * Deletes a receipt or payment; a second time it does nothing. Refuses one that the bank has confirmed, unless it came with a bill: that one is emptied and
- * filled again when the bill is corrected, and stays matched.
+ * Deletes a receipt or payment; does nothing when it is deleted already. Refuses one that the bank has confirmed, unless it was saved with a bill: when such a
+ * bill is corrected, its receipt is emptied and filled again, and stays matched.
  */
 export async function takeBack(db: Database, side: Due, group_id: number) {
   const { kind } = dueKinds[side]
@@ -177,7 +183,7 @@ export async function takeBack(db: Database, side: Due, group_id: number) {
   if (side === 'sale') await db.update('beat_collection', { group_id, del_flag: 0 }, waiting)
 }
 
-/** Takes back the payments, discounts and advance of a group. */
+/** Deletes the payments, discounts and advance of a receipt or payment, even when the bank has confirmed it. */
 export async function undoGroup(db: Database, side: Due, group_id: number) {
   await undoPayments(db, side, group_id)
   await cancelMade(db, side, group_id)
@@ -211,8 +217,8 @@ async function needPaidAnew(db: Database, trade: Trade, acc_id: number) {
 }
 
 /**
- * Gives the set-offs of an earlier Nivra a group, so that they can be taken back. All of a party and a day are one: they come to the same on both sides. Where
- * the sides differ another program has written them, and they stay as they are.
+ * Gives the set-offs that an earlier Nivra has saved a group for each party and day, so that they can be taken back. Where the two sides differ, another
+ * program has written them, and they stay as they are.
  */
 export async function groupSetOffs(db: Database) {
   const cleared = (trade: 'sale' | 'purchase') => {
@@ -233,8 +239,8 @@ export async function groupSetOffs(db: Database) {
 }
 
 /**
- * Clears the same amount of what a party owes and of what it is owed, the oldest first on each side, and returns that amount. Its day is that of the latest of
- * these bills at the earliest: before that there was nothing to clear.
+ * Clears up to `wanted` of what a party owes against what it is owed, the oldest bills first. Returns the cleared amount; 0 when one side has nothing open. The
+ * day is `asked`, or that of the latest cleared bill when that is later.
  */
 export async function setOff(db: Database, party: number, asked: Day, wanted: number, created_usr: number) {
   const sides = { sale: await owed(db, 'sale', { party }), purchase: await owed(db, 'purchase', { party }) }

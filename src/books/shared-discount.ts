@@ -19,7 +19,7 @@ export interface Booked {
   discount: number
 }
 
-/** Divides a discount in the ratio of the amounts. The parts add up to it exactly. */
+/** Divides a discount in the ratio of the amounts, and returns a part for each. The parts add up to the discount exactly. */
 export function spread(discount: number, amounts: readonly number[]) {
   let [left, rest] = [discount, sumOf(amounts)]
   return amounts.map(amount => {
@@ -30,7 +30,7 @@ export function spread(discount: number, amounts: readonly number[]) {
   })
 }
 
-/** Returns each line's part of the discount that was given on its rate. */
+/** Returns each line's part of the discount on its GST rate. `given`: the discount on each rate. */
 export function partsOf<Rate>(lines: readonly { rate: Rate; amount: number }[], given: ReadonlyMap<Rate, number>): number[] {
   const parts: number[] = []
   for (const [rate, places] of groupsOf([...lines.keys()], place => lines[place]!.rate)) {
@@ -41,8 +41,8 @@ export function partsOf<Rate>(lines: readonly { rate: Rate; amount: number }[], 
 }
 
 /**
- * Returns the lines less their parts of a discount. The first of `figures` names the amount that the part comes off; the others, its taxes, go down in the same
- * ratio.
+ * Returns the lines, each lowered by its part of a discount. `figures` names the fields that go down: first the amount that the part comes off, then its taxes,
+ * which go down in the same ratio.
  */
 export const lessParts = <Figure extends string, Line extends { [F in Figure]: number }>(
   lines: readonly Line[],
@@ -75,7 +75,10 @@ function givenOn(rates: readonly { rate: number; amount: number }[], whole: numb
   return [even, ...onOne, ...onTwo].find(isIt) ?? even
 }
 
-/** Returns each line's part of the discounts that lines share. */
+/**
+ * Returns each line's part of the discounts that lines of one GST rate share, worked out from what the whole purchase came to; 0 for every line when there are
+ * none.
+ */
 export function sharedParts(lines: readonly SharingLine[], { taxable, tax, discount }: Booked): number[] {
   const whole = toPaise(sumOf(lines.map(({ amount }) => amount)) - taxable)
   if (!(whole > 0 && whole <= discount + 0.01)) return lines.map(() => 0)

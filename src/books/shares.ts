@@ -1,9 +1,12 @@
 // Shares of the profit in per cent. Those of the active investors come to 100.
 
-/** To two decimals; halves go up. */
+/** Returns a share with at most two decimals; halves go up. */
 export const rounded = (share: number) => Math.round(share * 100) / 100 || 0
 
-/** Divides `total` in the ratio of the shares; evenly, where nobody had anything. What rounding leaves goes to the largest. */
+/**
+ * Divides `total` in the ratio of the shares, and returns a part for each, with two decimals. The parts are even when all shares are 0. What rounding leaves
+ * goes to the largest.
+ */
 export function rescaled(shares: readonly number[], total: number) {
   const sum = shares.reduce((sum, share) => sum + (share || 0), 0)
   const divided = shares.map(share => rounded(sum > 0 ? ((share || 0) * total) / sum : total / shares.length))
@@ -14,18 +17,18 @@ export function rescaled(shares: readonly number[], total: number) {
 
 export const sumOf = (shares: readonly number[]) => rounded(shares.reduce((sum, share) => sum + share, 0))
 
-/** Returns the part of a typed share that may be in its box: digits, and at most two decimals. */
+/** Returns what of a typed share may stay in its box: digits and a point with at most two decimals, six characters in all. */
 export function cleanShare(typed: string) {
   const [whole = '', ...rest] = typed.replace(/[^\d.]/g, '').split('.')
   return (rest.length > 0 ? `${whole}.${rest.join('').slice(0, 2)}` : whole).slice(0, 6)
 }
 
-/** "12.5%" */
+/** Returns a share as a text: "12.5%". */
 export const percent = (share: number) => `${rounded(share)}%`
 
 /** Returns why a new owner can't have this share; undefined when that is possible. */
 export const whyNoNewcomer = (share: number) => (share > 0 && share < 100 ? undefined : 'Share must be more than 0 and less than 100%.')
-/** Returns why these can't be the shares of all active investors; undefined when they can. */
+/** Returns why these can't be the shares of all active investors, as when they don't add up to 100; undefined when they can. */
 export function whyNotShared(shares: readonly number[]) {
   const total = sumOf(shares)
   if (total !== 100) return `Shares add up to ${percent(total)} right now.`

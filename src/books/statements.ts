@@ -108,7 +108,7 @@ const named: Record<OtherLedger, string> = {
   setOff: `SELECT 0 AS id, 'Set-off' AS name, ${groupsFor('assets')} AS group_id`,
 }
 
-/** Returns a function that names the ledger of a posting. */
+/** Reads the names of all ledgers, and returns a function that gives the name of the ledger that a posting is on; empty for an unknown one. */
 export async function namesOf(db: Database) {
   const known = new Map<string, string>()
   const lists = { head: 'SELECT id, p_name AS name FROM per_mas', ...named }
@@ -138,16 +138,16 @@ async function othersIn(db: Database, { from = '', to }: Span, ofBalanceSheet: b
 
 /** The balance sheet's ledgers at the end of a day; the owners' capital without what the business earned. */
 const balances = async (db: Database, to: Day) => [...(await headsIn(db, { to }, true)), ...(await othersIn(db, { to }, true))]
-/** Returns the ledgers of trading, profit and loss, with what they have moved in a period. */
+/** Returns the ledgers of trading, profit and loss that have moved in a period, each with the sum. */
 export const movements = async (db: Database, span: Span) => [...(await headsIn(db, span, false)), ...(await othersIn(db, span, false))]
 
-/** Returns the value of the stock when a period began, with what was brought in since, and when it ended. */
+/** Returns the value of the stock when a period began (`opening`, with the opening stock that was entered in the period) and when it ended (`closing`). */
 export async function stockIn(db: Database, { from, to }: Span) {
   const before = from ? await stockValue(db, addDays(from, -1)) : 0
   return { opening: toPaise(before + (await broughtIn(db, { from, to }))), closing: await stockValue(db, to) }
 }
 
-/** Returns a ledger's amount: above 0 on the side of its group. */
+/** Returns the balance of a ledger, above 0 when it adds to its group and below 0 when it lowers the group. */
 export const onGroupSide = ({ debit, group: { acc_main_id, stat } }: Ledger) => ((stat === 1) === (acc_main_id === 1) ? debit : -debit)
 
 /** Assets sold above and below what they stood for in the books; one doesn't make up for the other. */
@@ -160,7 +160,10 @@ const soldAssets = (db: Database, { from = '', to }: Span) =>
     to,
   )
 
-/** Returns the figures of a period from which screens work out profit or loss. */
+/**
+ * Returns the figures from which a period's profit or loss is worked out: the value of the stock (`stockData`), the heads of trading, profit and loss (`rows`),
+ * other income, and what sold assets have gained and lost (`blockPL`).
+ */
 export async function resultParts(db: Database, span: Span) {
   const moved = await movements(db, span)
   return {
@@ -183,7 +186,10 @@ async function earned(db: Database, span: Span) {
   return toPaise(profit - loss)
 }
 
-/** Returns what was earned before the day `from`. `sent`: the result of the year before the one that holds `to`, which is taken as the screen has sent it. */
+/**
+ * Returns what the company earned before the day `from`; below 0 it is a loss. `sent`: the result of the year before the one with the day `to`, as the screen
+ * has worked it out. It counts in place of the server's own figure.
+ */
 export async function earnedBefore(db: Database, from: Day, to: Day, sent?: NetResult) {
   const all = await years(db)
   const year = all.find(({ from_dt, to_dt }) => from_dt <= to && to <= to_dt)
@@ -194,7 +200,7 @@ export async function earnedBefore(db: Database, from: Day, to: Day, sent?: NetR
   return toPaise(older + sent.profit - sent.loss + since)
 }
 
-/** Returns the company's kind of ownership by its number; 3 is a private limited company. */
+/** Returns the number of the company's kind of ownership; 3 is a private limited company. */
 export async function ownerType(db: Database) {
   const [org] = await db.query<{ ownership_type: string }>('SELECT ownership_type FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1')
   return Number(org?.ownership_type) || 1
@@ -236,13 +242,19 @@ async function balancesWith(db: Database, { from, to }: Required<Span>, sent?: N
 const stockLedger = async (db: Database, name: string, debit: number): Promise<Ledger[]> =>
   debit ? [{ kind: 'stock', id: 0, name, isDebit: true, debit, group: await groupAs(db, 'assets'), sort: 3 }] : []
 
-/** Returns all ledgers of a period with their balances. Both sides are equal. */
+/**
+ * Returns the opening stock and all ledgers: those of the balance sheet with their balance at the end of a period, the others with what has moved in it. Both
+ * sides are equal. `sent`: the result of the year before, as the screen has worked it out.
+ */
 export async function trialBalance(db: Database, { from, to }: Required<Span>, sent?: NetResult) {
   const carried = await balancesWith(db, { from, to }, sent)
   return [...carried, ...(await movements(db, { from, to })), ...(await stockLedger(db, 'Opening Stock', (await stockIn(db, { from, to })).opening))]
 }
 
-/** Returns assets and liabilities at the end of a period. The assets are higher by what the period earned. */
+/**
+ * Returns the ledgers of the balance sheet at the end of a period, with the closing stock. What the period earned isn't among them: the assets are higher by
+ * that. `sent`: the result of the year before, as the screen has worked it out.
+ */
 export async function balanceSheet(db: Database, { from, to }: Required<Span>, sent?: NetResult) {
   const carried = await balancesWith(db, { from, to }, sent)
   return [...carried, ...(await stockLedger(db, 'Closing Stock', await stockValue(db, to)))]

@@ -23,7 +23,9 @@ interface Due {
   statutory_id: number
 }
 
+/** Returns the due of a day under a statutory head; undefined when there is none. */
 export const findDue = async (db: Database, pay_date: Day, statutory_id: number) => (await db.find('payable_mas', { pay_date, statutory_id, del_flag: 0 }))[0]
+/** True when something was paid on a due. */
 export const isPaid = async (db: Database, { id }: Due) => (await db.find('payable_det', { pay_id: id, entry_stat: 1, del_flag: 0 })).length > 0
 
 /** The column of the wages that has kept something back for each head. */
@@ -65,7 +67,8 @@ async function borneOf(db: Database, head: number, due: { id: number; day: Day; 
 }
 
 /**
- * Corrects the dues from a day on, after wages were entered. These often come later than the dues: what they have kept back is no cost of the company any more.
+ * Corrects what the company itself bears of the dues from a day on. Call this after wages of that day were entered, which often happens after the dues: what
+ * wages keep back from employees is no cost of the company.
  */
 export async function freeDues(db: Database, day: Day) {
   const later = await db.query<{ id: number; head: number; day: Day; amount: number; extra: number; own: number }>(
@@ -109,7 +112,8 @@ async function costHead(db: Database, { igst, cgst, sgst }: DueLine, nature: { s
 }
 
 /**
- * Saves a due with its lines, in place of an earlier one of that day, and returns its id. Refuses when that one is paid, or when the lines don't come to `net`.
+ * Saves what is owed to the state for a day under a statutory head, and returns the due's id. Replaces an earlier due of the same day and head, and refuses
+ * when that is paid, or when the lines don't come to `net`.
  */
 export async function saveDue(
   db: Database,

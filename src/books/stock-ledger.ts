@@ -7,7 +7,10 @@ import { normalizeStockMoves } from './normalize-stock.ts'
 import { endOf, type Moved, movedAt, movesGoods, stockMoves } from './stock.ts'
 import { remainder } from './stock-value.ts'
 
-/** Returns the stock's ledger in a period, and its value `before`. Neither is rounded, so that what is left has the value that every other screen shows. */
+/**
+ * Returns the ledger of the stock for a period: `lines` for goods that came in (debit) and left (credit), and the value `before` the period. Amounts aren't
+ * rounded, so that the balance is the stock's value on every other screen.
+ */
 export async function stockLines(db: Database, { from, to }: { from: Day; to: Day }): Promise<{ lines: Lines; before: number }> {
   const names = new Map((await db.query<{ id: number; prod_name: string }>('SELECT id, prod_name FROM prod_mas')).map(({ id, prod_name }) => [id, prod_name]))
   const moved = await db.query<Moved>(

@@ -59,7 +59,10 @@ async function oddOnes(db: Database, day: Day, where: Where) {
   return left
 }
 
-/** Returns what is left after these movements of a product. */
+/**
+ * Returns what is left after a product's movements: quantity and value (`closing_qty`, `closing_amt`), and what went out beyond all that came in
+ * (`overflow_qty`, `overflow_amt`: 0 or below).
+ */
 export function remainder(moves: readonly Layered[]) {
   const { layers, missing, newest } = layersOf(moves)
   const overflow_qty = missing > 1e-6 ? -missing : 0
@@ -71,14 +74,14 @@ export function remainder(moves: readonly Layered[]) {
   }
 }
 
-/** Returns what is left at the end of a day, product by product or batch by batch. What never moved isn't among them. */
+/** Returns quantity and value of what is left at the end of a day, a row for each product or batch. A product that never moved has no row. */
 export async function stockLeft(db: Database, day: Day, where: Where = {}): Promise<Left[]> {
   const end = endOf(day)
   const left = await db.query<Left>(`SELECT *, 0 AS overflow_qty, 0 AS overflow_amt FROM ${plain(where)} l`, end, end, end)
   return [...left, ...(await oddOnes(db, day, where))]
 }
 
-/** Returns the value of all stock at the end of a day, to the paisa. It is kept until stock moves on or before that day. */
+/** Returns the value of all stock at the end of a day. The value is stored, and worked out again only after stock has moved on or before that day. */
 export async function stockValue(db: Database, day: Day) {
   const [kept] = await db.query<{ value: number }>('SELECT value FROM stock_worth WHERE day = ?', day)
   if (kept) return kept.value
@@ -89,7 +92,7 @@ export async function stockValue(db: Database, day: Day) {
   return value
 }
 
-/** Returns the value of all stock at the end of each of many days, in one pass through the movements. `days`: the oldest first. */
+/** Returns the value of all stock at the end of each of the `days`, of which the oldest must be first. */
 export async function stockValues(db: Database, days: Day[]): Promise<number[]> {
   const ends = days.map(endOf)
   /** By how much the value changed until each day. */

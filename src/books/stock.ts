@@ -86,19 +86,22 @@ export const piecesIn = 'CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN p
  */
 export const movesGoods = "kind NOT IN ('hold', 'release')"
 
-/** Returns a condition for the movements at a place; without one for those of the whole company, where a transfer moves nothing. */
+/** Returns a condition in SQL for the movements at a place. Without a place it finds those of the whole company, where a transfer moves nothing. */
 export const movedAt = (place?: number) => (place === undefined ? "kind <> 'transfer'" : `place = ${Number(place)}`)
-/** Returns what to bind for the end of a day: all that moved before it counts. */
+/** Returns the next day, to be bound in `moment < ?` where all movements of `day` count. */
 export const endOf = (day: Day) => addDays(day, 1)
 
 /**
- * Returns SQL for what is available of each product at the end of a day, as a table to join: `prod_id`, `qty`. The day's end is bound. With `movesGoods` it is
- * what is there.
+ * Returns SQL for a table to join, with what is available of each product at the end of a day: `prod_id`, `qty`. Bind `endOf(day)` to it. `which`: a further
+ * condition; with `movesGoods`, goods that orders have reserved count too.
  */
 export const stockOn = (place?: number, which = '1 = 1') =>
   `(SELECT prod_id, ROUND(SUM(flow * qty), 4) AS qty FROM ${stockMoves} m WHERE ${movedAt(place)} AND ${which} AND moment < ? GROUP BY prod_id)`
 
-/** Returns how much of a product is available at the end of a day. What the order `heldBy` has reserved counts as free. */
+/**
+ * Returns how much of a product is available at the end of a day, at a `place` or in the whole company. What the order with the id `heldBy` has reserved counts
+ * as available.
+ */
 export async function stockOf(db: Database, prod_id: number, day: Day, { place, heldBy = 0 }: { place?: number; heldBy?: number } = {}) {
   const [sum] = await db.query<{ qty: number }>(
     `SELECT ROUND(COALESCE(SUM(flow * qty), 0), 4) AS qty FROM ${stockMoves} m
@@ -110,7 +113,7 @@ export async function stockOf(db: Database, prod_id: number, day: Day, { place, 
   return sum!.qty
 }
 
-/** Returns the place of a user's goods: the godown that he belongs to, else 0, the main outlet. */
+/** Returns where a user's goods are: the id of his godown, or 0 for the main outlet. */
 export async function placeOf(db: Database, user_id: number) {
   const [user] = await db.query<{ godown_id: number | null }>('SELECT godown_id FROM user_mas WHERE id = ?', user_id)
   return user?.godown_id || 0
@@ -162,7 +165,10 @@ export interface StockMove extends BatchLine {
   created_usr?: number
 }
 
-/** Enters a movement of the stock. Without a `batch_id`, goods that leave are shared among the batches. Returns the id of the row for goods that come in. */
+/**
+ * Enters a movement of the stock. Returns the id of the row for kinds that come in, and nothing for kinds that go out. Without a `batch_id`, goods that leave
+ * are shared among the product's batches, and goods that come in go to the newest.
+ */
 export async function bookStock(db: Database, kind: Kind, { prod_id, qty, batch_id, day, cost, pur_id, place = 0, came, ...own }: StockMove) {
   await beforeMoving(db, kind, day)
   const row = { kind, prod_id, created_godown_id: place, ...own }
@@ -177,7 +183,7 @@ export async function bookStock(db: Database, kind: Kind, { prod_id, qty, batch_
   for (const part of await shared(db, prod_id, { batch_id, qty }, place)) await db.insert('stock_use_mas', { ...row, ...part, use_date: moment(day) })
 }
 
-/** Corrects how much came in with a row of `stock_mas`, and what it cost. */
+/** Corrects the quantity and the unit cost of goods that came in; `id` is that of their row in `stock_mas`. */
 export async function correctStock(db: Database, kind: 'opening' | 'entry' | 'purchase', id: number, { qty, cost }: { qty: number; cost: number }) {
   const [row] = await db.query<Moved>(`SELECT * FROM (${moves.stock_mas}) m WHERE id = ? AND kind = ?`, id, kind)
   if (!row) throw new Refusal('This entry no longer exists')
@@ -186,7 +192,7 @@ export async function correctStock(db: Database, kind: 'opening' | 'entry' | 'pu
   await costTransfers(db, row.prod_id, row.moment.slice(0, 10))
 }
 
-/** Deletes movements of a kind, those that a condition on `stockMoves` finds, such as `doc = ?`, and returns them. */
+/** Deletes the movements of a kind that `which`, a condition in SQL such as `doc = ?`, finds, and returns them. `values` are bound to the condition. */
 export async function unbookStock(db: Database, kind: Kind, which: string, ...values: Value[]) {
   const rows = await db.query<Moved>(`SELECT * FROM (${moves[kinds[kind]]}) m WHERE kind = ? AND ${which} ORDER BY moment, id`, kind, ...values)
   if (rows[0]) await beforeMoving(db, kind, rows[0].moment.slice(0, 10))
@@ -197,7 +203,10 @@ export async function unbookStock(db: Database, kind: Kind, which: string, ...va
 
 const sum = (rows: { qty: number }[]) => rows.reduce((total, { qty }) => total + qty, 0)
 
-/** Takes goods out of the stock that a bill takes more than before. A new bill has no id yet: `useBatches` names it later. */
+/**
+ * Takes `qty` of a product out of the stock for a bill, or puts it back when below 0, without naming the bill: a new one has no id yet. `useBatches` names bill
+ * and batches later.
+ */
 export async function useStock(db: Database, prod_id: number, qty: number, day: Day, created_usr: number) {
   await beforeMoving(db, 'sale', day)
   await db.insert('stock_use_mas', { kind: 'sale', prod_id, qty, created_usr, created_godown_id: await placeOf(db, created_usr), use_date: moment(day) })
@@ -207,7 +216,7 @@ export async function useStock(db: Database, prod_id: number, qty: number, day: 
 const takenBy = (db: Database, bill_mas_id: number, prod_id: number) =>
   db.query<Moved>(`SELECT * FROM (${moves.stock_use_mas}) m WHERE kind = 'sale' AND doc IN (0, ?) AND prod_id = ?`, bill_mas_id, prod_id)
 
-/** Saves which batches a bill takes of a product. How much leaves was said by `useStock`, and stays the same. */
+/** Saves of which bill and batches the goods are that `useStock` has taken out of the stock. The quantity that has left stays the same. */
 export async function useBatches(db: Database, bill_mas_id: number, prod_id: number, lines: BatchLine[], day: Day, created_usr: number) {
   const taken = await takenBy(db, bill_mas_id, prod_id)
   const [own, another] = taken
@@ -234,8 +243,8 @@ export async function useBatches(db: Database, bill_mas_id: number, prod_id: num
 }
 
 /**
- * Names the bill for goods that have left for it, so that they can go back. Call this before a bill is cancelled or goods of it come back: its PC may not have
- * said yet which batches it takes.
+ * Names a bill on the goods that have left for it, where its PC hasn't done so yet with `useBatches`. Call this before the bill is cancelled or goods of it
+ * come back, for only named goods can go back into the stock.
  */
 export async function nameTaken(db: Database, { id, inv_date, created_usr }: Bill) {
   const untold = await db.query<{ prod_id: number; qty: number }>(
@@ -255,8 +264,8 @@ export async function nameTaken(db: Database, { id, inv_date, created_usr }: Bil
 const UNNAMED = 2
 
 /**
- * Gives a bill of long ago stock movements of its own, which were only in the sum of its day, so that it can be corrected or cancelled like any other. Goods
- * that came back of it get theirs too. No day has more or less than before.
+ * Gives a bill of long ago stock movements of its own, so that it can be corrected or cancelled like any other; until then they are only in the sum of its day.
+ * Does nothing for other bills.
  */
 export async function nameStock(db: Database, { id, inv_date, stock_skip, created_usr }: Bill) {
   if (stock_skip !== UNNAMED) return

@@ -35,7 +35,7 @@ export interface SentWarrantyReturn {
   created_usr: number
 }
 
-/** Returns the ids in a text that joins them by commas. */
+/** Returns the ids in a text such as "12,15", as numbers. */
 export const billsIn = (ids: unknown) =>
   String(ids ?? '')
     .split(',')
@@ -56,7 +56,10 @@ async function leftOf(db: Database, bills: readonly number[]) {
   return groupsOf(rows, ({ pur_id, prod_id }) => keyOf(pur_id, prod_id))
 }
 
-/** Returns the lines of purchases with what is left of each, in the unit in which it was bought. */
+/**
+ * Returns the goods on purchases, a row for each product of a purchase, with what is left in the stock (`stock_qty`) in the unit in which it was bought.
+ * `which`: a condition on the purchases `b`.
+ */
 export async function underWarranty(db: Database, which: Which): Promise<(Returnable & Row & { stock_qty: number })[]> {
   const lines = await returnable(db, 'purchaseReturn', which)
   const left = await leftOf(db, [...new Set(lines.map(({ bill_id }) => bill_id))])
@@ -67,7 +70,10 @@ export async function underWarranty(db: Database, which: Which): Promise<(Return
   })
 }
 
-/** Returns the warranty returns with the numbers of their purchases, the newest first: one, or all. */
+/**
+ * Returns all warranty returns, also cancelled ones, the newest first, each with the numbers of its purchases (`inv_num`). With an `id` the list has only that
+ * one.
+ */
 export async function warrantyReturns(db: Database, id?: unknown) {
   const rows = await db.query<Header & Row>(
     `SELECT w.*, c.cus_name FROM waranty_return_mas w JOIN cus_mas c ON c.id = w.cus_id WHERE ? IS NULL OR w.id = ? ORDER BY w.waranty_date DESC, w.id DESC`,
@@ -97,7 +103,10 @@ async function needStanding(db: Database, id: unknown) {
   return saved
 }
 
-/** Saves a warranty return, moves its goods out of the stock, and returns its id. */
+/**
+ * Saves a warranty return, new or corrected, moves its goods out of the stock, and returns its id. Refuses purchases of different suppliers, and more than is
+ * left of a purchase.
+ */
 export async function saveWarrantyReturn(db: Database, { edit_id, waranty_date: day, narration = '', items, created_usr }: SentWarrantyReturn) {
   const saved = edit_id ? await needStanding(db, edit_id) : undefined
   await needOpenYear(db, day)

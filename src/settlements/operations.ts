@@ -171,14 +171,14 @@ export interface Group<Data> {
 type InGroup<Field extends string = never> = { group_id: number } & { [Name in Field]: number }
 const answered = [200, 400, 404]
 type OnlyOurs = 'set_off' | 'match_stat'
-/** Returns the row of an operation that reads a saved receipt or payment. */
+/** Returns the row of an operation that reads a saved receipt or payment. The answer has `isGone` when the server says that there is none. */
 export const readReceipt = <Data, Asked, Own extends string = OnlyOurs | 'inv_num'>(endpoint: string) =>
   read<Group<Data>, Asked, Tells<Data | null, Own>>(endpoint, {
     done: ({ success }) => success === true,
     answer: ({ data }) => ({ success: true, ...(data && { data: data as Data }) }),
     otherwise: (_why, { status }) => ({ success: false, ...(answered.includes(Number(status)) && { isGone: true }) }),
   })
-/** Returns the same for a receipt or payment that settles several documents. */
+/** Returns the row of an operation that reads a saved receipt or payment for several documents. */
 export const readReceiptOfMany = readReceipt<SettlementGroupData, InGroup, OnlyOurs | 'in_cash' | 'in_bank' | 'original_credit'>
 
 export interface PaymentSaved {

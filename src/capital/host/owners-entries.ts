@@ -101,7 +101,7 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
   },
 }
 
-/** Returns, for each kind of entry, how it is saved and deleted. */
+/** Returns the handlers that save and delete money of owners, lenders and deposits: for each kind of entry `save` and `remove`. */
 export function ownersEntries(unfinished: Unfinished) {
   function entries<Kind extends OwnersKind>(name: Kind) {
     const { own, save, remove } = voucherSaver<OwnersEntries[Kind]>(kinds[name])

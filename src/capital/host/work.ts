@@ -35,6 +35,10 @@ type OwnWork = WorkOf<typeof capital> & {
   deleteWithdrawal: ReturnType<typeof ownersEntries>['withdrawal']['remove']
 }
 
+/**
+ * Returns the handlers of what the host itself does for this folder: it saves and deletes money of owners, lenders and deposits, and saves workbooks in which
+ * openings are filled in.
+ */
 export function capitalWork(documents: Documents, unfinished: Unfinished): OwnWork {
   const entries = ownersEntries(unfinished)
   async function template(kind: keyof typeof openingTemplates, names: readonly string[] = []) {

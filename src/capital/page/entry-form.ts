@@ -13,19 +13,22 @@ import './entry-form.css'
 export const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 export const select = (id: string) => the<HTMLSelectElement>(`#${id}`)
 export const amountIn = (id: string) => Number(box(id).value) || 0
+/** Writes an amount into a box, with two decimals; for 0 the box is emptied. */
 export const putAmount = (id: string, amount: unknown) => void (box(id).value = Number(amount) ? Number(amount).toFixed(2) : '')
 
 export interface Choice {
   value: number | string
   text: string
 }
-/** Fills a list box. The value that was chosen stays, if it is still among the choices. `first` is the text of the empty choice. */
+/** Fills a list box with choices, below an empty choice with the text `first`. The chosen value stays chosen if it is still there. */
 export function offer(id: string, first: string, choices: readonly Choice[]) {
   const { value } = select(id)
   select(id).innerHTML = html`<option value="">${first}</option>${choices.map(({ value, text }) => html`<option value="${value}">${text}</option>`)}`.text
   if (choices.some(choice => String(choice.value) === value)) select(id).value = value
 }
-/** Returns the answer; undefined when it can't be read, which the user is told. `words` says what was asked for: "owners". */
+/**
+ * Waits for `asked` and returns its answer. When there is none, tells the user that the `words`, such as "owners", could not be read, and returns undefined.
+ */
 export async function readFor<T>(words: string, asked: Promise<T>) {
   try {
     return await asked
@@ -40,7 +43,10 @@ export function choose(id: string, { value, text }: Choice) {
   select(id).value = String(value)
 }
 
-/** True when a box that is shown is empty: the user is told its name, and the cursor goes there. `boxes`: names by id. */
+/**
+ * Returns true when one of the boxes is shown but empty, after telling the user its name and putting the cursor there. `boxes`: the names for the user, by the
+ * ids.
+ */
 export async function isMissing(boxes: Record<string, string>) {
   const [id, name] = Object.entries(boxes).find(([id]) => box(id).value.trim() === '' && !box(id).closest('[hidden]')) ?? []
   if (!id) return false
@@ -49,7 +55,10 @@ export async function isMissing(boxes: Record<string, string>) {
   return true
 }
 
-/** Saves an entry. Returns true, or the message for the user. */
+/**
+ * Saves money that comes from owners, lenders and deposits, or goes to them. Returns true, or the message for the user. `party`: whose money it is, for the
+ * list of unfinished saves.
+ */
 export async function saveEntry<Kind extends OwnersKind>(kind: Kind, entry: OwnersEntries[Kind], party: string): Promise<true | string | Fault> {
   return savedOrWhy(await ask('saveOwnersEntry', { kind, entry, party, draft: draftNow() } as never))
 }

@@ -12,6 +12,7 @@ interface Types {
   id: string
   /** Why a type of the system can't be changed. */
   system?: string
+  /** The hint while nothing is typed, and the one for a new name. */
   empty: string
   fresh: string
   /** The question before a type is switched off. */
@@ -22,6 +23,10 @@ interface Types {
   remove: (type: { id: number }) => Promise<KeptTypes>
 }
 
+/**
+ * Builds the page where types of capital and loans, or of deposits, are added, renamed, switched off and deleted. `read`, `save`, `turn` and `remove` ask the
+ * server for that, and return all types as they are afterwards.
+ */
 export const typesPage = ({ title, word, id, system = 'Fixed', empty, fresh, hides, read, save, turn, remove }: Types) =>
   namesPage<KeptType, { types: KeptType[] }>(title, {
     words: [word, `${word}s`],

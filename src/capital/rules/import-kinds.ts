@@ -39,12 +39,13 @@ export const importKinds = {
 } satisfies Record<string, Kind>
 export type ImportKind = keyof typeof importKinds
 export const kindsOfImport: Record<ImportKind, Kind> = importKinds
+/** Returns the kind of openings that an address asks for; undefined when there is no such kind. */
 export const importKindIn = (asked: string | null) => (asked && Object.hasOwn(importKinds, asked) ? (asked as ImportKind) : undefined)
 
 /** Returns the number in a cell; NaN when the cell has words or commas. */
 const numberIn = (cell: SheetCell | undefined) => (typeof cell === 'number' ? cell : Number((cell ?? '').trim() || 0))
 
-/** Returns a row with its typed amounts, as it is sent; undefined when no amount is above 0. */
+/** Returns the opening that was typed for a party or ledger, as it is sent; undefined when no amount is above 0. */
 export function rowToImport(record: ImportedRecord, texts: Partial<Record<'debit' | 'credit' | 'amount', string>>): OpeningImportRow | undefined {
   const [debit, credit, amount] = [texts.debit, texts.credit, texts.amount].map(numberIn) as [number, number, number]
   if (![debit, credit, amount].some(figure => figure > 0)) return
@@ -53,6 +54,7 @@ export function rowToImport(record: ImportedRecord, texts: Partial<Record<'debit
 
 /** True for liabilities that are owed for expenses: they are saved by a request of their own. */
 const owed = ({ ledger_type }: OpeningImportRow) => [6, 28].includes(ledger_type)
+/** Divides the openings of liabilities: `owed` has those for expenses, which are saved by a request of their own, and `others` the rest. */
 export const liabilityParts = (rows: readonly OpeningImportRow[]) => ({ owed: rows.filter(owed), others: rows.filter(row => !owed(row)) })
 
 /* ---- workbooks ---- */
@@ -71,7 +73,10 @@ export interface ImportLine extends SheetLine {
   item?: OpeningImportRow
 }
 
-/** Returns the rows of a workbook with their faults; undefined when the headings are missing. */
+/**
+ * Returns the rows of a workbook, each with its faults, in words for the user, or without faults with the opening as it is sent (`item`). Undefined when the
+ * headings are missing. `records`: the parties or ledgers in which the names are looked up.
+ */
 export function importLines(kind: ImportKind, cells: readonly SheetCell[][], records: readonly ImportedRecord[]): ImportLine[] | undefined {
   const { name: field, sheet: says } = kindsOfImport[kind]
   const byName = new Map(records.map(record => [String(record[field] ?? '').toLowerCase(), record]))

@@ -33,6 +33,7 @@ export const ledgerKinds: Record<OpeningKind, { title: string; about: string; am
 export const openingKinds = Object.keys(ledgerKinds) as OpeningKind[]
 /** Returns the kind that an address asks for, or else the first. */
 export const kindIn = (asked: string | null) => openingKinds.find(kind => kind === asked) ?? openingKinds[0]!
+/** Returns the kind of ledgers that follows in the order of the tabs; after the last one the first. */
 export const nextKind = (kind: OpeningKind) => openingKinds[(openingKinds.indexOf(kind) + 1) % openingKinds.length]!
 
 export type LedgerTexts = Record<'amount' | 'side', string>
@@ -45,7 +46,10 @@ export interface LedgerItem {
   side: string
 }
 
-/** Returns the opening that was typed for a ledger; `bad` when the amount is invalid, undefined when there is none. */
+/**
+ * Returns the opening that was typed for a ledger; `bad` when the amount is invalid, undefined when it is 0 or missing. `isFund`: an owner fund, which can be
+ * on either side.
+ */
 export function ledgerItem(ledger: OpeningLedger, { amount: text, side }: LedgerTexts, isFund: boolean): LedgerItem | 'bad' | undefined {
   const typed = readAmount(text)
   if (typed === null || typed < 0) return 'bad'

@@ -32,7 +32,10 @@ export interface PartyItem {
 }
 export const hasOpening = ({ op_dr = 0, op_cr = 0 }: OpeningParty) => op_dr > 0 || op_cr > 0
 
-/** Returns why a side can't be changed: one of the two is used already. False when it can. */
+/**
+ * Returns why the box for a party's debit or credit can't be changed: the opening on this side, or on the other one, is used already. False when the box can be
+ * changed.
+ */
 export function whyLocked({ op_dr_used, op_cr_used }: OpeningParty, side: 'debit' | 'credit') {
   const [own, other] = side === 'debit' ? [op_dr_used, op_cr_used] : [op_cr_used, op_dr_used]
   const [word, against] = side === 'debit' ? ['Debit', 'Credit'] : ['Credit', 'Debit']
@@ -40,14 +43,14 @@ export function whyLocked({ op_dr_used, op_cr_used }: OpeningParty, side: 'debit
   return other ? `Opening ${against} already used — cannot be changed to ${word}` : false
 }
 
-/** Returns the opening in a party's two boxes; `bad` when the amounts are invalid, undefined when there are none. */
+/** Returns the opening in a party's two boxes; `bad` when an amount is invalid or both are filled, undefined when both are empty or 0. */
 export function typedFor(party: OpeningParty, texts: { debit: string; credit: string }): PartyItem | 'bad' | undefined {
   const [debit, credit] = [readAmount(texts.debit), readAmount(texts.credit)]
   if (debit === null || credit === null || debit < 0 || credit < 0 || (debit > 0 && credit > 0)) return 'bad'
   return debit > 0 || credit > 0 ? { party, debit: toPaise(debit), credit: toPaise(credit) } : undefined
 }
 
-/** Returns a party's opening as it is sent. */
+/** Returns the opening of a party in the form in which it is sent. */
 export const partyToImport = ({ party, debit, credit }: PartyItem): OpeningImportRow => ({
   cus_id: party.id,
   debit,
@@ -99,7 +102,10 @@ function amountFault(amount: number | null, word: string) {
   return amount < 0 ? [`${word.charAt(0).toUpperCase()}${word.slice(1)} cannot be negative`] : []
 }
 
-/** Returns the rows of a workbook with their parties and faults. Rows without an amount are left out, and counted in `without`. */
+/**
+ * Returns the rows of a workbook as `lines`, each with its faults, in words for the user, or without faults with the opening (`item`). Rows that have a name
+ * but no amount are left out, and counted in `without`.
+ */
 export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], parties: readonly OpeningParty[]) {
   const byName = new Map<string, OpeningParty[]>()
   for (const party of parties) {
@@ -149,8 +155,13 @@ export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], partie
 }
 
 const sum = (items: readonly PartyItem[], side: 'debit' | 'credit') => toPaise(items.reduce((total, item) => total + item[side], 0))
+/** Returns the sum of the debits and that of the credits. */
 export const totalsOf = (items: readonly PartyItem[]) => ({ debit: sum(items, 'debit'), credit: sum(items, 'credit') })
 
+/**
+ * Returns a text about a workbook's rows: how many can be imported, have errors or replace an opening, and what they come to. `without`: the number of rows
+ * without an amount.
+ */
 export function partySummary(lines: readonly PartyLine[], without: number) {
   const good = lines.flatMap(({ item }) => item ?? [])
   const replacing = lines.filter(({ warning }) => warning).length

@@ -17,8 +17,8 @@ export const principal = (withdrawal: Withdrawal) => (isLoan(withdrawal) ? withd
 export const emptied = (withdrawal: Withdrawal): Withdrawal => ({ ...withdrawal, amt: 0, in_cash: 0, in_bank: 0, interest: 0 })
 
 /**
- * Returns the error when an owner draws more than is `left` of the investment, this withdrawal not counted. Loans have no limit, nor have owners without an
- * investment.
+ * Returns the error when an owner draws more than is `left` of the investment, this withdrawal not counted; else undefined. Loans have no limit, nor have
+ * owners without an investment.
  */
 export const whyNotDrawn = ({ invest_withdrawal_id, invest_own_id, amt }: Pick<Withdrawal, 'invest_withdrawal_id' | 'invest_own_id' | 'amt'>, left: number) =>
   !isLoan({ invest_withdrawal_id }) && invest_own_id > 0 && compareMoney(amt, left) > 0
@@ -26,7 +26,10 @@ export const whyNotDrawn = ({ invest_withdrawal_id, invest_own_id, amt }: Pick<W
     : undefined
 
 export const isBank = (asset: string) => /bank/i.test(asset)
-/** Returns the error when an amount can't come back from a deposit. What exceeds the balance `left` must be interest. */
+/**
+ * Returns the error when money that comes back from a deposit can't be saved; undefined when it can. Apart from interest, no more than the balance `left` may
+ * come back.
+ */
 export function whyNotReceived(
   { amt, interest, asset_type, org_bank_id }: Pick<DepositWithdrawal, 'amt' | 'interest' | 'asset_type' | 'org_bank_id'>,
   left = Infinity,
@@ -48,7 +51,10 @@ interface Move {
 const moneyMark = ({ asset_type }: Withdrawal) =>
   asset_type === IN_HAND ? `head ${heads.cash}` : asset_type === AT_BANK ? `head ${heads.bank}` : `block ${asset_type}`
 
-/** Returns the changes that lead from the withdrawal as it was `before` to the new one. The investment gets back the old amount, and then gives the new one. */
+/**
+ * Returns what saving a withdrawal changes in sums such as cash or an investment: which sum (`mark`), by how much (`by`), and its name for the user. `before`:
+ * the saved withdrawal that is corrected, so that only the difference is moved.
+ */
 export function withdrawalMoves(now: Withdrawal, before?: Withdrawal): Move[] {
   const less = toPaise(now.amt - (before?.amt ?? 0))
   const given = (from: Withdrawal | undefined, sign: 1 | -1): Move[] =>
@@ -65,7 +71,7 @@ export function withdrawalMoves(now: Withdrawal, before?: Withdrawal): Move[] {
   ]
 }
 
-/** Returns what a withdrawal has added to each sum, by the sum's mark. */
+/** Returns by how much a saved withdrawal has changed each sum, such as cash or an investment. The keys are the marks of `withdrawalMoves`. */
 export function withdrawalHolds(withdrawal: Withdrawal) {
   const held: { [mark: string]: number } = {}
   for (const { mark, by } of withdrawalMoves(withdrawal)) held[mark] = toPaise((held[mark] ?? 0) + by)

@@ -82,7 +82,9 @@ export interface PendingScreen {
   words: PopupWords
 }
 
-/** Builds the page of open documents. The answer's `open` shows a kind, and the saved receipt that the address names. */
+/**
+ * Builds the page of open documents. Returns `open`, which reads and shows the documents of a kind, and then opens the saved receipt that the address names.
+ */
 export function pendingScreen({ kinds, beside = [], party: whom, searches, ends, total, pay, words }: PendingScreen) {
   let kind = kinds[0]
   let cards: Card[] = []

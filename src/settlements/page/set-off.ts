@@ -61,7 +61,10 @@ async function offer(side: SetOffSide, invId: number, invDate: string) {
   ui.toast('Set-off done', 'success', text, 2200)
 }
 
-/** Lets sales or purchase bills offer a set-off after they are paid. */
+/**
+ * Adds set-offs to the page of sales or purchase bills. The payment pop-up then shows what the party owes and is owed, and after a bill is saved with an amount
+ * on credit, the user is asked whether to set off both.
+ */
 export function installSetOff(side: SetOffSide) {
   const offerPartySetOff = (asked: SetOffSide, invId: number, invDate: string) => offer(asked, invId, invDate).catch(console.error)
   publish({ offerPartySetOff })

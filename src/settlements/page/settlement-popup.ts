@@ -159,7 +159,8 @@ async function opened(modal: HTMLElement, first?: string) {
 const refuse = (...[title, text = '', icon = 'warning']: Said) => ui.alert(title, text, icon)
 
 /**
- * Adds the pop-ups to the page, and returns what opens them. `changed` is called when the books may have changed, with the payment's id when it was taken back.
+ * Adds the pop-ups for receipts or payments to the page. Returns `openOne` for a single document, `openMany` for several, and `close` for the latter. `changed`
+ * is called after each save; when a saved payment was taken back, with its id.
  */
 export function settlementPopup({ words, changed }: { words: PopupWords; changed: (gone?: number) => unknown }) {
   const { fixed } = words

@@ -25,7 +25,10 @@ export interface SpreadWords {
 const rowsAtOnce = 50
 const nothing: Share = { amount: 0, discount: 0 }
 
-/** Returns the table and its controls. `ask` reads the amounts to spread; `changed` is called after each change. */
+/**
+ * Returns the table that spreads an amount over bills, and its controls: `show` puts bills there, and `parts` returns what each of them gets. `ask` returns the
+ * amount and the discount to spread; `changed` is called whenever the table is drawn again.
+ */
 export function spreadTable({ entry, entries, takes, typed }: SpreadWords, ask: { amount: () => number; discount: () => number }, changed: () => void) {
   let bills: DueBill[] = []
   let shares: Share[] = []

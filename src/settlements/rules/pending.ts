@@ -40,7 +40,7 @@ function lessText({ final_credit, less_credit }: PendingBill) {
   return `${money(final_credit + amount)}, less ${creditName(less_credit)} ${money(amount)} (${nums})`
 }
 
-/** Returns a sales or purchase bill as a row of the list. */
+/** Returns a sales or purchase bill as a row of the list. Rows with the same `key` are one group there. */
 export const billEntry = (bill: PendingBill, key = bill.cus_name): OpenEntry => ({
   id: bill.acc_id,
   whose: bill.cus_id,
@@ -76,7 +76,10 @@ export interface Card {
   net: number
 }
 
-/** Returns the parties with their open documents, in the order of the first ones. Parties that have a credit and owe nothing come last. */
+/**
+ * Returns a card for each party, with its open documents, its credit, and what it owes after that (`net`). Cards are in the order of the first documents;
+ * parties that have only a credit come last.
+ */
 export function partyCards(rows: readonly OpenEntry[], credits: readonly ReturnCredit[] = []) {
   const cards = new Map<string, Card>()
   const cardOf = (key: string, name: string) => cards.get(key) ?? cards.set(key, { key, name, rows: [], credit: 0, returned: '', called: '', net: 0 }).get(key)!
@@ -97,18 +100,25 @@ export function partyCards(rows: readonly OpenEntry[], credits: readonly ReturnC
   return [...cards.values()]
 }
 
-/** Returns what a party owes after its credit, as text for whoever takes the money: it is less than the sum of the bills. Undefined without a credit. */
+/**
+ * Returns what a party owes after its credit, as a text for whoever takes the money: "Owes ₹ 300.00 after return credit of ₹ 236.00". Undefined without a
+ * credit.
+ */
 export function holdsText({ credit, called, net }: Card) {
   if (credit <= 0) return
   const held = `${called} of ${spacedRupees(credit)}`
   return net > 0 ? `Owes ${spacedRupees(net)} after ${held}` : `Owes nothing after ${held}`
 }
 
+/** Returns what all parties together owe, after their credits. */
 export const totalDue = (cards: readonly Card[]) => toPaise(cards.reduce((sum, { net }) => sum + net, 0))
 
 const outstanding = html`<b>Total outstanding</b>`
 
-/** Returns the rows of the list: for each party a head, its documents, its credit and what is outstanding. `noun` follows their number: "Invoice(s)". */
+/**
+ * Returns the rows of the list: for each party a heading with the number of its documents, the documents, its credit, and what is outstanding. `noun` follows
+ * the number: "Invoice(s)".
+ */
 export function listEntries(cards: readonly Card[], noun: string) {
   const entries: Entry<OpenEntry>[] = []
   for (const [place, { key, name, rows, credit, returned, called, net }] of cards.entries()) {
@@ -128,7 +138,10 @@ export function listEntries(cards: readonly Card[], noun: string) {
   return entries
 }
 
-/** Returns a line of small text: the document's date, when it was entered, why less is due, and what was paid since. */
+/**
+ * Returns a line of small text: the document's date after its `label`, when the document was entered, why less is due, and what was paid since. Undefined when
+ * none of these is known.
+ */
 export function dateLine(entry: Pick<OpenEntry, 'doc_date' | 'doc_created_at' | 'due' | 'now' | 'less'>, label = 'Date') {
   const { doc_date, doc_created_at, less } = entry
   const since = paidSince(entry)
@@ -138,7 +151,7 @@ export function dateLine(entry: Pick<OpenEntry, 'doc_date' | 'doc_created_at' | 
   }${less && html`<span>${less}</span>`}${since && html`<span>${since}</span>`}</span>`
 }
 
-/** Returns the rows of a file: the documents, and behind them each party's credit as a negative amount. */
+/** Returns the rows of a file: the documents, and behind them each party's credit as a negative amount. Empty when there are no documents. */
 export const withCredits = (
   rows: readonly OpenEntry[],
   credits: readonly ReturnCredit[],

@@ -20,14 +20,20 @@ function heldIn<Data extends { match_stat?: number }>({ success, data, isGone }:
   if (sumOf([held.advance, ...held.bills.map(({ due }) => due)]) > 0) return { ...held, isMatched: data.match_stat === 1 }
 }
 
-/** Returns what a receipt for a single document has settled; undefined when the receipt is gone. */
+/**
+ * Returns what a receipt for a single document has settled, and the advance that was left of it; undefined when the receipt is gone. Throws when the server
+ * hasn't said. `number`: that of the document.
+ */
 export const heldByOne = (saved: Group<GroupPaymentData>, number: string) =>
   heldIn(saved, ({ original_credit: due, in_cash, in_bank, discount = 0 }) => {
     const paid = sumOf([in_cash, in_bank, discount])
     return paid > 0 ? { bills: [{ number, due }], advance: Math.max(sumOf([paid, -due]), 0) } : { bills: [], advance: 0 }
   })
 
-/** Returns what a receipt for several documents has settled; undefined when the receipt is gone. */
+/**
+ * Returns what a receipt for several documents has settled, and the advance that was left of it; undefined when the receipt is gone. Throws when the server
+ * hasn't said.
+ */
 export const heldByMany = (saved: Group<SettlementGroupData>) =>
   heldIn(saved, ({ total_amount, payments, discounts = [] }) => {
     const bills = new Map<number, { number: string; due: number }>()
@@ -38,7 +44,10 @@ export const heldByMany = (saved: Group<SettlementGroupData>) =>
     return { bills: [...bills.values()], advance: Math.max(sumOf([total_amount, ...payments.map(({ amount }) => -amount)]), 0) }
   })
 
-/** Returns the text of what taking back a receipt does: "Bill A/7 owes ₹ 500.00 again." `entry` is the word before a single number. */
+/**
+ * Returns a text that tells the user what taking back a receipt or payment does: "Bill A/7 owes ₹ 500.00 again." `entry` is the word before the number of a
+ * single document.
+ */
 export function whatFollows(word: 'receipt' | 'payment', entry: string, { bills, advance }: HeldByGroup) {
   const numbers = few(bills.map(({ number }) => number))
   const due = `₹ ${money(sumOf(bills.map(bill => bill.due)))}`

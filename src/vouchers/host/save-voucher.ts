@@ -27,11 +27,14 @@ export interface Sums<V> {
   send(write: Write, move: SumMove, voucher: V): Promise<unknown>
 }
 
-/** Sends the change of a ledger head. */
+/** Sends the change of a ledger head to the server, as one step of a save. `date_d`: the voucher's day. */
 export const moveHead = (write: Write, { mark, by, name }: SumMove, date_d: Day) =>
   write(`${name} (₹ ${money(by)})`, vouchers.changePerMasAmount, { per_id: Number(mark.split(' ')[1]), delta: by, date_d }, { mark, by })
 
-/** Returns the sums of vouchers that move nothing but ledger heads. */
+/**
+ * Returns how the sums of a voucher are worked out and sent, for a kind that moves nothing but ledger heads. `heads` says how much a voucher puts on each head,
+ * and `day` returns its day.
+ */
 export const headSums = <V>(heads: readonly HeadRow<V>[], day: (voucher: V) => Day): Sums<V> => ({
   held: voucher => Object.fromEntries(Object.entries(holdings(heads, voucher)).map(([head, amount]) => [`head ${head}`, amount])),
   moves: (now, before) => headMoves(heads, now, before).map(({ per_id, diff: by, name }) => ({ mark: `head ${per_id}`, by, name })),
@@ -78,7 +81,8 @@ const DELETION_CUT = 'Its deletion was cut off.'
 const refused = (message: string): Completed => ({ success: false, message })
 
 /**
- * Returns how a kind of voucher is saved (`save`) and deleted (`remove`). `own` tells the list of unfinished saves how to complete one that was cut off.
+ * Returns how a kind of voucher is saved (`save`) and deleted (`remove`), each with the sums that it moves, and how the list of unfinished saves completes a
+ * save or deletion that was cut off (`own`).
  */
 export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>) {
   const { word, sums, day } = kind

@@ -50,7 +50,10 @@ export interface AdvanceProfile {
   deletesAtOnce?: true
 }
 
-/** Shows the page of advances. */
+/**
+ * Builds the page of advances, and shows the kind of the profile's `wanted` head. Resolves once the list is read and the advance that the address names is
+ * open.
+ */
 export async function advancePage({ wanted, types = allTypes, offered, money: part, serverDecides, deletesAtOnce }: AdvanceProfile) {
   let type = advanceTypeOf(wanted)
   let payee: Payee | undefined

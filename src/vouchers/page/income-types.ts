@@ -25,9 +25,9 @@ const master: NameMaster<KeptIncomeType> = {
   says: { updated: 'renamed', notAdded: 'Could not save' },
 }
 
-/** Opens the pop-up, where a type can also be picked. */
+/** Opens the pop-up where income types are added, renamed and deleted, and where the user can pick one. */
 export const openIncomeTypes = namePopup(master, 'Other Income Types', 'Add, rename or delete · same list as Masters → Other Income Master')
-/** Puts the list of income types, where they are added and changed, into an element. */
+/** Puts the list of income types, where they are added, renamed and deleted, into an element, and reads it. Returns the list's controls. */
 export const mountIncomeTypes = (root: HTMLElement, use: NameMasterUse<KeptIncomeType> = {}) => {
   const names = mountNames(root, master, use)
   void names.reload()

@@ -41,7 +41,10 @@ interface Line {
   fill(saved: SavedJournalLine): void
 }
 
-/** Returns the table's controls. `journal` returns the id of the open journal, and `done` the box after the table; `changed` is called after each change. */
+/**
+ * Returns the controls of the table in `linesMarkup`: `show` puts saved lines there, and `typed` returns the lines as they are typed. `journal` returns the id
+ * of the open journal, `done` the box to which Enter leads from the last line; `changed` is called after each change.
+ */
 export function journalLines({ journal, changed, done }: { journal: () => number; changed: () => void; done: () => HTMLElement }) {
   const body = () => the('#jvLines')
   let lines: Line[] = []
@@ -372,7 +375,7 @@ export function journalLines({ journal, changed, done }: { journal: () => number
   }
 }
 
-/** Returns both totals and their difference, as the page shows them. */
+/** Returns the totals of both sides (`dr`, `cr`) and their `difference`, each as the page shows it. */
 export function totalsText(lines: readonly TypedLine[]) {
   const { dr, cr, ahead } = totalsOf(lines)
   const difference =

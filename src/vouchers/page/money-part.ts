@@ -14,6 +14,7 @@ interface Options<W extends Way> {
   form: string
   ids: Record<W, string>
   bank: string
+  /** Says which box takes what the others leave of the amount. */
   rest: (typeof rests)[keyof typeof rests]
   /** Returns the amount that the boxes must add up to. */
   due: () => number
@@ -27,7 +28,10 @@ interface Options<W extends Way> {
 const field = { cash: 'in_cash', bank: 'in_bank', credit: 'in_credit', provision: 'in_provision' } as const
 type Fields<W extends Way> = MoneySplit & Record<(typeof field)[W], number>
 
-/** Returns the markup and the controls of this part. */
+/**
+ * Returns the part of a voucher's form that says how it is paid. `markup` has the money boxes and `account` the bank account; call `placed` once both are on
+ * the page. `fill` shows a saved voucher's payment, and `split` returns the typed one, as it is sent.
+ */
 export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, exceeds, before, changed = () => {} }: Options<W>) {
   const boxes = moneyBoxes(ids, before)
   const bank = () => the<HTMLSelectElement>(`#${bankId}`)

@@ -10,7 +10,10 @@ import { html } from '../../toolkit/rules/html.ts'
 
 const ids = { modal: 'customerModal', form: 'customerForm', prefix: 'modal_' }
 
-/** Returns the box and its controls: `put` fills it, `id` is 0 when no party was chosen, and `known` waits until the typed name was looked up. */
+/**
+ * Returns the box for a voucher's party and its controls. `put` shows a party, `name` returns the typed text, and `id` the party's id, 0 when the text is no
+ * known party. Wait for `known` before that: it looks up a name that was typed and not picked.
+ */
 export function partyPart(side: 'Customer' | 'Supplier') {
   let picked = 0
   const box = () => the<HTMLInputElement>('#cus_autocomplete')

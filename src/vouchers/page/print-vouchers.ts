@@ -25,6 +25,7 @@ async function print(busy: string, missing: string, failed: string, make: () => 
 
 const paid = async (items: PaymentItem[]) => paymentRows(items, namesBank(items) ? await ask('getOrgBanksnew') : [])
 
+/** Prints a saved expense as a voucher. Tells the user when the expense isn't found or can't be printed. */
 export const printExpense = (id: number) =>
   print('Generating Voucher...', 'Expense Not Found', 'Voucher Failed', async () => {
     const expense = await ask('getExpenseById', id)
@@ -56,6 +57,7 @@ export const printExpense = (id: number) =>
     return { page: voucherPaper(paper) }
   })
 
+/** Prints a saved other income as a receipt. Tells the user when the income isn't found or can't be printed. */
 export const printIncome = (id: number) =>
   print('Generating Receipt...', 'Income Not Found', 'Receipt Failed', async () => {
     const income = await ask('getOtherIncomeById', id)
@@ -80,6 +82,7 @@ export const printIncome = (id: number) =>
     return { page: voucherPaper(paper) }
   })
 
+/** Prints a saved journal. Tells the user when it can't be printed, and does nothing when the journal isn't found. */
 export const printJournal = (id: number) =>
   print('Please wait...', '', 'Print Failed', async () => {
     const [journal, company] = await Promise.all([ask('jvGet', id), ask('getOrganisation')])

@@ -9,7 +9,10 @@ import { taxOf } from '../rules/expense.ts'
 /** The id of the rate of 0 %. */
 const NO_TAX = '1'
 
-/** Returns the markup and the controls of this part. `amount` returns the amount before tax. `inOne`: between states, `cgst` has the whole tax. */
+/**
+ * Returns the part of a voucher's form for GST: `put` shows the tax of a saved entry, `now` returns the typed tax, and `saved` also its type and rate. `amount`
+ * returns the amount before tax. `inOne`: between states, `cgst` has the whole tax. `changed` is called when another type or rate is chosen.
+ */
 export function taxPart({ amount, inOne, changed }: { amount: () => number; inOne: boolean; changed: () => void }) {
   const type = () => the<HTMLSelectElement>('#tax_type')
   const rate = () => the<HTMLSelectElement>('#tax_id')

@@ -54,7 +54,7 @@ export const dateBox = (id: string) => the<HTMLInputElement>(`#${id}`)
 export const doneOrWhy = ({ success, message }: Accepted) => success || message || ''
 export const setToday = (id: string) => void (dateBox(id).value = today(new Date()))
 
-/** Builds the page for a kind of dated entries, with its form and its list. Returns the page, by which the list is loaded and an entry opened. */
+/** Builds the page for a kind of dated entries, with its form and its list. Returns the page's controls, which read the list again and open an entry. */
 export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   date,
   anyDay,
@@ -108,18 +108,24 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   return page
 }
 
-/** Returns the id by which a save that was cut off belongs to the entry on the page. */
+/** Returns the page's own id for the entry in the form. By this id, the next try goes on with a save that was cut off. */
 export const draftNow = () => draft
 
-/** Saves a voucher with the ledger heads that it moves. Returns true, or why it isn't fully saved. */
+/**
+ * Saves a voucher with the ledger heads that it moves. Returns true, or the message that says why it isn't fully saved. `party`: the name in the list of
+ * unfinished saves.
+ */
 export async function saveVoucher<Kind extends VoucherKind>(voucher: { kind: Kind; voucher: Vouchers[Kind]; party: string }): Promise<true | string | Fault> {
   return savedOrWhy(await ask('saveVoucher', { ...voucher, draft } as VoucherToSave))
 }
-/** Returns true when a voucher was saved, or else the message for the user. */
+/** Returns true when the host's answer says that a voucher is saved, or else the message for the user. */
 export const savedOrWhy = (answer: VoucherAnswer): true | string | Fault =>
   answer.success || (answer.title ? { title: answer.title, text: answer.message, icon: 'error' } : answer.message)
 
-/** Returns two date boxes for the period of a list. `changed` is called when one of them changes. */
+/**
+ * Returns two date boxes for the period of a list: `placed` fills them, and `now` returns the chosen days. `changed` is called whenever one of them changes.
+ * The last argument has the ids of the boxes.
+ */
 export function periodBoxes(changed: () => unknown, [first, last] = ['from_date', 'to_date']) {
   return {
     markup: html`<label for="${first}">From</label><input class="form-control" id="${first}" type="date"><label for="${last}">To</label><input class="form-control" id="${last}" type="date">`,
