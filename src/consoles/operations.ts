@@ -46,7 +46,10 @@ export interface Opened extends Accepted {
 }
 type WithCode<T> = T & { secure_code: string }
 
-/** Gives the page the server's whole reply, also when it is a refusal: the page reads its `status`. */
+/**
+ * Returns the fields of a row whose answer is the server's whole reply, also when it is a refusal: the page reads its `status`. `as`: whose login the request
+ * needs.
+ */
 export const wholeReply = <Answer extends ApiReply>(as: Asking) => ({
   as,
   answer: (reply: ApiReply) => reply as Answer,

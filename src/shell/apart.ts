@@ -12,7 +12,10 @@ export class Exhausted extends Error {}
 
 export type Apart = ReturnType<typeof openApart>
 
-/** Returns the function that runs a script in a thread. `file` reads the scripts that Nivra ships, `longest` is how many milliseconds the work may take. */
+/**
+ * Returns the function that runs a script in a thread: it gives the script a value, and returns what the script answers. Its `expect` starts the thread ahead.
+ * `file` reads the scripts that Nivra ships; `longest`: how many milliseconds the work may take.
+ */
 export function openApart(file: (path: string) => Served | undefined, longest = LONGEST_MS) {
   const expected = new Map<string, Worker>()
   const begin = (script: string) => new Worker(String(file(`/${script}.js`)?.body), { eval: true, resourceLimits: { maxOldGenerationSizeMb: MEMORY_MB } })

@@ -14,7 +14,10 @@ const SCALE = 4
 /** The browser takes no picture of more than 16,000 pixels. */
 const STRIP = 2000
 
-/** `use` lays out a document in a hidden page and hands that over, `script` returns the code that draws in it. */
+/**
+ * Returns the functions that draw for printers, as black and white dots: `page` a document, `picture` a picture, `texts` lines of text. `use` lays out a
+ * document in a hidden page and hands that page over, `script` returns the code that draws there.
+ */
 export function openDots(use: <T>(html: string, work: (page: Tab) => Promise<T>) => Promise<T>, script: () => string) {
   const draw = <T>(page: Tab, what: 'picture' | 'texts', how: object) => page.evaluate(`${script()};nivraDots.${what}(${JSON.stringify(how)})`) as Promise<T>
 

@@ -7,7 +7,10 @@ const isHeld = ({ code = '' }: NodeJS.ErrnoException) => ['EPERM', 'EACCES', 'EB
 
 const still = new Int32Array(new SharedArrayBuffer(4))
 
-/** Does `work` with a small file, and again for a moment while another program holds it. The whole program stands still meanwhile. */
+/**
+ * Runs `work`, which uses a small file, and returns its result. While another program holds the file, `work` is tried again for a moment, and all of Nivra
+ * stands still.
+ */
 export function whenFree<T>(work: () => T): T {
   for (const wait of [5, 10, 20, 40, 80])
     try {
@@ -19,7 +22,7 @@ export function whenFree<T>(work: () => T): T {
   return work()
 }
 
-/** Renames a folder or a large file, and tries again for seconds while another program holds it. The program works on meanwhile. */
+/** Renames a folder or a large file. While another program holds it, this is tried again for some seconds, and Nivra works on meanwhile. */
 export async function moveWhole(from: string, to: string) {
   for (let wait = 50; ; wait *= 2)
     try {
@@ -31,8 +34,8 @@ export async function moveWhole(from: string, to: string) {
 }
 
 /**
- * Deletes a file or a folder that nobody needs any more: a file at once, a folder piece by piece. Never fails: what another program holds is tried again for a
- * moment, and then stays.
+ * Deletes a file or a folder that nobody needs any more; a single file is gone at once. Never fails: what another program holds is tried again for a moment,
+ * and then stays.
  */
 export async function tidy(path: string) {
   try {

@@ -45,7 +45,9 @@ export function prepareFolder(folder: string, room = ROOM) {
   }
 }
 
-/** Shows the user why the program can't start, in a window or the system's own message box, and ends it. Who opens it from the desktop sees no terminal. */
+/**
+ * Shows the user why Nivra can't start, in a window or the system's own message box, and then ends the program. Who opens it from the desktop sees no terminal.
+ */
 export async function endWith({ message }: Error): Promise<never> {
   console.error(message)
   try {

@@ -30,7 +30,10 @@ const PIECE = 2 ** 14
 
 export type Reserve = ReturnType<typeof openReserve>
 
-/** Keeps a file of 1 MB that gives up its space when a write finds the disk full. `tell` is called each time that happens. */
+/**
+ * Keeps a file of 1 MB in reserve. Returns `write`, which does a write and gives up some of that space when the disk is full, and `fill`, which makes the file
+ * whole again. `tell` is called each time that a write finds the disk full.
+ */
 export function openReserve(file: string, tell: () => void) {
   const size = () => (existsSync(file) ? statSync(file).size : 0)
   let isWhole = false

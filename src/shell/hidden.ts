@@ -29,8 +29,9 @@ export type Hidden = ReturnType<typeof openHidden>
 class Died extends Error {}
 
 /**
- * Returns the functions that lay out documents. `file` reads the styles, pictures and fonts that Nivra ships. In `folder` the browser has its own files, anew
- * for each start.
+ * Returns the functions that lay out documents where nobody sees them: `pdf` and `dots` (for printers) draw a document, `use` runs work in its page, and `warm`
+ * gets ready for the next one. `file` reads the styles, pictures and fonts that Nivra ships. `folder` is emptied at each start, and holds the browser's own
+ * files.
  */
 export function openHidden(file: (path: string) => Served | undefined, folder = mkdtempSync(join(tmpdir(), 'nivra-'))) {
   let running: ReturnType<typeof start> | undefined

@@ -2,14 +2,20 @@
 import type { CDPSession } from 'puppeteer-core'
 import { run } from './run.ts'
 
-/** Returns whether the page may be left: true at once when nothing in it is unsaved, else what the user answers. Fails when it is left meanwhile. */
+/**
+ * Returns whether the page may be left: true at once when nothing in it is unsaved, else what the user answers. `closing`: the window is being closed. Fails
+ * when the page is left meanwhile.
+ */
 export const mayLeave = (window: CDPSession, closing = false) =>
   run<boolean>(window, `dispatchEvent(new Event('beforeunload', { cancelable: true })) || (window.nivraMayLeave?.(${closing}) ?? false)`)
 
 /** For so long a refusal belongs to the navigation that began before it. A refusal without one means that the user was closing the window. */
 const NOTED_MS = 5000
 
-/** Asks the user each time that the page refuses to be left. `saved` ends when no save is under way: afterwards there may be nothing left to ask. */
+/**
+ * Asks the user before a page with unsaved entries is left; after a yes, what the user was doing (closing, going back, following a link) is done again.
+ * `frame`: the id of the window's own frame. `saved` resolves when no save is under way: afterwards there may be nothing left to ask.
+ */
 export async function guardLeaving(window: CDPSession, frame: string, saved: () => Promise<unknown>) {
   let begun: { at: number; again: () => Promise<unknown> } | undefined
   const note = (again: () => Promise<unknown>) => (begun = { at: Date.now(), again })

@@ -39,7 +39,10 @@ export interface First {
   close(): Promise<void>
 }
 
-/** Makes this Nivra the only one for the folder. Returns undefined when another one is running: its `secondStart` has been called, and this one should end. */
+/**
+ * Makes this Nivra the only one for the folder, and returns `closing` and `close`, to be called when it ends. Returns undefined when another one is running:
+ * then this one should end. `secondStart` is called each time that somebody starts Nivra again.
+ */
 export async function comeFirst(folder: string, secondStart: () => void): Promise<First | undefined> {
   const place = meetingPlace(folder)
   const waiting = new Set<Socket>()

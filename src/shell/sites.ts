@@ -36,7 +36,10 @@ async function dress({ control }: Window, { title, unreachable }: Shown) {
   ]).catch(() => {})
 }
 
-/** Returns the functions that open sites in windows of their own. `browse` opens an address in the default browser. */
+/**
+ * Returns the functions for sites outside Nivra: `visit` shows one in a window of its own, `forget` deletes what the visited ones have kept, and `leads`
+ * decides whether a window may go to an address. `browse` opens an address in the default browser.
+ */
 export function outsideSites(main: Window, browse: (address: string) => unknown) {
   /** The sites' windows, by host. */
   const open = new Map<string, Promise<Window>>()

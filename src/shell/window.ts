@@ -22,7 +22,10 @@ export interface Window {
   closed: Promise<void>
 }
 
-/** Returns a window of the browser that has just opened. `control` is the connection to its page. */
+/**
+ * Returns the record of a window that has just opened. `root` is the connection to the browser, `control` that to the window's page; `opener`: the window that
+ * has opened this one.
+ */
 export const newWindow = (root: CDPSession, control: CDPSession, opener: Window | undefined): Window => ({
   control,
   opener,

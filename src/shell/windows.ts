@@ -42,7 +42,10 @@ export interface Answers {
 
 export type Windows = Awaited<ReturnType<typeof openWindows>>
 
-/** Makes `tab` the main window, and returns the functions that handle all windows. */
+/**
+ * Makes `tab` the main window. Returns the functions that open, show and close windows, warn and ask the user there, and take files from their pages.
+ * `answers`: what the host answers to the pages.
+ */
 export async function openWindows(browser: Browser, tab: Tab, answers: Answers, origin = home) {
   /** All windows, by the id of their own frame. */
   const windows = new Map<string, Window>()

@@ -4,6 +4,7 @@ import type { Host } from '../../core/host/host.ts'
 import type { ConsoleKind } from '../../toolkit/rules/consoles.ts'
 import { type Answer, consoles as operations } from '../operations.ts'
 
+/** The host's work for `consoles/operations.ts`: sessions, lists of clients, and opening a client's company. */
 export const consolesWork = ({ windows }: Host, consoles: Consoles): WorkOf<typeof operations> & Work => {
   const getSession = (mode: ConsoleKind) => () => {
     const held = consoles.valid(mode)

@@ -8,7 +8,10 @@ import '../../organisation/page/people.css'
 
 export const accessButton = html`<button type="button" class="btn btn-row access-btn" title="Menu & widget permissions per user type">🛡 Access</button>`
 
-/** Makes each access button open the rights of its company. `title` begins the pop-up's first line, `says` ends its second. */
+/**
+ * Makes each access button open the rights of its company, by user type. `title` stands before the company's name in the pop-up's title, `says` after its code
+ * in the line below.
+ */
 export function installAccess(console: Console, mode: 'support' | 'owner', title: string, says: string) {
   const open = ({ org_name, secure_code }: Client) =>
     AccessMapper.open({

@@ -17,7 +17,7 @@ let modal: HTMLElement | undefined
 /** Ends the `closed` of the box that is open. */
 let gone = () => {}
 
-/** Opens a box in the place of the one before. `closed` ends when the box has gone. */
+/** Opens a pop-up box, in place of the one that is open. Returns its element in `box`, and in `closed` a promise that resolves when the box has gone. */
 export function openBox({ title, says = '', body, foot, wide }: Parts) {
   const box = document.createElement('div')
   box.className = `modal-dialog modal-dialog-scrollable${wide ? ' modal-xl' : ''}`
@@ -46,7 +46,7 @@ export function openBox({ title, says = '', body, foot, wide }: Parts) {
 
 export const closeBoxes = () => modal && closeModal(modal)
 
-/** Disables a button while its work runs, and shows `says` on it. Esc still closes the box. */
+/** Disables a button and shows `says` on it, because its work begins; the caller enables it again. Esc still closes the box. */
 export function showBusy(button: HTMLButtonElement, says: string) {
   if (document.activeElement === button) leaveBox(button)
   button.disabled = true
@@ -54,8 +54,9 @@ export function showBusy(button: HTMLButtonElement, says: string) {
 }
 
 /**
- * Returns the function that takes how a save from this box ended: '' closes the box, a reason is shown in it, or over the page once the box was closed. True:
- * saved. `left` runs when the user gives up a refused save: the page may then show something else than the server has.
+ * Returns the function to call when a save from this box has ended. Given '', it closes the box and returns true; given the reason of a refusal, it shows that
+ * and returns false. `say` shows the reason in the box; when the box is closed already, it is shown over the page. `left` runs when the user gives up a refused
+ * save: the page may then show something else than the server has.
  */
 export function savesFrom({ box, closed }: ReturnType<typeof openBox>, say: (why: string) => void, left: () => unknown) {
   let isRefused = false
@@ -71,7 +72,7 @@ export function savesFrom({ box, closed }: ReturnType<typeof openBox>, say: (why
   }
 }
 
-/** Writes into a message line. */
+/** Shows a text in a message line, in place of the last one. `isGood`: it is no error. */
 export function tell(line: HTMLElement, text: string, isGood = false) {
   line.textContent = text
   line.classList.toggle('good', isGood)

@@ -43,7 +43,10 @@ interface Own {
 
 export type Console = ReturnType<typeof openConsole>
 
-/** Draws a console. It stays empty until `open` is called, which shows the list, or the sign-in where nobody is signed in. */
+/**
+ * Draws a console, which stays empty until `open` is called: that shows the list of companies, or the sign-in when nobody is signed in. Also returns `load`,
+ * which reads the list anew, `enter`, which opens a company, and `isEnded`, which shows the sign-in when a reply says that the session has ended.
+ */
 export function openConsole(profile: Profile, { extras, look = () => '', help = () => '', canOpen = () => true, tools, countMore, listed }: Own = {}) {
   const { mode, heading, many, finding, none, noMatch } = profile
   const askClients = (refresh: boolean) => ask(lists[mode], { refresh })

@@ -73,6 +73,7 @@ const tabs: Record<OtpTab, Tab> = {
   },
 }
 
+/** Opens a box with the latest one-time passwords of all customers, to search and copy them. */
 export function openOtpList(console: Console) {
   const { box } = openBox({
     title: 'OTP list',

@@ -42,7 +42,7 @@ ${press('resetBtn', 'Change Password')}<p class="else">${link('paneLogin', '← 
 }
 </div><footer class="muted">🔒 Every sign-in and client opened is logged with IP and device.</footer></div></section>`
 
-/** Makes the sign-in work, and returns the function that shows one of its panes. `entered` runs after each login. */
+/** Makes the sign-in of a console work, and returns the function that shows one of its panes, with a message. `entered` runs after each login. */
 export function signIn({ mode, login, loginSays, register }: Profile, entered: () => unknown) {
   const { title = '', says = '' } = register ?? {}
   const panes: Record<Pane, [title: string, says: string]> = {

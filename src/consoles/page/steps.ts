@@ -5,10 +5,13 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { secretBox } from '../../toolkit/page/secret-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
+/** Returns a box with its label. `more`: further attributes of the box. */
 export const field = (id: string, label: string, more = html``) =>
   html`<div><label for="${id}">${label}</label><input id="${id}" class="form-control" autocomplete="off" spellcheck="false"${more}></div>`
+/** Returns a box for a password, with its label. `hint`: the pale text in the empty box; `use`: its `autocomplete`. */
 export const secret = (id: string, label: string, hint = '', use = 'new-password') =>
   html`<div><label for="${id}">${label}</label>${secretBox(html`id="${id}" maxlength="100" placeholder="${hint}" autocomplete="${use}"`)}</div>`
+/** Returns a box for a one-time password, with a `note` below. `withOtpBoxes` shows it as six boxes. */
 export const otpField = (id: string, note: string) => html`<label for="${id}">One-time password</label><input id="${id}" data-otp><p class="hint">${note}</p>`
 
 export const box = (id: string) => the<HTMLInputElement>(`#${id}`)

@@ -17,10 +17,11 @@ interface TeamPage {
   body: Markup
 }
 
+/** Returns a button for the bar at the top of a page. `key`: the shortcut that is written on it. */
 export const barButton = (id: string, text: string, key = '') =>
   html`<button type="button" class="btn btn-bar" id="${id}">${text}${key && html` <span class="key">${key}</span>`}</button>`
 
-/** Draws such a page. Without a login it leads to the sign-in. */
+/** Draws a page of the support team, with a way back to its console. Without a login it leads to the sign-in. */
 export function teamPage({ heading, about, tools, body }: TeamPage) {
   show(html`<section class="console team-page"><header><p class="login-brand"><i></i></p><h1>${heading}</h1><span id="whoAmI"></span>${tools}
 ${barButton('backBtn', 'Team Console', 'ESC')}</header>${body}</section>`)
@@ -33,7 +34,10 @@ ${barButton('backBtn', 'Team Console', 'ESC')}</header>${body}</section>`)
   })
 }
 
-/** Returns why a request failed, in words for the team, and '' when it didn't. A session that has ended is also shown over the page. */
+/**
+ * Returns why a request failed, in words for the team, and '' when it didn't. `otherwise`: the words when the server gives none. A session that has ended is
+ * also shown over the page.
+ */
 export function refusal({ success, status, message }: { success?: boolean; status?: unknown; message?: string }, otherwise: string) {
   if (success) return ''
   if (status === 401) ui.toast('Session expired — please login again', 'error')

@@ -63,6 +63,7 @@ function table(view: VoiceView, rows: VoiceRow[]) {
 const options = (list: { value: string; text: string }[]) => html`${list.map(({ value, text }) => html`<option value="${value}">${text}</option>`)}`.text
 const select = (name: string, label: string) => html`<select class="form-select" name="${name}" aria-label="${label}"></select>`
 
+/** Opens a box that shows how much customers have billed by voice, and what that has cost. */
 export function openVoiceUsage(console: Console) {
   const { box } = openBox({
     title: 'Voice usage',

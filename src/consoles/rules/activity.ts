@@ -27,4 +27,5 @@ const labels: Record<string, string> = {
   client_locked: 'Refused — login locked by client',
   logout: 'Logged out',
 }
+/** Returns the name of an event as users read it; an unknown event keeps the server's word. */
 export const labelOf = (action: string) => (Object.hasOwn(labels, action) ? labels[action]! : action)

@@ -10,7 +10,10 @@ interface Entering<Asked, Entered> {
   among: (sent: Asked) => Promise<Reply<Entered[]>>
 }
 
-/** Returns the function that saves a form. Use the same one for each try. */
+/**
+ * Returns the function that saves a form, and gives the server's reply. Use the same one for each try: after a save without an answer it looks among the
+ * entries whether that one has arrived, and then changes it instead of entering it twice.
+ */
 export function enterOnce<Asked extends object, Entered extends { id?: number }>({ id, save, among }: Entering<Asked, Entered>) {
   /** The last save without an answer: nobody knows whether it has arrived. */
   let sent: Asked | undefined

@@ -22,10 +22,11 @@ export const statusName = (status: number) => ['Not set up', 'Setting up', 'Live
 export const onlineText = ({ status, connected }: Pick<ShopRow, 'status' | 'connected'>) =>
   status !== LIVE && status !== TAKEN_OVER ? '—' : connected ? '🟢 Online' : '🔴 Offline'
 
+/** True when the cloud may take over from a Shop Server: it is live, but not connected. */
 export const mayTakeOver = ({ status, connected }: Pick<ShopRow, 'status' | 'connected'>) => status === LIVE && !connected
 export const mayReset = ({ status }: Pick<ShopRow, 'status'>) => status !== 0
 
-/** Returns the typed code in capitals, or nothing when it can't be a client's code. */
+/** Returns the typed code in capitals; undefined when it can't be a client's code, which has six letters or digits. */
 export function clientCode(typed: string) {
   const code = typed.trim().toUpperCase()
   return /^[A-Z\d]{6}$/.test(code) ? code : undefined

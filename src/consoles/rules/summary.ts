@@ -36,7 +36,7 @@ const NONE = '₹ —'
 
 const balances = { cash: 'Cash', bank: 'Bank', amount_pending: 'Amount Pending', pay_pending: 'Payment Pending' } as const
 
-/** The four balances on a company's tile. */
+/** Returns the four balances on a company's tile, each with its label and text. The texts are missing until the figures are read. */
 export function cellsOf(known: Known): Cell[] {
   return Object.entries(balances).map(([field, label]) => {
     if (!known) return { label, help: label }

@@ -37,7 +37,7 @@ export type VoiceTold = Required<Omit<VoiceUsage, 'rows'>> & { rows: Required<Vo
 export const RUPEES_PER_DOLLAR = 88
 const FIRST_YEAR = 2026
 
-/** The financial years to choose from: newest first, back to the first year of voice billing. */
+/** Returns the financial years as options of a select: newest first, back to the first year of voice billing. */
 export function yearChoices(today: Day) {
   const last = Math.max(startYear(today), FIRST_YEAR)
   return Array.from({ length: last - FIRST_YEAR + 1 }, (_, back) => {
@@ -46,7 +46,7 @@ export function yearChoices(today: Day) {
     return { value, text: `FY ${value}` }
   })
 }
-/** The months of a financial year ("2026-27") to choose from, after "All months". */
+/** Returns the months of a financial year ("2026-27") as options of a select, after "All months". */
 export function monthChoices(fy: string) {
   const start = Number(fy.slice(0, 4))
   const ofYear = Array.from({ length: 12 }, (_, place) => {
@@ -61,14 +61,17 @@ export const inRupees = (dollars: number) => `₹ ${money(dollars * RUPEES_PER_D
 /** 2 → "$ 2.00 · ₹ 176.00" */
 export const spent = (dollars: number) => `$ ${dollars.toFixed(2)} · ${inRupees(dollars)}`
 
-/** The average spend and tokens of an invoice. Talk that never became an invoice is left out, with its share of the tokens. */
+/**
+ * Returns what an invoice has cost and how many tokens it took, on average and as texts; "—" without invoices. Talk that never became an invoice is left out,
+ * with its share of the tokens.
+ */
 export function averages({ invoices = 0, tokens, cost_usd, other_cost_usd = 0 }: VoiceRow) {
   if (!invoices) return { spend: '—', tokens: '—' }
   const billed = cost_usd - other_cost_usd
   return { spend: inRupees(billed / invoices), tokens: String(Math.round((tokens * (cost_usd ? billed / cost_usd : 1)) / invoices)) }
 }
 
-/** Adds the rows up into one. */
+/** Returns one row with the sums of all rows. */
 export function total(rows: readonly VoiceRow[]): VoiceRow {
   const sum = (field: 'invoices' | 'tokens' | 'cost_usd' | 'other_cost_usd' | 'sentences' | 'estimated') =>
     rows.reduce((all, row) => all + (row[field] || 0), 0)

@@ -2,7 +2,10 @@
 import { readFileSync } from 'node:fs'
 import { safeAddress } from './cloud.ts'
 
-/** Completes the environment from a file of settings, `NAME=value` a line. What is set already stays, and of two lines the first holds. */
+/**
+ * Adds the settings in a file to the environment, `NAME=value` a line. What is set already stays, and of two lines with one name the first counts. Does nothing
+ * without the file.
+ */
 export function loadEnvFile(file: string, env = process.env) {
   let text: string
   try {
@@ -25,9 +28,13 @@ const models = {
   papers: { settings: ['OPENAI_VISION_MODEL', 'OPENAI_MODEL'], usual: 'gpt-4.1-mini' },
 }
 const set = (name: string) => process.env[name]?.trim()
+/** Returns the name of the AI model for a purpose: the one in the settings of this PC, or else the usual one. */
 export const modelFor = (purpose: keyof typeof models) => models[purpose].settings.map(set).find(Boolean) ?? models[purpose].usual
 
-/** Returns the fields of a request that say how long a model may answer (`tokens`), and how much it thinks. Families of models refuse each other's. */
+/**
+ * Returns the fields that a request to this model needs: how long it may answer (`tokens`), and how much it thinks. Each family of models refuses the fields of
+ * others.
+ */
 export function modelParams(model: string, tokens: number) {
   const thinking = (reasoning_effort: string) => ({ max_completion_tokens: tokens, reasoning_effort })
   if (/^o\d/.test(model)) return thinking('low')
@@ -46,7 +53,10 @@ export type AiAnswer = { reply: Record<string, any>; failed?: undefined } | AiFa
 /** True when this PC has a key for the AI service. It may be a wrong one: the service isn't asked. */
 export const hasAi = () => Boolean(set('OPENAI_API_KEY'))
 
-/** Returns the address for a request to the AI service and the header with the key, or why there is none. Reads the settings anew each time. */
+/**
+ * Returns the address for a request to the AI service at `path`, with the header that has the key; or in `failed` why there is none. Reads the settings anew
+ * each time.
+ */
 export function aiRoad(path: string): { address: string; headers: { authorization: string } } | AiFailure {
   const key = set('OPENAI_API_KEY')
   if (!key) return { failed: 'no key' }
@@ -56,7 +66,10 @@ export function aiRoad(path: string): { address: string; headers: { authorizatio
   return { failed: 'unreached' }
 }
 
-/** Sends a request to the AI service, once, and returns its reply or why there is none. `patience`: milliseconds for all of it. */
+/**
+ * Sends a request to the AI service, once. Returns what it says in `reply`, or in `failed` why there is nothing; it never throws. `patience`: milliseconds for
+ * all of it.
+ */
 export async function askAi(path: string, body: object, patience: number): Promise<AiAnswer> {
   const road = aiRoad(path)
   if ('failed' in road) return road
@@ -78,7 +91,7 @@ export async function askAi(path: string, body: object, patience: number): Promi
   }
 }
 
-/** Reads JSON that came from outside. Undefined when it isn't JSON, or is a bare word or number. */
+/** Returns the record in a text of JSON that came from outside; undefined when the text isn't JSON, or is a bare word or number. */
 export function asRecord(text: string): Record<string, unknown> | undefined {
   try {
     const value = JSON.parse(text)

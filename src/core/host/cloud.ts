@@ -101,8 +101,8 @@ export type UserCloud = Omit<CloudAsNow, 'way' | 'at'>
 type Login = LoggedIn & { secure_code: string | null }
 
 /**
- * Returns the client through which the host asks the company's server. `road`: its address, or another way to reach it. `ways`: chooses between the cloud and a
- * Shop Server.
+ * Returns the client through which the host sends requests to the company's server. `road`: the server's address, or another way to reach it. `ways`: chooses
+ * between the cloud and a Shop Server, on a PC of a shop's network.
  */
 export function openCloud(road: string | Road, session: Session, ways?: Ways) {
   const { base, fault, isThere, lettersIn, ...own } = typeof road === 'string' ? overNetwork(road) : road
@@ -325,7 +325,9 @@ export function openCloud(road: string | Road, session: Session, ways?: Ways) {
 /** One save may send several requests that all come back locked: the user is warned once. */
 const WARN_MS = 2500
 
-/** Returns a reply step that warns the user when a write was refused because its financial year is locked. */
+/**
+ * Returns a reply step that calls `warn` when a write was refused because its financial year is locked; only once when several requests of a save are refused.
+ */
 export function notifyFyLock(warn: (title: string, message: string, detail: string) => unknown): ReplyStep {
   let fyLockShownAt = 0
   return (_endpoint, _payload, { fy_locked, message }) => {
@@ -342,7 +344,7 @@ export function safeAddress(address: string) {
   return given?.protocol === 'https:' || (isHere && given?.protocol === 'http:') ? address : undefined
 }
 
-/** Returns the cloud's address, with a slash at its end. Throws when it isn't safe, for passwords travel there. */
+/** Returns the cloud's address from the `setting` NIVRA_CLOUD, with a slash at its end. Throws when it isn't safe, for passwords travel there. */
 export function cloudAddress(setting: string) {
   if (!safeAddress(setting)) throw new Error(`The cloud's address must begin with https://, but NIVRA_CLOUD is "${setting}".`)
   return setting.endsWith('/') ? setting : `${setting}/`

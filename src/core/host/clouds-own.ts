@@ -5,7 +5,8 @@ import { Refusal } from '../../toolkit/rules/operations.ts'
 export const isSet = (name: Brought) => Boolean(process.env[cloudOnly[name].setting!])
 
 /**
- * Returns the address of something that the cloud has at `path`, or the one that a setting of the installation names instead. Throws where there is neither.
+ * Returns the address of something that comes with the cloud, such as the map: the one that a setting of the installation names, or else `path` at the cloud's
+ * address `base`. Throws words for the user when there is neither.
  */
 export function addressOf(name: Brought, base: string | undefined, path = '') {
   const own = process.env[cloudOnly[name].setting!]

@@ -37,7 +37,10 @@ const ended = (): ApiReply => ({ status: 401, success: false, message: 'Session 
 
 export type Consoles = ReturnType<typeof openConsoles>
 
-/** Returns what the host does for consoles: their sessions, requests with their tokens, and the client that is open from one. */
+/**
+ * Returns the functions for the consoles of the support team, auditors and owners: they sign in and out, send requests with the session's token, and open and
+ * leave the company of a client.
+ */
 export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<Host, 'folder' | 'session' | 'cloud' | 'desktop' | 'windows'>) {
   const file = join(folder, 'consoles.sealed')
   const sessions: Sessions = {}

@@ -1,6 +1,9 @@
 import type { Host } from './host.ts'
 
-/** Tells every page when the server has ended this login, as another PC's login does. The login page then opens over it. */
+/**
+ * Tells every page by the notice `loginEnded` when the server has ended this login, as it does when the user logs in on another PC. The login page then opens
+ * over the page.
+ */
 export function watchLogin({ cloud, session, tell }: Host) {
   const mine = () => session.getUserDetails()?.desk_auth_key
   let isAsking = false

@@ -28,10 +28,13 @@ export class Refused extends Error {
   }
 }
 
-/** In bytes; 0 when there is no such file. */
+/** Returns the size of a file in bytes; 0 when there is no such file. */
 export const sizeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.size ?? 0
 
-/** Fetches a file to the disk. True when it was read to its end, false when it is larger than `largest`. `told` gets the bytes read so far and the size. */
+/**
+ * Fetches the file at `address` to the path `file`. True when it was read to its end, false when it is larger than `largest`; throws when the download fails.
+ * `told` gets the bytes read so far and the whole size, after each part.
+ */
 export async function fetchFile(
   address: string,
   file: string,
@@ -89,7 +92,7 @@ export async function digestOf(path: string, signal?: AbortSignal) {
 /** True when the file at `path` has the size and digest of the known one. */
 export const isFile = async (path: string, { size, digest }: KnownFile, signal?: AbortSignal) =>
   sizeOf(path) === size && (await digestOf(path, signal)) === digest
-/** Where a file lies until all of it has come. */
+/** The path where a file lies until all of it has arrived. */
 export const partOf = (path: string) => `${path}.part`
 
 const tries = 2
@@ -102,8 +105,8 @@ function plainly(error: Error) {
 }
 
 /**
- * Fetches a file from the first of `sources` that has it. Throws when none does; what has come by then stays for the next time. The file gets its name once its
- * digest is right.
+ * Fetches a file whose size and digest are known to `path`, from the first of `sources` (addresses of folders) that has it. Throws when none does; what has
+ * arrived by then stays, and the next call fetches the rest. `told` gets the bytes read so far.
  */
 export async function fetchKnown(
   sources: readonly string[],

@@ -12,7 +12,7 @@ export function writeWhole(path: string, content: string | Uint8Array) {
   whenFree(() => renameSync(`${path}.new`, path))
 }
 
-/** Makes sure that files which are new or gone in a folder are so after a power cut too. Windows sees to that itself. */
+/** Makes sure that files which were made or deleted in a folder are still so after a power cut. On Windows there is nothing to do. */
 export function onDisk(folder: string) {
   if (process.platform === 'win32') return
   const handle = openSync(folder, 'r')
@@ -56,7 +56,10 @@ export function jsonFile<T>(path: string, isWhole: (found: T) => boolean = () =>
   }
 }
 
-/** Seals and opens texts that only this user may read, on this PC. One that was sealed elsewhere, or is damaged, opens as an empty text. */
+/**
+ * Returns `seal`, which makes a text readable only for this user on this PC, and `open`, which gives it back: an empty text when it was sealed elsewhere or is
+ * damaged. Where the PC can't keep a secret, the text is only encoded.
+ */
 export const sealedFields = ({ seal, unseal }: Secrets) => ({
   async seal(text: string) {
     if (!text) return ''

@@ -10,8 +10,9 @@ const CONNECT_MS = 2000
 const ANSWER_MS = 300_000
 
 /**
- * Sends a request to a Shop Server and returns its reply. Throws `Unreached` when the cloud may be asked instead. `isBound`: only this server may answer, so
- * its refusal (401) is returned as well.
+ * Sends a request to a Shop Server, and returns the reply's text, its HTTP status (`code`) and its time (`date`). Throws `Unreached` when the request didn't
+ * get there, or the server doesn't admit this PC (401): then the cloud may be asked instead. `token` lets this PC in. `isBound`: no other server may answer, so
+ * that a 401 is returned, too.
  */
 export async function sendNear(address: string, { headers, body, signal }: RequestInit, token?: string, isBound = false) {
   const packed = new Request(address, { method: 'POST', headers, body })

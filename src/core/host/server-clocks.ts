@@ -3,6 +3,10 @@
 
 const isNear = (one: number, other: number) => Math.abs(one - other) < 60_000
 
+/**
+ * Returns the functions that tell the time by each server's clock: `hear` learns it from a reply, `now` gives it, and `whenLate` reports how late this PC's own
+ * clock is.
+ */
 export function serverClocks() {
   /** By server: what its clock shows, less how long this program has run. */
   const ahead = new Map<string, number>()

@@ -13,7 +13,7 @@ export interface LoggedIn {
 
 export type Session = ReturnType<typeof openSession>
 
-/** Opens the database in `folder`. Its methods say which company and user this PC belongs to, and change that. */
+/** Returns the functions that tell which company and user this PC is logged in for, and that change it. All is kept in a database in `folder`. */
 export function openSession(folder: string) {
   const { store, keptAs } = openStore(join(folder, 'database'))
   const listeners: (() => void)[] = []

@@ -3,7 +3,7 @@ import { setImmediate } from 'node:timers/promises'
 
 const LONG = 500_000
 
-/** Returns the text of a reply. Most are plain ASCII and taken over as they are: decoding a long one holds the host up. */
+/** Returns the text of a reply. While a long one arrives, the host goes on serving others. */
 export async function wholeText(body: AsyncIterable<Uint8Array> | null) {
   const pieces: Uint8Array[] = []
   let unpaused = 0

@@ -8,6 +8,7 @@ import type { LoggedIn } from './session.ts'
 /** How long a logout waits for the server. Until then the page belongs to nobody. */
 const GOODBYE_MS = 5000
 
+/** The host's work for `core/operations.ts`: logins, logouts and settings. */
 export const coreWork = (host: Host, consoles: Consoles): WorkOf<typeof core> & Work => {
   const { session, cloud, windows } = host
   watchLogin(host)

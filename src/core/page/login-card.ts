@@ -22,7 +22,7 @@ export type Step = keyof (typeof roads)['login']['steps'] | keyof (typeof roads)
 /** The step that the user sees. A pop-up may have steps of its own. */
 export const shownStep = () => [...document.querySelectorAll<HTMLElement>('.step.active')].findLast(step => step.checkVisibility()) ?? the('.step.active')
 
-/** Shows a step and puts the cursor into its first empty box; what was typed ahead goes there. */
+/** Shows a step of the login or the registration, and puts the cursor into its first empty box. Keys that were typed while the page was busy go there. */
 export function showStep(step: Step) {
   const road: Road = step in roads.login.steps ? roads.login : roads.registration
   the('#heading').textContent = road.heading
@@ -37,7 +37,7 @@ export function showStep(step: Step) {
   enterStep()
 }
 
-/** Puts the cursor into the first empty box of the step that shows now, and gives it what was typed ahead. */
+/** Puts the cursor into the first empty box of the step that is shown. Keys that were typed while the page was busy go there. */
 export function enterStep() {
   focusStep()
   typeOn()
@@ -56,7 +56,7 @@ export function say(text: string, isGood = false) {
   message.classList.toggle('ok', isGood)
 }
 
-/** Makes the links to the other logins replace this page, so that "Back" never leads to it: it would end the later session. */
+/** Makes the links to other logins open in place of this page, so that "Back" never returns to it: that would end the later session. */
 export function installWays() {
   for (const way of document.querySelectorAll<HTMLAnchorElement>('a.link')) {
     way.addEventListener('click', event => {
@@ -75,8 +75,8 @@ let busy = false
 let typeOn = () => {}
 
 /**
- * Runs `work` while the button is disabled, and returns what it gives. Undefined at once while another request is under way: two clicks would mail two
- * passwords.
+ * Runs `work` while the button is disabled, and returns what it gives. Does nothing while another request is under way, and returns undefined: two clicks would
+ * mail two passwords.
  */
 export async function request<T>(button: HTMLButtonElement, work: () => Promise<T>): Promise<T | undefined> {
   if (busy) return

@@ -4,13 +4,13 @@ import { html } from '../../toolkit/rules/html.ts'
 
 const digitsOf = (text: string) => text.replace(/\D/g, '')
 
-/** Empties the boxes and puts the cursor into the first one, to type a refused password anew. */
+/** Empties the six boxes for a one-time password and puts the cursor into the first one. `own`: the page's own box, which holds the whole code. */
 export function emptyOtp(own: HTMLInputElement) {
   own.value = ''
   own.focus()
 }
 
-/** Puts six boxes in place of `own`, whose value is always the whole code. */
+/** Shows six boxes in place of `own`, one for each digit of a one-time password. The value of `own` is always the whole code. */
 export function otpBoxes(own: HTMLInputElement) {
   own.classList.add('otp-real')
   own.tabIndex = -1

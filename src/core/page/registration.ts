@@ -38,7 +38,9 @@ ${secret('regPassword', 'Password')}${secret('regConfirmPassword', 'Confirm pass
 <div class="pairs"><button class="btn btn-quiet" id="regCopyCodeBtn">Copy code</button><button class="btn btn-primary" id="regContinueBtn">Continue to login</button></div>
 </div>`
 
-/** Lets the registration's buttons work. `done` is called when the user goes on to the login of the new company. */
+/**
+ * Makes the registration's buttons work. `done` gets the new company's secure code, with the email and mobile number typed, when the user goes on to the login.
+ */
 export function installRegistration(done: (company: { secureCode: string; email: string; mobile: string }) => void) {
   const box = (id: string) => the<HTMLInputElement>(`#${id}`)
   const on = (id: string, act: (button: HTMLButtonElement) => unknown) => {

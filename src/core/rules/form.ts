@@ -40,13 +40,13 @@ function fieldsOf(text: string) {
 }
 
 const formIn = (table: Record<string, string>, name: string) => (Object.hasOwn(table, name) ? formOf(table[name]!) : undefined)
-/** The form of a screen's argument to an operation; undefined where any is right. */
+/** Returns the form of the arguments that a page gives an operation; undefined when any value is right. */
 export const callForm = (operation: string) => formIn(calls, operation)
-/** The form of what a server is asked with; undefined where any is right. */
+/** Returns the form of the fields that an endpoint is asked with; undefined when any value is right. */
 export const requestForm = (endpoint: string) => formIn(requests, endpoint)
 
 const read = new Map<string, Field[] | undefined>()
-/** The fields of a server's reply, beside status, success and message; undefined for an endpoint that no operation asks. */
+/** Returns the fields that a server's reply has beside status, success and message, each with its form; undefined for an endpoint that no operation asks. */
 export function replyFields(endpoint: string) {
   if (!read.has(endpoint)) read.set(endpoint, Object.hasOwn(replies, endpoint) ? fieldsOf(replies[endpoint]!) : undefined)
   return read.get(endpoint)
@@ -61,8 +61,8 @@ function writtenFor({ name, form: { kind, mayBeNull }, mayLack, ofSome }: Field,
   return `(${isUsual}${mayBeNull ? ` || ${value} == null` : ''}${isRequest || mayLack || ofSome ? ` || ${value} === undefined` : ''})`
 }
 /**
- * Returns a test for records: are all these fields in their form already? Its code is written for each kind of record, which takes a tenth of the time: lists
- * have up to a million records.
+ * Returns a test: are all these fields of a record in their form already? `isRequest`: the records are requests, which may leave out any field. The code of the
+ * test is written for each kind of record, which takes a tenth of the time: lists have up to a million records.
  */
 export function formTest(isRequest: boolean) {
   const tests = new Map<Field[], (record: object) => boolean>()

@@ -40,11 +40,13 @@ export const passwordRules = {
 type PasswordRule = keyof typeof passwordRules
 
 export const emailChecks: Checks<{ email_id: string }> = [['Enter a valid email address', ({ email_id }) => /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(email_id)]]
+/** Returns the checks of a new password: those of the rule, no space around it, and the same text in both boxes. */
 export const passwordChecks = (rule: PasswordRule): Checks<NewPassword> => [
   ...passwordRules[rule],
   ['Password must not start or end with a space', ({ password }) => password === password.trim()],
   ['Passwords do not match', ({ password, again }) => password === again],
 ]
+/** Returns the checks of somebody who gets a login: mobile number, email and new password. `rule`: what the password must have. */
 export const personChecks = (rule: PasswordRule): Checks<Person> => [
   ['Enter a valid 10-digit mobile number', ({ mobile }) => /^[6-9]\d{9}$/.test(mobile)],
   ...emailChecks,
@@ -54,6 +56,7 @@ export const personChecks = (rule: PasswordRule): Checks<Person> => [
 /** Returns the message of the first check that the form fails; undefined when it passes them all. */
 export const faultIn = <Form>(form: Form, checks: Checks<Form>) => checks.find(([, holds]) => !holds(form))?.[0]
 
+/** Returns the message about the first mistake in the registration form; undefined when there is none. */
 export const registrationFault = (form: RegistrationForm): string | undefined =>
   faultIn(form, [['Enter your first name', ({ f_name }) => f_name !== ''], ['Enter your last name', ({ l_name }) => l_name !== ''], ...personChecks('company')])
 
@@ -61,7 +64,7 @@ export const isOtp = (text: string) => /^\d{6}$/.test(text)
 
 const levels = ['', 'Weak', 'Fair', 'Good', 'Strong']
 
-/** Rates a password from 0 (nothing typed) to 4, and says so in words. It only advises. */
+/** Returns how strong a password is: `score` from 0 (nothing typed) to 4, and `says` in words. It only advises, and refuses no password. */
 export function passwordStrength(password: string) {
   if (password.length < 6) return { score: Math.min(password.length, 1), says: password && 'Too short — at least 6 characters' }
   const better = [password.length >= 10, /[a-z]/.test(password) && /[A-Z]/.test(password), /\d/.test(password) && /[^\p{L}\d]/u.test(password)]

@@ -56,7 +56,10 @@ function put(holder: Holder, name: string | number, form: Form, mayLack = true) 
   }
 }
 
-/** Returns what was asked, in its form. Throws a `Refusal` that names the field where that can't be: a letter in an id, for one. */
+/**
+ * Puts the arguments of an operation into their form, and returns them: "5" becomes 5 where a number is wanted. Throws a `Refusal` that names the field when a
+ * value doesn't fit, such as a letter in an id.
+ */
 export function inForm<Asked>(form: Form | undefined, asked: Asked): Asked {
   const holder = { '': asked }
   if (form) put(holder, '', form)

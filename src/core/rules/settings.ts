@@ -228,13 +228,13 @@ export const settingNames = Object.keys(rows) as SettingName[]
 /** Switches are true or false, everything else is text. */
 export type Settings = { readonly [Name in SettingName]: (typeof rows)[Name]['kind'] extends 'switch' ? boolean : string }
 
-/** Returns a setting's value from the company's record, perhaps under its older name, or else the one it starts with. */
+/** Returns a setting's value from the company's record, which may have it under an older name. Without a value there: the one that the setting starts with. */
 export function heldOf(record: Partial<Record<string, string>> | null | undefined, name: SettingName) {
   const { alsoAs = name, start = '' } = settings[name]
   return record?.[name] || record?.[alsoAs] || start
 }
 
-/** Says how a setting has changed: "Stock Check: Off → On". Undefined when it hasn't, or when the screen doesn't offer it. */
+/** Says how a setting has changed: "Stock Check: Off → On". Undefined when it hasn't, or when the settings screen doesn't offer it. */
 export function settingChange(name: string, was: string | undefined, is: string) {
   const { kind, label }: Partial<Setting> = settings[name as SettingName] ?? {}
   if (!label) return
@@ -255,7 +255,7 @@ export const settingsOf = ({ data: record }: { data?: unknown }) =>
     }),
   ) as unknown as Settings
 
-/** Returns the fields of the request that saves these settings. */
+/** Returns the fields of the request that saves the settings in `record`: some servers know a setting by another name, so it is sent under both. */
 export const sentAs = (record: Partial<Record<SettingName, string>>) =>
   Object.fromEntries(
     Object.entries(record).flatMap(([name, value]) => {

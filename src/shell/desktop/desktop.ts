@@ -71,7 +71,10 @@ const UPDATING_MS = 5000
 /** Shows the text in the system's message box, for a Nivra that has no window. */
 export const sayInBox = (text: string) => finish(own.say(text)).catch(({ message }) => console.error(message))
 
-/** Returns the desktop of this PC. `folder` is the user-data folder, which may hold the key of the secrets. */
+/**
+ * Returns the functions with which the PC's own desktop chooses, opens, shows and copies files. `folder`: the user-data folder, which may hold the key of the
+ * secrets.
+ */
 export function openDesktop(folder: string, system = own): Desktop {
   return {
     async saveAs({ name, kind, folder = documents(), title = 'Save As' }, unasked) {

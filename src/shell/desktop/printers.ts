@@ -74,7 +74,10 @@ const stops = (status: string, isTrusted: boolean) => /error|paperout|paused|blo
 const notPrinted = (status: string) =>
   `Job reached the printer but did not print - status: ${status}. Check paper/labels, ribbon and that the printer is powered on, then clear its queue.`
 
-/** Returns the printers of this PC. With NIVRA_PRINTERS they are only tried out: their jobs go into that folder. */
+/**
+ * Returns the functions that list this PC's printers and print on them. With the setting NIVRA_PRINTERS printing is only tried out: all jobs go into the folder
+ * that it names.
+ */
 export function openPrinters(spooler: Spooler = usual()): Printers {
   let known: { at: number; printers: Printer[] | null } | undefined
   /** The list that is under way: all who ask meanwhile share it. */

@@ -6,7 +6,10 @@ import type { Desktop, Picking, Proposal } from './desktop.ts'
 import type { Paper, Printer, Printers, Sending, Sent } from './printers.ts'
 import { openSecrets } from './secrets.ts'
 
-/** Returns a desktop for tests that notes each request in `asked`. Its dialogs choose files in `folder`. */
+/**
+ * Returns a desktop for tests, which only notes each request in `asked`. Its dialogs choose the files in `picks`, or names in `folder`; requests named in
+ * `fails` fail.
+ */
 export function recordedDesktop(folder: string) {
   const asked: [what: keyof Desktop, ...how: unknown[]][] = []
   /** The requests that fail, and the dialogs that the user cancels. */
@@ -41,7 +44,7 @@ export function recordedDesktop(folder: string) {
   }
 }
 
-/** Returns printers for tests: none until a test puts some into `installed`. */
+/** Returns printers for tests: none until a test puts some into `installed`. What they get is in `printed` (documents) and `sent` (streams). */
 export function recordedPrinters() {
   const installed: Printer[] = []
   const printed: { printer: string; pdf: Buffer; paper?: Paper }[] = []

@@ -109,7 +109,7 @@ export function readCups(written: string): Printer[] {
     })
 }
 
-/** Stands for an office, a receipt and a label printer, to try things out without hardware. Their jobs are written into `folder`. */
+/** Returns an office, a receipt and a label printer that don't exist, to try things out without hardware. Their jobs are written into `folder`. */
 export function folderOf(folder: string): Spooler {
   const papers: Record<string, string[]> = { Office: ['A4'], Receipt: ['80x297mm'], Label: ['50x25mm'] }
   function keep(file: string, printer: string, kind = extname(file)) {

@@ -49,7 +49,10 @@ async function until(isSo: () => boolean, limit: number) {
   return isSo()
 }
 
-/** Returns the functions that start and stop the program. In between it is started again whenever it dies. */
+/**
+ * Returns the functions that `start` and `stop` the program, tell whether it runs (`isUp`), and end one that an earlier Nivra has left running (`endFormer`).
+ * Between `start` and `stop` the program is started again whenever it dies.
+ */
 export function supervise({ command, log, note, isReady, patience, mend, failure, end, rest, pidFile, isOwn }: Watched) {
   let child: ChildProcess | undefined
   let isUp = false

@@ -137,7 +137,10 @@ export const windows: Spooler = {
 const faults = /\b(offline|error|notavailable|serverunknown|paperjam|paperout|paperproblem|notoner|dooropen|userintervention)\b/i
 const off = /\b(offline|error|notavailable)\b/i
 
-/** Reads the printers out of the lines that `list` asks for: "1", a tab, the status, a tab and the name. "1" stands for the default printer. */
+/**
+ * Returns the printers from what PowerShell writes on Windows: for each a line with "1" (the default printer) or "0", its status and its name, with tabs
+ * between them.
+ */
 export const readWindows = (written: string): Printer[] =>
   written.split(/\r?\n/).flatMap(line => {
     const [isDefault, status, name] = line.split('\t')

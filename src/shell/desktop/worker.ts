@@ -26,7 +26,10 @@ interface Manners {
   stopped: string
 }
 
-/** Returns the function that asks the program, and others that start it ahead or end it. It starts with the first question, and takes one at a time. */
+/**
+ * Returns `ask`, which asks the program a question and returns its answer, `warm`, which starts the program ahead, and `end`, which stops it. The program
+ * starts with the first question, gets one at a time, and ends when nothing was asked for long.
+ */
 export function openWorker({ program, args, env }: Command, { idleMs, readyMs = 20_000, late, stopped }: Manners) {
   const turn = inTurn()
   let worker: Promise<Worker> | undefined

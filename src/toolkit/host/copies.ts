@@ -11,7 +11,10 @@ const ofOneLogin = ['getDayBook']
 
 const filesIn = (folder: string) => (existsSync(folder) ? readdirSync(folder).map(name => join(folder, name)) : [])
 
-/** Returns a function that finds the copy under a key, to read, write or delete it. */
+/**
+ * Returns a function that gives the copy under a key: `read` has its bytes or null, `write` replaces it, `since` tells when it was written, and `end` deletes
+ * it. `refused` deletes it only if it belongs to this login alone.
+ */
 export function openCopies({ folder, session }: Pick<Host, 'folder' | 'session'>) {
   const [ofCompanies, ofLogins] = [join(folder, 'read-cache'), join(folder, 'login-cache')]
   const login = () => join(ofLogins, fileName(JSON.stringify([session.getSecureCode(), session.getUserDetails()])))

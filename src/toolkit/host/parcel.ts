@@ -15,9 +15,10 @@ export class Parcel {
   constructor(readonly bytes: Buffer) {}
 }
 
+/** Packs and compresses an answer, to be sent to a page or kept on this PC as it is. */
 export const parcelOf = async (answer: unknown) => new Parcel(await squeezed(packed({ answer })))
 
-/** Packs an outcome: small ones as text, large ones compressed. */
+/** Packs an outcome for its way to the page: a small one as text, a large one compressed. */
 export async function parcel(outcome: Outcome): Promise<string | Buffer> {
   if (outcome.answer instanceof Parcel) return outcome.answer.bytes
   const text = packed(outcome)

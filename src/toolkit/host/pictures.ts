@@ -28,7 +28,10 @@ const reduce = `async (picture, side) => {
 
 export type Pictures = ReturnType<typeof openPictures>
 
-/** Keeps pictures by kind, makes small copies of large ones, and serves them to pages. */
+/**
+ * Returns the functions that keep pictures on this PC and give them to pages. `shelf` opens the folder of one kind, `smallShelf` and `copies` make large
+ * pictures small, `serve` adds pictures that are kept elsewhere, and `at` reads the picture at an address.
+ */
 export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>) {
   const shelves = new Map<string, (name: string) => Promise<Buffer | undefined> | Buffer | undefined>()
 

@@ -45,8 +45,8 @@ const newId = ({ insertId, data }: ApiReply) => Number(insertId ?? (data as { id
 
 /**
  * Returns the handler that saves a document of this kind; a second try doesn't enter it twice. `name`: the kind's key in `records`. `save` enters a new
- * document, `change` corrects one that an earlier try has entered. Without `change` a different document takes its place (`takeBack`), or the user is told
- * why the first one stays (`stays`).
+ * document, `change` corrects one that an earlier try has entered. Without `change`, a document that was entered and is different by now is deleted and entered
+ * anew (`takeBack` in `kind`), or it stays, and the user reads why (`stays`).
  */
 export function savedOnce<Asked, Answer, Change = Asked>(
   unfinished: Unfinished,

@@ -253,7 +253,10 @@ const PATIENCE_MS = 30_000
 /** How often the user hears that the disk is full. */
 const DAY_MS = 24 * 60 * 60_000
 
-/** Opens the records of all unfinished saves on this PC. Saves run one at a time, as the user who is logged in when they are asked for. */
+/**
+ * Returns the functions that save documents (`kind`), and that list, complete and forget the saves that were cut off on this PC. Saves run one at a time, as
+ * the user who is logged in when they are asked for. `warn` tells the user that the disk is full.
+ */
 export function openUnfinished(
   { folder: userFolder, cloud, session, tell }: Pick<Host, 'folder' | 'cloud' | 'session' | 'tell'>,
   warn: Windows['warn'] = async () => {},

@@ -65,7 +65,10 @@ export interface WorkbookSheet {
   picture?: { png: string; left: number; row: number; width: number; height: number }
 }
 
-/** Makes a name that spreadsheet programs accept: at most 31 characters, without [ ] : * ? / \, no apostrophe at an end, and not "History". */
+/**
+ * Turns `wanted` into a name that spreadsheet programs accept: at most 31 characters, without [ ] : * ? / \, no apostrophe at an end, and not "History".
+ * `otherwise`: the name when none is left.
+ */
 export function sheetName(wanted: string, otherwise: string) {
   const name = wanted
     .replace(/[\\/?*[\]:]/g, '-')
@@ -178,7 +181,7 @@ function place(sheet: Worksheet, image: number, widths: number[], { left, row, w
 /** Starts the thread that reads workbooks, because one is about to come. */
 export const expectSheet = (apart: Apart) => apart.expect('read-sheet')
 
-/** The cells of a workbook's first sheet, row by row. `file`: its content as base64. */
+/** Returns the cells of a workbook's first sheet, row by row. `file`: its content as base64. Throws words for the user when it can't be read. */
 export async function readSheet(apart: Apart, file: string): Promise<SheetCell[][]> {
   const read = await apart<Read>('read-sheet', file).catch((error: unknown): Read => {
     if (error instanceof Exhausted) return { refused: tooLarge }

@@ -31,9 +31,9 @@ export const isDone = ({ status, success }: ApiReply) => success === true || (st
 const isSilent = (reply: ApiReply, needs?: string) => (isDone(reply) ? needs !== undefined && !reply[needs] : reply.status === undefined)
 
 /**
- * Runs a save of several requests: `work` sends them with `write`. Each is noted in the save's record before it leaves; when one is refused, those before it
- * are taken back. Requests that don't need each other may leave together, for a shop's line to the cloud is slow: `await Promise.all(heads.map(head =>
- * write(…)))`.
+ * Runs a save of several requests, which `work` sends with `write`, and returns what `work` returns. When a request is refused, those before it are taken back,
+ * and this throws; when one gets no answer, all stay, and it throws `Unsure`. Requests that don't need each other may leave together, for a shop's line to the
+ * cloud is slow: `await Promise.all(heads.map(head => write(…)))`.
  */
 export async function writeSteps<T>(
   cloud: Pick<UserCloud, 'send' | 'clock'>,
@@ -83,7 +83,10 @@ export async function writeSteps<T>(
   }
 }
 
-/** Returns a `Write` that sends nothing, and only notes each request: for amounts of which nobody knows whether they are booked. The user decides. */
+/**
+ * Returns a `Write` that sends nothing, but notes each request in the save's record. For amounts of which nobody knows whether they are booked: the user
+ * decides about them in the list of unfinished saves.
+ */
 export const leftOpen =
   (record: Pick<SaveRecord<unknown>, 'now' | 'note' | 'ended'>): Write =>
   async (what, row, args, step = {}) => {
@@ -91,14 +94,20 @@ export const leftOpen =
     return {}
   }
 
-/** What is still to be added to the sums of one sort ("stock", "head"), by their ids (`owed` of the save's record). */
+/**
+ * Returns pairs of an id and the amount that its sum still lacks to agree with the document; below 0 when too much was added. `sort`: which sums, such as
+ * "stock" or "head".
+ */
 export const owedOf = (record: Pick<SaveRecord<never>, 'owed'>, sort: string) =>
   [...record.owed()].flatMap(([mark, by]): [id: number, by: number][] => {
     const [of, id] = mark.split(' ')
     return of === sort ? [[Number(id), by]] : []
   })
 
-/** Adds to the sums of one sort what they lack, so that they agree with the document: a refused bill gives its stock back. `move` sends the request for one. */
+/**
+ * Adds to each sum of one sort ("stock", "head") what it lacks to agree with the document: a refused bill gives its stock back. `move` sends the request for
+ * the sum with this id; `by`: the amount.
+ */
 export const bookOwed = (
   cloud: Pick<UserCloud, 'send' | 'clock'>,
   record: Pick<SaveRecord<never>, 'note' | 'safe' | 'ended' | 'owed'>,

@@ -9,7 +9,7 @@ const scale: [size: number, name: string][] = [
   [100, 'Hundred'],
 ]
 
-/** A whole number in words; 0 gives an empty text. Some documents leave out the "and" before the last two digits. */
+/** Writes a whole number in words: "One Hundred and Five"; 0 gives an empty text. `and: false` leaves out the "and". */
 export function numberWords(whole: number, { and = true } = {}): string {
   const words: string[] = []
   let rest = whole
@@ -22,7 +22,7 @@ export function numberWords(whole: number, { and = true } = {}): string {
   return words.filter(Boolean).join(' ')
 }
 
-/** An amount in words: "One Hundred and Five Rupees and Fifty Paise". 0 and less give "Zero Rupees". */
+/** Writes an amount in words: "One Hundred and Five Rupees and Fifty Paise". 0 and less give "Zero Rupees". */
 export function amountWords(amount: number) {
   if (!(amount > 0)) return 'Zero Rupees'
   const [rupees, paise] = amount.toFixed(2).split('.').map(Number)
@@ -30,7 +30,7 @@ export function amountWords(amount: number) {
   return parts.join(' and ') || 'Zero Rupees'
 }
 
-/** An amount in the words of other documents: "INR One Hundred Five and Fifty paise Only". */
+/** Writes an amount in words, with the currency before them: "INR One Hundred Five and Fifty paise Only". */
 export function amountToWords(amount: number) {
   const [rupees, paise] = amount.toFixed(2).split('.').map(Number)
   return `INR ${numberWords(rupees!, { and: false }) || 'Zero'}${paise! > 0 ? ` and ${numberWords(paise!)} paise` : ''} Only`

@@ -43,10 +43,10 @@ export const cloudOnly: Record<CloudOnly, CloudsOwn> = rows
 export const lackedWith = (settings: Record<string, string | undefined>) =>
   (Object.keys(rows) as CloudOnly[]).filter(name => !settings[cloudOnly[name].setting ?? ''])
 
-/** The pages that aren't offered where this is missing. */
+/** Returns the pages that aren't offered where the features in `lacked` are missing. */
 export const closedBy = (lacked: readonly CloudOnly[]) => lacked.flatMap(name => cloudOnly[name].pages ?? [])
-/** The company's settings that are off where this is missing. */
+/** Returns the company's settings that are off where the features in `lacked` are missing. */
 export const offWithout = (lacked: readonly CloudOnly[]) => lacked.flatMap(name => cloudOnly[name].switches ?? [])
 
-/** The sentence that tells users how to get it. */
+/** Returns the sentence that tells users how a missing feature can be had: from the cloud, or by a setting of the installation. */
 export const comesFrom = (name: Brought) => `${cloudOnly[name].called} comes with the cloud, or from the address in the setting ${cloudOnly[name].setting}.`

@@ -62,7 +62,7 @@ export const isFigure = ({ kind }: Pick<Column<never>, 'kind'>) => kind === 'amo
 /** The value of a cell as a number, also where it is stored as a text; else 0. */
 export const cellAmount = <Row>(column: Column<Row>, row: Row) => Number(cellValue(column, row)) || 0
 
-/** The text of a cell: amounts with two decimals, days as "22 Aug 2026". */
+/** Returns the text of a cell: amounts with two decimals, days as "22 Aug 2026"; empty when the row has no value there. */
 export function cellText<Row>(column: Column<Row>, row: Row) {
   if (column.words) return column.words(row)
   const value = cellValue(column, row)
@@ -70,7 +70,7 @@ export function cellText<Row>(column: Column<Row>, row: Row) {
   return column.kind === 'amount' ? money(value) : column.kind === 'date' ? formatDisplayDate(value) : String(value)
 }
 
-/** The text of a cell for files: what the page shows, without its markup. Figures stay as they are, without the unit that the page may show. */
+/** Returns the text of a cell for files: what the page shows, without markup. Figures are written without the unit that the page may show. */
 export function writtenText<Row>(column: Column<Row>, row: Row) {
   const shown = !column.words && !column.value && !isFigure(column) && column.show?.(row)
   return shown ? (typeof shown === 'string' ? shown : plainText(shown).replace(/\s+/g, ' ').trim()) : cellText(column, row)
@@ -80,7 +80,7 @@ export function writtenText<Row>(column: Column<Row>, row: Row) {
 export const shownCell = <Row>(column: Column<Row>, row: Row): string | Markup =>
   column.show?.(row) ?? (column.kind === 'amount' ? rupees(cellAmount(column, row)) : cellText(column, row))
 
-/** All texts of a row in lower case, for searching. */
+/** Joins all texts of a row into one, in lower case, for searching. */
 export const rowText = <Row>(columns: readonly Column<Row>[], row: Row) =>
   columns
     .flatMap(column => [cellValue(column, row), column.second?.(row)])
@@ -99,7 +99,7 @@ const tintOf = (name: string) => {
   return tints[sum % tints.length]!
 }
 
-/** The first letters of the first two words, or the first two of a single one. */
+/** Returns two capitals for a name: "Green Valley Stores" gives GV, "Raju" gives RA. "?" for an empty name. */
 export function initials(name: string) {
   const [first = '?', second] = name.trim().split(/\s+/).filter(Boolean)
   return (second ? first.charAt(0) + second.charAt(0) : first.slice(0, 2)).toUpperCase()

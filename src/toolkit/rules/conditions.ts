@@ -100,7 +100,10 @@ const spoken: [pattern: RegExp, op: NumberOperator][] = [
   [new RegExp(`^${amount} *(?:\\.\\.|to) *${amount}$`), 'between'],
 ]
 
-/** Reads a typed amount that says how to compare: ">1000", "above 1,000", "100..500". Undefined for all others. */
+/**
+ * Reads a typed amount that says how to compare: ">1000", "above 1,000", "100..500". Returns the operator in `op` and the amounts in `a` and `b`; undefined for
+ * any other text.
+ */
 export function spokenAmount(text: string) {
   const bare = text
     .toLowerCase()
@@ -114,7 +117,7 @@ export function spokenAmount(text: string) {
 
 const isReal = (day: Day) => !Number.isNaN(Date.parse(day)) && new Date(`${day}T00:00Z`).toISOString().startsWith(day)
 
-/** Reads a day as people type it: "01-04-2025", "1/4/25", "1-Apr-25", "2025-04-01", "today". Null when it is none. */
+/** Reads a day as people type it: "01-04-2025", "1/4/25", "1-Apr-25", "2025-04-01", "today". Null when the text is no day. */
 export function typedDay(text: string, today: Day): Day | null {
   const typed = text.trim().toLowerCase()
   if (typed === 'today') return today
@@ -129,7 +132,7 @@ export function typedDay(text: string, today: Day): Day | null {
 
 const quarterStart = (day: Day) => addMonths(monthStart(day), -((Number(day.slice(5, 7)) - 1) % 3))
 
-/** The first and last day that a condition on dates matches; an empty one sets no limit. Null when the typed text is no date. */
+/** Returns the first and last day that a condition on dates matches, each empty where there is no limit. Null when the typed text is no date. */
 export function dayRange({ op, v1, v2 }: Condition, today: Day): [from: Day, to: Day] | null {
   const month = (day: Day): [Day, Day] => [monthStart(day), monthEnd(day)]
   const year = (start: number): [Day, Day] => [financialYear(start).from, financialYear(start).to]
@@ -260,8 +263,8 @@ function testOf<Row>(condition: Condition, fields: Field<Row>[], today: Day, how
 }
 
 /**
- * Returns the tests of a record for all conditions together. "a and b or c" is read as "(a and b) or c". `stays`: it matches; `hits`: the fields that
- * matched.
+ * Returns the tests of a record against all conditions: `stays` is true when it matches, `hits` names the fields that matched, and `alone` tests only the
+ * condition at a place. "a and b or c" is read as "(a and b) or c".
  */
 export function matching<Row>(conditions: Condition[], fields: Field<Row>[], today: Day, how: Reading) {
   const tests = conditions.map(condition => testOf(condition, fields, today, how))
@@ -291,7 +294,7 @@ export function conditionText({ field, op, v1, v2 }: Condition, fields: Pick<Fie
   return named.join(' ')
 }
 
-/** What is wrong with the typed values, in words for the user; undefined when nothing is. */
+/** Says what is wrong with the values typed for a condition, in words for the user; undefined when nothing is. */
 export function conditionFault({ op, v1, v2 }: Condition, type: FieldType, today: Day) {
   const needed = valuesOf(op)
   const wrong = (value: string) =>

@@ -41,7 +41,7 @@ const FOOTROOM = 8
 /** How many more dots a text needs below its line. */
 export const footroom = (text: string) => (isForeign(text) ? FOOTROOM : 0)
 
-/** How many cells of equal width a text takes. Letters of other scripts take two, and their marks none. */
+/** Returns how many cells of equal width a text takes. A letter of another script than Latin takes two, and a mark above or below it none. */
 export function cellsOf(text: string) {
   if (!isForeign(text)) return text.length
   let cells = 0

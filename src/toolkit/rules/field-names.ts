@@ -14,7 +14,7 @@ const typeOf = (box: Named) => (box.getAttribute('type') || 'text').toLowerCase(
 const has = (box: Named, attribute: string) => box.getAttribute(attribute) !== null
 const isNumberBox = (box: Named) => ['text', 'tel', 'number'].includes(typeOf(box))
 
-/** True when a box is for a phone number, judging by its names. `data-no-phone-guard` says no. */
+/** True when a box is for a phone number, judging by its names. With the attribute `data-no-phone-guard` it is none. */
 export function isPhoneBox(box: Named) {
   const key = joined(box, ['id', 'name', 'data-k', 'data-f'])
   return (
@@ -33,7 +33,7 @@ const pinWords = [
   /[a-z](Pin|Zip|Postal|PinCode|Pincode|ZipCode|PostalCode)($|[A-Z_\s-])/, // shippingPin
 ]
 
-/** True when a box is for a PIN code, and not for another PIN. `data-no-pin-guard` says no. */
+/** True when a box is for the PIN code of an address, judging by its names, and not for a secret PIN. With the attribute `data-no-pin-guard` it is none. */
 export function isPinBox(box: Named) {
   const key = pinKey(box)
   return (
@@ -45,10 +45,10 @@ export function isPinBox(box: Named) {
   )
 }
 
-/** True for the PIN of a party, the organisation, a godown or a branch: the server refuses wrong ones, too. */
+/** True when a box is for the PIN code of a party, the organisation, a godown or a branch. There the server refuses wrong ones, too. */
 export const isMasterPinBox = (box: Named) => /(cus|org|cm|sup|supplier|branch)_pin|godown[_-]pin/i.test(pinKey(box))
 
-/** True when a box is for a GSTIN. `data-gst-guard` says yes, `data-no-gst-guard` no. */
+/** True when a box is for a GSTIN, judging by its names. The attributes `data-gst-guard` (it is) and `data-no-gst-guard` (it isn't) decide instead. */
 export function isGstinBox(box: Named) {
   if (has(box, 'data-no-gst-guard')) return false
   if (has(box, 'data-gst-guard')) return true

@@ -1,4 +1,4 @@
-/** Groups rows by the key that `by` gives for each. Groups are in the order of their first rows. */
+/** Returns a map with the rows of each key, which `by` gives for a row and its place. The keys are in the order of their first rows. */
 export function groupsOf<Row, Key>(rows: readonly Row[], by: (row: Row, place: number) => Key) {
   const groups = new Map<Key, [Row, ...Row[]]>()
   for (const [place, row] of rows.entries()) {

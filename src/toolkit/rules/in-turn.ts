@@ -1,4 +1,7 @@
-/** Returns a function that runs pieces of work one after the other: each begins when the one before it has ended, even if that failed. */
+/**
+ * Returns a function that runs pieces of work one after the other, and gives the result of each. A piece begins when the one before has ended, even if that
+ * failed.
+ */
 export function inTurn() {
   let last: Promise<unknown> = Promise.resolve()
   return <T>(work: () => Promise<T>): Promise<T> => {

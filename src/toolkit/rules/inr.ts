@@ -17,7 +17,9 @@ export function plainNumber(value: number) {
   return point > 0 ? sign + (whole + decimals).padEnd(point, '0') : `${sign}0.${'0'.repeat(-point)}${whole}${decimals}`
 }
 
-/** Groups the digits of a text or number, and keeps the decimals: "₹ 1500" → "1,500", -1234.5 → "-1,234.5". */
+/**
+ * Groups the digits of a text or number the Indian way, and keeps its decimals: "₹ 150000" → "1,50,000", -1234.5 → "-1,234.5". Without digits: an empty text.
+ */
 export function grouped(value: Amount) {
   const text = (typeof value === 'number' ? plainNumber(value) : (value ?? '')).replace(/[^\d.-]/g, '')
   if (text === '') return ''
@@ -25,7 +27,7 @@ export function grouped(value: Amount) {
   return `${text.startsWith('-') ? '-' : ''}${groupDigits(whole!)}${decimals.length > 0 ? `.${decimals.join('')}` : ''}`
 }
 
-/** Rounds rupees to two decimals, as every stored amount is rounded. */
+/** Rounds an amount to whole paise, as stored amounts are, and returns it in rupees: 12.3456 → 12.35. */
 export function toPaise(amount: number) {
   const paise = Math.round(amount * 100)
   // Most are whole paise, but for what sums have left over: only the others need their exact digits, which take ten times as long.
@@ -42,7 +44,7 @@ export const isBookable = (figure: number) => figure >= 0 && figure < 1e10
 /** Rounds to whole rupees, as bill totals are rounded: first to paise, so that a half rupee still goes up when the sums left it a hair below .50. */
 export const toRupee = (amount: number) => Math.round(toPaise(amount)) + 0
 
-/** An amount with two decimals: "1,75,300.00". A missing one is 0. */
+/** Writes an amount with two decimals: "1,75,300.00". A missing one gives "0.00". */
 export function money(amount: Amount) {
   const text = toPaise(Number(amount) || 0).toFixed(2)
   return text.length > 6 ? grouped(text) : text // "999.99" has nothing to group
@@ -79,7 +81,7 @@ const units: [from: number, size: number, unit: string][] = [
   [999.5, 1000, 'K'],
 ]
 
-/** A short amount for charts and tiles: "1.5L", "12.0K", "950". `none`: the text for 0. */
+/** Writes an amount in short, for charts and tiles: "1.5L", "12.0K", "950". `none`: the text for 0. */
 export function shortAmount(value: number, none = ''): string {
   const amount = Math.abs(value)
   if (!amount) return none

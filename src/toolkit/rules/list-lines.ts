@@ -29,7 +29,10 @@ export const isLine = <Row>(entry: Entry<Row>): entry is Line<Row> => entry inst
 export const recordsOf = <Row>(entries: readonly Entry<Row>[]) =>
   entries.some(isLine) ? entries.filter((entry): entry is Row => !isLine(entry)) : (entries as readonly Row[])
 
-/** Puts records into groups with heads, which fold unless `folds` is false. Groups are in the order of their first records. */
+/**
+ * Returns the records in groups, each below a head; the groups are in the order of their first records. `keyOf` gives the group of a record, `head` the text
+ * and the cells of a group's head. Groups fold unless `folds` is false.
+ */
 export function inGroups<Row>(
   rows: readonly Row[],
   keyOf: (row: Row) => string,
@@ -52,7 +55,7 @@ export function inGroups<Row>(
   return entries
 }
 
-/** The entries that are visible in a list whose groups fold: a closed group shows only its head. */
+/** Returns the visible entries of a list with groups: of a closed group only the head. `isOpen` gets the key of a group. */
 export function unfolded<Row>(entries: readonly Entry<Row>[], isOpen: (key: string) => boolean) {
   let shows = true
   return entries.filter(entry => {
@@ -62,7 +65,7 @@ export function unfolded<Row>(entries: readonly Entry<Row>[], isOpen: (key: stri
   })
 }
 
-/** The records below the head at this place: up to the next head that isn't deeper. */
+/** Returns the records of the group whose head is at `place`, with those of the groups within it. */
 export function recordsBelow<Row>(entries: readonly Entry<Row>[], place: number) {
   const { depth } = entries[place] as Line<Row>
   const ends = (entry: Entry<Row>) => isLine(entry) && entry.kind === 'head' && entry.depth <= depth
@@ -71,7 +74,10 @@ export function recordsBelow<Row>(entries: readonly Entry<Row>[], place: number)
   return recordsOf(entries.slice(place + 1, end))
 }
 
-/** Leaves the records for which `stays` is true. Sums are dropped, for they are those of the whole list; heads without records, too. */
+/**
+ * Returns the entries with only those records for which `stays` is true. Heads without a record are left out, and so are all sums, for they are those of the
+ * whole list.
+ */
 export function narrowed<Row>(entries: readonly Entry<Row>[], stays: (row: Row) => boolean): readonly Entry<Row>[] {
   const left = entries.filter(entry => (isLine(entry) ? entry.kind === 'head' : stays(entry)))
   if (!left.some(isLine)) return left
@@ -97,7 +103,10 @@ export interface Sort {
 
 const texts = new Intl.Collator('en', { numeric: true, sensitivity: 'base' })
 
-/** Sorts the records between two lines among themselves. Empty cells come last in both directions; equal ones keep their order. */
+/**
+ * Returns the entries with their records sorted by a column, in each group by itself: heads and sums keep their places. `down`: the largest first. Empty cells
+ * come last in any case.
+ */
 export function sorted<Row>(entries: readonly Entry<Row>[], column: Column<Row>, down: boolean): Entry<Row>[] {
   const { kind = 'text' } = column
   const keyOf = (row: Row) => {

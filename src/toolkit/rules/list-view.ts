@@ -52,8 +52,8 @@ function step<Given extends unknown[], Result>(work: (...given: Given) => Result
 }
 
 /**
- * Returns the function that works out a list's view. Each view takes over what hasn't changed since the last one, for long lists are searched and sorted at
- * every key.
+ * Returns the function that works out what a list shows after search, filter, sort and closed groups. Use the same one each time: it works out anew only what
+ * has changed, for long lists are searched at every key.
  */
 export function listView<Row>({ off = () => false, words, name = () => '' }: Ways<Row>) {
   const all = step(recordsOf<Row>)

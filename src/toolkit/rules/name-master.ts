@@ -45,7 +45,10 @@ export interface Hint {
   warns?: true
 }
 
-/** The hint for lists whose names can be switched off. `empty`: the text while nothing is typed; `fresh`: the one for a new name. */
+/**
+ * Returns the text below the box while a name is typed: that the name exists already, or that adding it switches an inactive one (`isOff`) back on. `empty`:
+ * the text while nothing is typed; `fresh`: the text for a new name.
+ */
 export function nameHint(typed: string, known: readonly { name: string; isOff: boolean }[], { empty, fresh }: { empty: string; fresh: string }): Hint {
   if (!plainName(typed)) return { text: empty }
   const namesakes = known.filter(({ name }) => sameName(name, typed))

@@ -62,7 +62,7 @@ function startsInTurn(text: string, starts: string[]) {
 const byInitials = (lower: string, letters: string, { initials, words, starts }: Asked) =>
   (initials !== '' && letters.includes(initials)) || (words.length >= 2 && letters.includes(starts) && startsInTurn(lower, words))
 
-/** How well a name matches. 2: it contains the query; 1: only its initials or word beginnings match; 0: not at all. */
+/** Returns how well a name matches. 2: it contains the query; 1: only its initials or word beginnings match; 0: it doesn't match. */
 export function nameRank(name: unknown, query: unknown): 0 | 1 | 2 {
   const lower = String(name ?? '').toLowerCase()
   const wanted = asked(query)
@@ -70,10 +70,13 @@ export function nameRank(name: unknown, query: unknown): 0 | 1 | 2 {
   return byInitials(lower, initialsOf(lower), wanted) ? 1 : 0
 }
 
-/** True when a name matches the query in any of these ways. */
+/** True when a name contains the query, or matches it by its initials or word beginnings. */
 export const nameMatch = (name: unknown, query: unknown) => nameRank(name, query) > 0
 
-/** Puts names that match only by their initials below the others, which keep their order. */
+/**
+ * Returns the list with those items at its end that match the query only by their initials or word beginnings. Otherwise the order stays. `getText` gives an
+ * item's name.
+ */
 export function nameSort<T>(list: T[], getText: ((item: T) => unknown) | undefined, query: unknown): T[] {
   if (!Array.isArray(list) || !asked(query).text) return list
   const below: T[] = []
@@ -81,7 +84,7 @@ export function nameSort<T>(list: T[], getText: ((item: T) => unknown) | undefin
   return [...above, ...below]
 }
 
-/** Puts items whose whole text was typed first: "Raju" finds Raju before Nagaraju. */
+/** Returns the list with those items first whose whole text is the query: for "Raju", Raju comes before Nagaraju. Otherwise the order stays. */
 export function wholeFirst<T>(list: readonly T[], getText: (item: T) => string, query: string): readonly T[] {
   const typed = query.trim().toLowerCase()
   function isWhole(item: T) {
@@ -106,7 +109,10 @@ function knownInitials(record: Known, name: string) {
   return initials
 }
 
-/** Adds to the hits so far (`current`) the names that match by initials and word beginnings. Fast enough for lists of 100,000 names at every key. */
+/**
+ * Returns the hits so far (`current`), followed by the other items of `list` whose initials or word beginnings match the query. Fast enough for 100,000 names
+ * at every key.
+ */
 export function addInitialHits<T>(list: T[], current: T[], getName: ((item: T) => unknown) | undefined, query: unknown): T[] {
   const hits = Array.isArray(current) ? current : []
   const { text, initials, starts } = asked(query)
@@ -146,8 +152,8 @@ function placesIn(texts: readonly string[]) {
 }
 
 /**
- * Returns the search of a list, however long: it gives the items that contain the typed text, and then those whose initials or word beginnings match.
- * `getText`: the text that is searched, where that is more than the name.
+ * Returns a function that searches the list for a typed text: it gives the items that contain the text, followed by those whose initials or word beginnings
+ * match. An empty text gives the whole list. `getText`: the text that is searched, where that is more than the name.
  */
 export function nameSearch<T>(list: readonly T[], getName: (item: T) => unknown, getText = getName) {
   const lower = (get: typeof getName) => list.map(item => String(get(item) ?? '').toLowerCase())
@@ -167,7 +173,7 @@ export function nameSearch<T>(list: readonly T[], getName: (item: T) => unknown,
   }
 }
 
-/** One or two letters to show in place of a picture: "Green Valley Stores" is GV. */
+/** Returns one or two capitals to show in place of a picture: "Green Valley Stores" gives GV. `none`: the text for an empty name. */
 export const monogram = (name: string, none = '?') =>
   name
     .split(/\s+/)

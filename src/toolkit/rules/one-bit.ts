@@ -16,8 +16,8 @@ export interface Ink {
 }
 
 /**
- * Turns the pixels of a canvas into black and white. `data`: red, green, blue and alpha of each pixel. It doesn't dither, so that the ground stays white and
- * letters solid.
+ * Turns the pixels of a canvas into a picture of black and white dots. `data`: red, green, blue and alpha of each pixel. It doesn't dither, so that the ground
+ * stays white and letters solid.
  */
 export function to1BitPacked({ data, width, height }: { data: ArrayLike<number>; width: number; height: number }, { threshold = 145, edge = 6 }: Ink = {}) {
   const rowBytes = Math.ceil(width / 8)
@@ -36,7 +36,7 @@ export function to1BitPacked({ data, width, height }: { data: ArrayLike<number>;
 /** The bytes of a picture with 1 for a dot to burn. */
 export const dotsOf = ({ packed }: PackedBitmap) => packed.map(byte => ~byte)
 
-/** The part of a picture from this row on, `height` rows high. */
+/** Returns the part of a picture that begins at the row `from` and is `height` rows high, or less where the picture ends. */
 export const rowsOf = ({ width, rowBytes, packed }: PackedBitmap, from: number, height: number): PackedBitmap => {
   const rows = packed.subarray(from * rowBytes, (from + height) * rowBytes)
   return { width, height: rows.length / rowBytes, rowBytes, packed: rows }

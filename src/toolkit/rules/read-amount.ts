@@ -1,7 +1,9 @@
 // Reads amounts as people type, paste and import them.
 import { plainNumber } from './inr.ts'
 
-/** Reads "₹ 1,75,300.00", "Rs. 500", "500 Dr" or "(250)", which is minus 250. An empty text is 0, and null means that the text is no amount. */
+/**
+ * Reads an amount as people write it: "₹ 1,75,300.00", "Rs. 500", "500 Dr"; "(250)" is minus 250. An empty text gives 0, and one that is no amount gives null.
+ */
 export function readAmount(value: unknown): number | null {
   if (typeof value === 'number') return Number.isFinite(value) ? value : null
   const text = String(value ?? '').trim()
@@ -16,7 +18,7 @@ export function readAmount(value: unknown): number | null {
   return inBrackets ? 0 - Number(bare) : Number(bare)
 }
 
-/** The text of a currency box without its commas; or as a number, which is 0 when the text doesn't begin with one. */
+/** Returns the text of a currency box without its commas. `asNumber`: as a number, which is 0 when the text doesn't begin with one. */
 export function parseCurrency(value: unknown, asNumber: true): number
 export function parseCurrency(value: unknown, asNumber?: false): string
 export function parseCurrency(value: unknown, asNumber = false) {
@@ -27,7 +29,7 @@ export function parseCurrency(value: unknown, asNumber = false) {
 /** True for digits with at most one point, a minus in front and commas anywhere, also unfinished ones: "", "-", "12.". */
 export const isPlainAmount = (text: string) => /^\s*-?\d*(\.\d*)?\s*$/.test(text.replaceAll(',', ''))
 
-/** The plain digits of whatever was typed or pasted into an amount box: "Rs. 1,23,456.50" → "123456.50", "1e5" → "100000". */
+/** Returns the plain digits of whatever was typed or pasted into an amount box: "Rs. 1,23,456.50" → "123456.50", "1e5" → "100000". */
 export function bareAmount(text: string) {
   const typed = text.replaceAll(',', '').replace(/^\s*(₹|rs\.?|inr)/i, '')
   const number = /e/i.test(typed) ? Number(typed) : Number.NaN

@@ -74,13 +74,13 @@ function sharedStrings(file: Uint8Array | undefined) {
 /** As what a cell shows its number; undefined: as a number. */
 type Shown = 'day' | 'percent' | undefined
 
-/** How a cell with this format shows its number: as a day or a percentage, or undefined for the number itself. `format`: "dd-mm-yyyy", "0%". */
+/** Returns how a cell shows its number, judging by its format: as a day ("dd-mm-yyyy") or as percent ("0%"). Undefined: as the plain number. */
 export function shownBy(format: string): Shown {
   const signs = format.replace(/"[^"]*"|\\.|\[[^\]]*\]/g, '')
   return /[ymdhs]/i.test(signs) ? 'day' : signs.includes('%') ? 'percent' : undefined
 }
 
-/** A share as percent: a cell that shows "5%" holds 0.05. */
+/** Writes a share as percent: 0.05 → "5%". */
 export const percent = (share: number) => `${Number((share * 100).toPrecision(12))}%`
 
 /** For each cell style, as what it shows a number. */
@@ -143,7 +143,10 @@ function firstSheet(file: Uint8Array) {
   return { path, from1904 }
 }
 
-/** Collects cells into rows, which grow as needed. Throws when they become too many: a small file can name cells without end. */
+/**
+ * Returns `put`, which sets the cell at a row and column, and `rows`, which has all cells so far and grows as needed. `put` throws when they become too many: a
+ * small file can name cells without end.
+ */
 export function growingRows() {
   const rows: SheetCell[][] = []
   let held = 0
@@ -163,7 +166,10 @@ export function growingRows() {
   }
 }
 
-/** The cells of the first sheet as they are shown, row by row. Empty rows stay, also at the top, so that each row keeps the number that its user sees. */
+/**
+ * Returns the cells of a workbook's first sheet as they are shown, row by row. Empty rows stay, so that each row keeps its number. Throws `TooLarge` for a
+ * workbook that is too large.
+ */
 export function cellsOf(file: Uint8Array): SheetCell[][] {
   const { path, from1904 } = firstSheet(file)
   const parts = partsOf(file, name => [path, 'xl/sharedStrings.xml', 'xl/styles.xml'].includes(name))

@@ -6,18 +6,20 @@ export interface Received {
   in_bank: number
 }
 
-/** The part of the money that makes up `amount`: first from the cash, then from the bank. */
+/**
+ * Splits `amount` into cash and bank: as much as there is in cash, and the rest from the bank. The two are less than `amount` where there isn't enough money.
+ */
 export function cashFirst({ in_cash, in_bank }: Received, amount: number): Received {
   const cash = Math.min(in_cash, amount)
   return { in_cash: toPaise(cash), in_bank: toPaise(Math.min(in_bank, amount - cash)) }
 }
-/** The first money less the second, in cash and in bank. */
+/** Returns the first money less the second, for cash and bank each. */
 export const less = (one: Received, other: Received): Received => ({
   in_cash: toPaise(one.in_cash - other.in_cash),
   in_bank: toPaise(one.in_bank - other.in_bank),
 })
 
-/** A share of the money, the same of cash and bank: 0.5 is half of each. */
+/** Returns a share of the money, the same of cash and bank: for 0.5, half of each. */
 export const partOf = ({ in_cash, in_bank }: Received, part: number): Received => ({ in_cash: toPaise(in_cash * part), in_bank: toPaise(in_bank * part) })
 
 /** A document's share of a payment. */
@@ -27,7 +29,10 @@ export interface Share {
   discount: number
 }
 
-/** Spreads a payment over what is due on documents, in their order, and then a discount over what is still open. All in whole paise. */
+/**
+ * Returns each document's share of a payment and of a discount. `due` has what is open on each. The payment goes to the documents in their order, and the
+ * discount to what is still open then.
+ */
 export function allocate(due: readonly number[], amount: number, discount = 0): Share[] {
   const spread = (parts: readonly number[], whole: number) => {
     let left = toPaise(whole)

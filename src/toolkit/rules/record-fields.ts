@@ -8,7 +8,7 @@ export interface Option<Value = string | number> {
   data?: Record<string, number>
 }
 
-/** The options, and with them the one that a record already has, though it may not be offered any more. */
+/** Returns the options, followed by the one that a record already has (`own`) if that isn't offered any more. */
 export const withOwn = <Value>(options: readonly Option<Value>[], own: Option<Value>): readonly Option<Value>[] =>
   !own.value || options.some(({ value }) => value === own.value) ? options : [...options, own]
 

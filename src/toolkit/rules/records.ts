@@ -321,11 +321,14 @@ export const recordScreens: ReadonlySet<ScreenName | undefined> = new Set(all.fl
 /** All types of the day book. */
 export const dayBookTypes = all.flatMap(([, { called, later }]) => [called, later?.called].filter(type => type !== undefined))
 
-/** The kind of record behind the `source` of a ledger's entry. `isLater`: the entry is for money that came later, which may have a source of its own. */
+/**
+ * Finds the kind of record by the `source` of a ledger's entry; undefined when no kind has it. `isLater`: the entry is for a later payment, which may have a
+ * source of its own.
+ */
 export const kindFrom = (from = '', isLater = false) =>
   all.find(([, { source, also, later }]) => source === from || also?.includes(from) || later?.source === from || (isLater && later?.also === from))?.[0]
 
-/** The word for an entry, where it may depend on the entry. */
+/** Returns the word for an entry. `word` is the word itself, or a function that finds it from the entry. */
 export const wordFor = <Entry>(word: Word<Entry> | undefined, entry: Entry) => (typeof word === 'function' ? word(entry) : word)
 
 /** A record, or later money for it, as day book and ledgers name it. */
@@ -349,19 +352,22 @@ export interface Address {
   query: Record<string, string | number>
 }
 
-/** The kind behind a type of the day book, and whether it is money that came later. */
+/** Returns the kind of record for a type of the day book, such as "Expense", and whether that type is for later payments. Undefined for an unknown type. */
 export function namedAs(type: string): Pick<Named, 'kind' | 'isLater'> | undefined {
   const [kind, row] = all.find(([, { called, later }]) => type === called || (later && type === later.called)) ?? []
   return kind && { kind, isLater: type !== row!.called }
 }
 
-/** The key under which the server keeps a record, such as "sales:12"; undefined for payments, and for kinds without versions. */
+/** Returns the key under which the server keeps a record, such as "sales:12"; undefined for payments, and for kinds without versions. */
 export function keyOf({ kind, isLater, pass }: Named) {
   const { rk } = recordKinds[kind]
   return rk && pass && !isLater ? `${rk}:${pass}` : undefined
 }
 
-/** Where a record or payment opens; undefined when it can't be opened. `billsFees`: the company is a school, whose sales are fee bills. */
+/**
+ * Returns the screen on which a record or payment opens, with the fields of its address; undefined when it can't be opened. `billsFees`: the company is a
+ * school, whose sales are fee bills.
+ */
 export function addressOf({ kind, isLater, sub = '', pass, group, isWhole, day }: Named, billsFees = false): Address | undefined {
   const { later, opensBare, byDay, opensWith = 'edit', screen } = recordKinds[kind === 'sale' && billsFees ? 'feeBill' : kind]
   if (isLater) {

@@ -239,5 +239,5 @@ const pages = {
 export type ScreenName = keyof typeof pages
 export const screens: Record<ScreenName, Screen> = pages
 
-/** The row of the page at an address; undefined for pages that few people need to know of. */
+/** Returns the row of the page at an address; undefined when `screens` has none. */
 export const screenAt = (address: string): Screen | undefined => (Object.hasOwn(screens, address) ? screens[address as ScreenName] : undefined)

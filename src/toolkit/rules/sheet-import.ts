@@ -42,7 +42,10 @@ export interface SheetTemplate {
 
 const fieldsOf = <Name extends string>({ fields }: Sheet<Name>) => Object.entries(fields) as [Name, SheetField][]
 
-/** The template with these records filled in. `has`: true for the columns that this company needs. */
+/**
+ * Returns the template of a sheet: its notes, the headings, and a row for each of the records, if there are any. `has`: true for the columns that this company
+ * needs.
+ */
 export function templateOf<Name extends string>(
   sheet: Sheet<Name>,
   records: Partial<Record<Name, SheetCell>>[],
@@ -60,7 +63,7 @@ export function templateOf<Name extends string>(
 /** The text of a cell; empty also for a 0. */
 export const textIn = (cell: SheetCell | undefined) => (cell ? String(cell).trim() : '')
 
-/** The text of a cell with single blanks. Most texts have no others, and stay as they are. */
+/** Returns the text of a cell with single blanks between its words, and none around them. */
 export const singleSpaced = (cell: SheetCell | undefined) =>
   String(cell ?? '')
     .replace(/\s{2,}|[^\S ]/g, ' ')
@@ -89,7 +92,7 @@ const headWithin = 15
 
 const readFields = <Name extends string>(sheet: Sheet<Name>) => fieldsOf(sheet).filter(([, { told }]) => !told)
 
-/** The place of the row with the headings, from 0, and the columns of the fields found there; undefined without such a row. */
+/** Finds the row with the headings. Returns its `place`, from 0, and in `columns` the column of each field that is there; undefined without such a row. */
 export function headsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly SheetCell[][]) {
   const top = rows.findIndex(cells => cells.some(cell => cell !== ''))
   for (const [place, headings] of rows.slice(0, sheet.loose ? undefined : top + headWithin).entries()) {
@@ -103,7 +106,7 @@ export function headsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly 
   }
 }
 
-/** The records of a sheet, from the rows below its headings; undefined without usable headings. */
+/** Returns a record for each row below the headings of a sheet, with the number of the row; undefined when there are no usable headings. */
 export function recordsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly SheetCell[][]): SheetRecord<Name>[] | undefined {
   const heads = headsIn(sheet, rows)
   if (!heads) return

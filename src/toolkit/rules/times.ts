@@ -10,7 +10,10 @@ type Options = Intl.DateTimeFormatOptions | null
 const hold = (options: Options | undefined, fields: string[]) => fields.some(field => field in (options ?? {}))
 const capitals = (text: string) => text.replace(/(?<![a-zA-Z])[ap]m(?![a-zA-Z])/g, word => word.toUpperCase())
 
-/** Changes the defaults of `dates`, which is `Date`. Every format that a caller chooses stays. */
+/**
+ * Makes `toLocaleString` and `toLocaleTimeString` of `dates`, which is `Date`, write India's time: "12 Nov 2026, 03:35 PM". A format that the caller chooses
+ * stays.
+ */
 export function installTimes(dates: DateConstructor & { __nivra12h?: boolean }) {
   if (dates.__nivra12h) return
   dates.__nivra12h = true

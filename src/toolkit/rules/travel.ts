@@ -89,7 +89,7 @@ function each(answer: unknown, change: (value: unknown) => unknown) {
   return Object.fromEntries(Object.entries(answer).map(([field, value]) => [field, change(value)]))
 }
 
-/** An outcome as the text that is sent to the page. */
+/** Packs an outcome into the text that is sent to the page. */
 export const packed = (outcome: Outcome) => JSON.stringify({ ...outcome, answer: each(outcome.answer, value => columnsOf(value) ?? value) })
 
 /** Reads an outcome from the text that the host has sent. */
@@ -104,7 +104,7 @@ declare const TextEncoder: new () => { encode(text: string): Uint8Array<ArrayBuf
 declare const TextDecoder: new () => { decode(bytes: Uint8Array): string }
 const LINE_BREAK = 10
 
-/** An operation's arguments as a page sends them. */
+/** Packs an operation's arguments for their way to the host: as JSON, and after it the `bytes` of a record that has some. */
 export function argsOut(args: unknown): string | Uint8Array<ArrayBuffer> {
   const given = args as { bytes?: unknown } | null | undefined
   if (!(given?.bytes instanceof Uint8Array)) return JSON.stringify(args ?? null)

@@ -10,7 +10,7 @@ export class Xml {
 const marks: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&apos;' }
 /** Matches control characters and halves of characters: with one of them no program would open the file. */
 const unwritable = /(?![\t\n\r\x7f-\x9f])\p{Cc}|\p{Cs}|[\ufffe\uffff]/gu
-/** A value as text for XML. */
+/** Returns a value as text for XML: its signs are escaped, and characters that XML can't hold are left out. */
 export const xmlText = (value: unknown) =>
   String(value ?? '')
     .replace(unwritable, '')
@@ -23,7 +23,7 @@ const opened = (name: string, attributes: Attributes) =>
     .join('')}`
 const part = (inside: unknown) => (inside instanceof Xml ? inside.lines.join('') : xmlText(inside))
 
-/** An element on one line, with a text or with elements in it; without `inside` it is empty. */
+/** Makes an XML element on one line. `inside`: its text, an element, or a list of both; without it the element is empty. */
 export const element = (name: string, inside?: unknown, attributes: Attributes = {}) =>
   new Xml([
     inside === undefined
@@ -31,7 +31,7 @@ export const element = (name: string, inside?: unknown, attributes: Attributes =
       : `${opened(name, attributes)}>${Array.isArray(inside) ? inside.map(part).join('') : part(inside)}</${name}>`,
   ])
 
-/** An element whose parts have lines of their own, two blanks further in. */
+/** Makes an XML element whose parts have lines of their own, two blanks further in. */
 export const block = (name: string, inside: readonly Xml[], attributes: Attributes = {}) =>
   new Xml([`${opened(name, attributes)}>`, ...inside.flatMap(({ lines }) => lines.map(line => `  ${line}`)), `</${name}>`])
 
