@@ -110,7 +110,10 @@ async function follow(cloud: UserCloud, record: Saving, { date, rows }: DayOfWag
   record.end()
 }
 
-/** Returns the function that saves the wages of a day, also after a try that was cut off. */
+/**
+ * Returns the function that saves the wages of a day, and moves the employees' advances and the accounts by them. A save that was cut off can be completed
+ * later.
+ */
 export function wagesOfDay(unfinished: Unfinished) {
   const inRecord = unfinished.kind<Own, DayOfWages>('payrollDay', {
     screen: 'payroll',

@@ -23,7 +23,10 @@ async function read(node: string): Promise<unknown> {
   return found
 }
 
-/** Reads all employees or all attendance, and sends them unchanged to the endpoint in one request. */
+/**
+ * Copies all employees or all attendance from the staff app to the cloud, in one request to `endpoint`. A failure isn't thrown, but returned as `success:
+ * false` with its message.
+ */
 export async function bringIn(cloud: UserCloud, node: 'employees' | 'attendance', endpoint: string): Promise<Accepted> {
   try {
     const found = await read(node)

@@ -71,6 +71,7 @@ function payment(unfinished: Unfinished) {
   )
 }
 
+/** Returns the functions that answer payroll's operations on this PC, such as saving a day's wages or copying employees from the staff app. */
 export function payrollWork(
   { cloud, session }: Host,
   documents: Documents,

@@ -24,7 +24,10 @@ const weekOptions = (chosen: number) => html`${weekdayNames.map((day, place) => 
 const monthOptions = (chosen: number) => html`${monthDays.map(({ value, text }) => option(value, text, value === chosen))}`
 const usual: Schedule = { frequency: 'monthly', week_day: 1, month_day: 1 }
 
-/** Returns the function that opens the settings. `saved` hears whether there may be missed days to fill in now. */
+/**
+ * Makes the pop-up with the settings of the automatic fill, and returns the function that opens it. `read` reads the settings. `saved` is called after a save,
+ * with true when wages are filled in for anybody: then missed days may be due.
+ */
 export function autoSettings({ read, saved }: { read: () => Promise<AutoState | null>; saved: (fills: boolean) => unknown }) {
   const modal =
     addElement(html`<div class="modal" id="payrollSettingsModal" tabindex="-1" aria-labelledby="autoTitle"><div class="modal-dialog modal-lg modal-dialog-scrollable"><div class="modal-content">

@@ -13,7 +13,9 @@ export interface HowPaid {
   account?: number
 }
 
-/** Returns the user's choice; undefined when they cancel. `many` is the number of employees. */
+/**
+ * Asks whether the wages of `many` employees, `amount` in all, are paid in cash or by bank, and from which account. Returns undefined when the user cancels.
+ */
 export async function askHowPaid({ amount, many, day }: { amount: number; many: number; day: string }): Promise<HowPaid | undefined> {
   const read = await must('getOrgBanksnew').catch(() => undefined)
   const banks = read ?? []

@@ -6,7 +6,10 @@ import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { DayOfWages } from '../operations.ts'
 import { fromStored, paidBeyond } from '../rules/wages.ts'
 
-/** Saves the wages of a day. Returns undefined when the user decides not to. `isLess`: some wages are lower than before, so payments are checked first. */
+/**
+ * Saves the wages of a day and returns the answer. With `isLess` the user is asked first if an employee was already paid more than the new wages. Returns
+ * undefined when the user then decides not to save, or when the payments can't be read.
+ */
 export async function saveDay(day: DayOfWages, isLess = true) {
   if (isLess && !(await isMeant(day))) return
   return ui.busy('Saving…', () => ask('savePayrollDay', day))

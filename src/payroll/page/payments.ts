@@ -23,7 +23,11 @@ const status = (row: WagesDue) => (open(row) === 0 ? 'Paid' : row.paid > 0 ? 'Pa
 const looks = { Paid: 'good', 'Partly paid': 'warn', Pending: '' }
 const sum = (rows: readonly WagesDue[], amount: (row: WagesDue) => number) => toPaise(rows.reduce((total, row) => total + amount(row), 0))
 
-/** Fills `into` with the wages of a day that are to be paid. `changed` is called after a payment was saved or deleted, `shown` after the list was read. */
+/**
+ * Lists in `into` the wages of the day in `date`, with what is paid and what is pending. Returns the `list`, `load`, which reads it again, `payAll`, which pays
+ * all ticked employees, and `focus`, which moves the cursor to the first row. `changed` is called after payments were saved or deleted, `shown` each time the
+ * list was read.
+ */
 export function wagePayments({
   into,
   date,

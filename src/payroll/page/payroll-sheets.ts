@@ -11,7 +11,7 @@ const columns: Column<PayrollLine>[] = [
   ...amountFields.map((part): Column<PayrollLine> => ({ name: part, head: amountHeads[part], kind: 'count', value: ({ cells }) => cells[part] })),
 ]
 
-/** Returns the functions that save an empty template and import a filled one. `saved` is called after an import. */
+/** Returns `template`, which saves an empty workbook for wages, and `bringIn`, which imports a filled one. `saved` is called after an import. */
 export const payrollSheets = (saved: () => unknown) =>
   sheetImport<PayrollLine>({
     texts: {

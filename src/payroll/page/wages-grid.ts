@@ -36,7 +36,10 @@ const about: Partial<Record<Entered, string>> = {
 }
 const shown = (amount: number) => (amount ? money(amount) : '')
 
-/** Fills `into` with the wages of the day in `date`. `saved` is called after they were saved, `loaded` after they were read. */
+/**
+ * Shows in `into` the wages of the day in `date`, with boxes to type into. Returns the `list`, `load`, which reads the day again, `save`, and `show`, which
+ * moves the cursor to an employee. `saved` is called with the day after a save, `loaded` each time wages were read.
+ */
 export function wagesGrid({
   into,
   date,

@@ -2,11 +2,15 @@
 import { type Day, monthNames, months, weekday, weekdays } from '../../toolkit/rules/calendar.ts'
 import type { MonthDay } from '../operations.ts'
 
+/** "October 2025" */
 export const monthText = (day: Day) => `${monthNames[Number(day.slice(5, 7)) - 1]} ${day.slice(0, 4)}`
 /** "Sat Oct 11 2025" */
 export const dayText = (day: Day) => `${weekdays[weekday(day)]} ${months[Number(day.slice(5, 7)) - 1]} ${day.slice(8, 10)} ${day.slice(0, 4)}`
 
-/** Returns the days, how many of them were worked, and how many in each seven of them. */
+/**
+ * Returns the `days` of a month, each with its text and whether it was worked, the number of worked days (`present`), and that number for days 1 to 7, 8 to 14
+ * and so on (`weeks`).
+ */
 export function monthOf(rows: readonly MonthDay[]) {
   const days = rows.map(row => ({ ...row, text: dayText(row.date), isPresent: row.finished === 1 }))
   const count = (some: typeof days) => some.filter(({ isPresent }) => isPresent).length

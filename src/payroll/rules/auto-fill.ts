@@ -7,13 +7,17 @@ import { inWords, nextDue, type Schedule } from './schedule.ts'
 /** Returns the days that were filled in, each once, oldest first. */
 export const filledDays = ({ created, emp_created }: Filled) => [...new Set([...created, ...(emp_created ?? [])].flatMap(({ date }) => date || []))].sort()
 
+/** "Payroll auto-saved for 3 dates (latest 19/12/2026)". `days` has the oldest first. */
 export const toldOf = (days: readonly Day[]) =>
   `Payroll auto-saved for ${days.length === 1 ? slashedDay(days[0]!) : `${days.length} dates (latest ${slashedDay(days.at(-1)!)})`}`
 
 /** Returns the employees who have a schedule of their own, without those who are never filled in. */
 export const ownOnes = (employees: readonly OwnSchedule[]) => employees.filter(({ mode }) => mode !== 'off')
 
-/** Returns the text of the page's small sign about automatic fill. `isLit`: something is filled in. */
+/**
+ * Returns a short text about the automatic fill: "Auto fill: every Saturday · next 26/12/2026". `isLit` is true when wages are filled in for anybody. `state`
+ * is null when the server can't be reached.
+ */
 export function pillOf(state: AutoState | null) {
   if (!state) return { text: 'Auto fill: server not reachable · Retry', isLit: false }
   const { settings, next_due_date, employees } = state
@@ -24,7 +28,10 @@ export function pillOf(state: AutoState | null) {
 }
 
 const adjust = 'Change any amount and press Save Payroll to adjust it.'
-/** Returns the lines above a day's wages that say how they were filled in; none when a user has entered them. */
+/**
+ * Returns a text for each way in which wages of the day were filled in automatically: for all employees, or by schedules of their own. The list is empty when a
+ * user has entered them all.
+ */
 export function bannerOf({ log, emp_log }: Pick<AutoState, 'log' | 'emp_log'>, day: Day) {
   const main = log.find(({ payroll_date }) => payroll_date === day)
   const names = emp_log.filter(({ payroll_date }) => payroll_date === day).map(({ emp_name, emp_id }) => emp_name || `#${emp_id}`)
@@ -38,7 +45,10 @@ interface Previewed extends Schedule {
   enabled: boolean
   start_date: Day
 }
-/** Returns the lines that say what the settings will do once they are saved. `isWrong`: nothing can be filled in yet. */
+/**
+ * Returns in `lines` what the automatic fill will do with the typed settings: on which day it runs next, and which days it pays. `isWrong` is true when it has
+ * nothing to go by: neither saved wages to copy nor a salary in HR.
+ */
 export function previewOf({ enabled, start_date, ...schedule }: Previewed, state: Pick<AutoState, 'last_entry_date' | 'wage_count'> | null, now: Day) {
   if (!enabled) return { lines: ['Auto fill is off. Payroll is saved only when you press Save Payroll.'] }
   if (!start_date) return { lines: ['Choose the date auto fill should start from.'] }

@@ -18,8 +18,8 @@ function found({ wage_type, rate: wage, present, week_off, hours, absent, from, 
 }
 
 /**
- * Returns how the suggested wage was worked out, as a text; undefined when the stored wages are the suggested ones. `use`: the suggestion may replace the
- * stored gross.
+ * Returns a `text` that says how the suggested wage was worked out. `use` is true when the suggestion may replace the gross of stored wages. Undefined when
+ * there is no suggestion, or when the stored wages needn't change.
  */
 export function hintOf(hint: WageHint | undefined, stored: { gross: number } | undefined) {
   if (!hint) return

@@ -64,8 +64,9 @@ export interface Standing {
 const FROM_DAY = '25'
 
 /**
- * Returns the month that wages entered on a day are for. Daily and hourly wages are for the day's own month. A monthly wage is for the month before; for its
- * own on the last day of the month and, if the month before is done, from the 25th on, or earlier for an employee who has joined or left in it.
+ * Returns the month, such as "2026-12", that wages entered on `day` pay. Daily and hourly wages pay the day's own month, a monthly wage the month before. A
+ * monthly wage pays its own month on the last day, and once the month before is done from the 25th on, or earlier if the employee has joined or left in it.
+ * Without `his` the month before isn't done.
  */
 export function monthOfWage(wage_type: string, day: Day, his?: Standing) {
   const [own, before] = [monthOf(day), monthBefore(day)]
@@ -95,7 +96,11 @@ const byEnd = (one: { to: Day }, other: { to: Day }) => (one.to < other.to ? -1 
 /** No wage rises eightfold: the other rate was mistyped, and held on no day. */
 const MISTYPED = 8
 
-/** Returns the functions that tell which days of an employee are paid, and what a wage still has to pay. */
+/**
+ * Returns functions about the wages of one employee. `due` returns what is unpaid of a period, `paidFor` what a month has got, `isPaid` whether that is all,
+ * and `paidTo` the last paid day. `daysToFill` returns the days that an automatic fill pays next, `filledOn` those that it has paid. `filled` and `noted`
+ * return what is stored with new wages, filled in or typed. `settles` tells a settlement for leaving from a wage.
+ */
 export function paidDays<Row extends Paid>({ wages, wageIn, attended, isOfExit, since }: Known<Row>) {
   const times = new Map(wages.map(wage => [wage, timePaid(wage)]))
   const daysOf = (wage: Row) => times.get(wage)!

@@ -36,14 +36,20 @@ const isoDay = /^\d{4}-\d\d-\d\d$/
 export const amountFields = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pf2', 'net'] as const
 export const amountHeads: Record<keyof Amounts, string> = { gross: 'Gross', pf: 'PF', esi: 'ESI', rfd: 'RFD', lwf: 'LWF', pf2: 'PT', net: 'Net' }
 
-/** Returns the day in a cell: "2026-12-19", or a number that counts days from 30 December 1899. '' when a text is no day. */
+/**
+ * Returns the day in a cell as "2026-12-19", also from the number by which workbooks store days. Returns '' for any other text, and "never" for a number that
+ * is no day.
+ */
 export function dayIn(cell: SheetCell) {
   if (typeof cell === 'string') return isoDay.test(cell.trim()) ? cell.trim() : ''
   const date = new Date(Date.UTC(1899, 11, 30) + Math.floor(cell) * 86_400_000)
   return Number.isNaN(date.getTime()) ? 'never' : date.toISOString().slice(0, -14)
 }
 
-/** Returns the rows with their faults; undefined when the workbook lacks the headings. `known` are all employees. */
+/**
+ * Returns a line for each filled row of the workbook, with its `faults`, or with the `wages` to save when it has none. Undefined when the workbook lacks the
+ * headings. `known` are all employees: a row must name exactly one.
+ */
 export function payrollLines(cells: readonly SheetCell[][], known: readonly { id: number; emp_name: string }[]): PayrollLine[] | undefined {
   const rows = recordsIn(payrollSheet, cells)
     ?.map(({ row, cells }) => ({ row, cells, date: dayIn(cells.date), name: String(cells.name).trim() }))
@@ -75,7 +81,9 @@ export function payrollLines(cells: readonly SheetCell[][], known: readonly { id
   })
 }
 
-/** Adds a warning to each row that would pay days again: wages may have been entered since the sheet was written. */
+/**
+ * Sets the `warning` of each line that would pay days a second time. `hints` are the wages that the server suggests for the day, and say what was paid already.
+ */
 export function warnOfPaid(lines: readonly PayrollLine[], hints: readonly WageHint[]) {
   for (const line of lines) {
     const hint = hints.find(({ emp_id }) => emp_id === line.wages?.emp_id)

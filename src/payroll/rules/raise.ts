@@ -12,11 +12,12 @@ export interface Raise {
   was: number
 }
 
+/** True when the rate or the type of the wage has changed. */
 export const isOtherWage = (was: Wage, is: Wage) => was.wage_type !== is.wage_type || compareMoney(Number(was.wage_rate), Number(is.wage_rate)) !== 0
 
 /**
- * Returns the raises after a wage was changed from `from` on. Raises from that day or later are dropped: they never held. Without a day, or when the type of
- * wage changes, the list is empty, for it can't be known which wage held when.
+ * Returns the list of raises after the wage has changed from `was` to `is` on the day `from`. Raises on that day or later are dropped: they never held. Without
+ * a day, or when the type of wage changes, the list is empty, for it can't be known which wage held when.
  */
 export function raisedFrom(raises: readonly Raise[], was: Wage, is: Wage, from: unknown): Raise[] {
   if (!isDay(from) || was.wage_type !== is.wage_type || !(was.wage_rate > 0)) return []
@@ -25,8 +26,8 @@ export function raisedFrom(raises: readonly Raise[], was: Wage, is: Wage, from: 
 }
 
 /**
- * Returns the wage at the end of a month, and its raises within the month. `isKnown`: a raise has fixed the wage, so it holds for the month's days whatever was
- * paid for them.
+ * Returns the wage that held at the end of the month `ym`, and the raises within that month. `wage_rate` is today's wage, `raises` are all raises. `isKnown` is
+ * true when a raise says since when the wage holds: then it holds for the month's days whatever was paid for them.
  */
 export function wageWithRaises(wage_rate: number, raises: readonly Raise[], ym: string) {
   const end = monthEnd(`${ym}-01`)

@@ -21,21 +21,21 @@ const fits = ({ frequency, week_day, month_day }: Schedule, day: Day) => {
   return day === last ? month_day >= Number(last.slice(8)) : Number(day.slice(8)) === month_day
 }
 
-/** Returns the schedule's first day on or after `from`. */
+/** Returns the first day on or after `from` on which the schedule fills in wages. */
 export function nextDue(schedule: Schedule, from: Day): Day {
   let day = from
   while (!fits(schedule, day)) day = addDays(day, 1)
   return day
 }
 
-/** Returns all days of the schedule in a period. */
+/** Returns the days of a period on which the schedule fills in wages; none when `from` is ''. */
 export function dueDays(schedule: Schedule, from: Day, to: Day) {
   const days: Day[] = []
   for (let day = from && nextDue(schedule, from); day && day <= to; day = nextDue(schedule, addDays(day, 1))) days.push(day)
   return days
 }
 
-/** "every Saturday" */
+/** "every Saturday", "on the 5th of every month" */
 export function inWords({ frequency, week_day, month_day }: Schedule) {
   if (frequency === 'daily') return 'every day'
   if (frequency === 'weekly') return `every ${weekdayNames[week_day]}`
@@ -49,7 +49,7 @@ export interface Time {
   from: Day
   to: Day
 }
-/** Returns the days that an automatic fill pays: the same day, the seven days before, or the month before. */
+/** Returns the period that an automatic fill on `day` pays: that day for "daily", the seven days before for "weekly", the whole month before for "monthly". */
 export function timeOf(frequency: Frequency, day: Day): Time {
   if (frequency === 'daily') return { from: day, to: day }
   if (frequency === 'weekly') return { from: addDays(day, -7), to: addDays(day, -1) }

@@ -54,8 +54,8 @@ export interface WageHint {
 const isOff = ({ week_off }: Earner, day: Day) => week_off.split(',').some(free => free.trim() !== '' && Number(free) === weekday(day))
 
 /**
- * Returns what an employee has earned in a period. `attended` covers the whole months. Only days with attendance count, but free days are never taken off a
- * monthly wage.
+ * Returns what an employee has earned in a period (`gross`), the paid `hours`, the days `absent`, whether there was any work (`present`), and how many days are
+ * still `open`. `attended` covers whole months: a monthly wage is paid only to an employee who has worked in the month. Free days are never taken off it.
  */
 export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly Attended[]) {
   const isMonthly = earner.wage_type === 'monthly'
@@ -74,7 +74,10 @@ export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly 
   return { gross: toPaise(gross), hours, absent, present, open: known.filter(({ isOpen, pays }) => isOpen && pays).length }
 }
 
-/** Returns the suggestion for a day, from what was earned since `from`. `paid_in`: the other day on which that month's wage is saved already. */
+/**
+ * Returns the suggested wage for `day`, made from what `earnedIn` returned for the days since `from`. `paid_in`: the other day on which this month's wage is
+ * saved already.
+ */
 export const hintFor = (
   earner: Earner,
   day: Day,

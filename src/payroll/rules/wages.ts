@@ -35,11 +35,12 @@ export type Entered = (typeof entered)[number]
 export type Amounts = Omit<WageRow, 'emp_id'>
 const all = [...entered, 'net'] as const
 
-/** Returns all deductions together. */
+/** Returns the sum of all deductions of a wage, such as PF and ESI. */
 export const deducted = (row: Pick<WageRow, (typeof deductions)[number]>) => toPaise(deductions.reduce((sum, part) => sum + row[part], 0))
-/** Returns the net. Below 0 when more is kept back than was earned. */
+/** Returns the gross less all deductions. Below 0 when more is kept back than was earned. */
 export const netOf = (row: Omit<Amounts, 'net'>) => toPaise(row.gross - deducted(row))
 
+/** Returns stored wages under the names that pages use. Missing amounts become 0. */
 export function fromStored(stored: StoredWages): WageRow {
   const amount = (value: unknown) => Number(value) || 0
   const { emp_id, gross_salary, pf, esi, rfd, lwf, other_pf, net_wages } = stored
@@ -55,20 +56,24 @@ export function fromStored(stored: StoredWages): WageRow {
   }
 }
 
+/** Returns the sum of all rows for each amount: gross, each deduction, and net. */
 export const totalsOf = (rows: readonly Amounts[]) =>
   Object.fromEntries(all.map(part => [part, toPaise(rows.reduce((sum, row) => sum + row[part], 0))])) as unknown as Amounts
 
-/** Returns the day's wages after a save: those of employees who aren't saved stay. */
+/** Returns all wages of a day as they are after a save: the `saved` ones, and the `stored` ones of all other employees. */
 export function afterwards(stored: readonly WageRow[], saved: readonly WageRow[]) {
   const own = new Set(saved.map(({ emp_id }) => emp_id))
   return [...stored.filter(({ emp_id }) => !own.has(emp_id)), ...saved]
 }
 
-/** Returns the same text for two lists with the same wages, in whatever order. */
+/** Returns a text to compare two lists of wages by. It is the same for the same wages in any order. */
 export const textOf = (rows: readonly WageRow[]) =>
   JSON.stringify(rows.map(row => [row.emp_id, ...all.map(part => toPaise(row[part]))]).sort(([one = 0], [other = 0]) => one - other))
 
-/** Returns the employees who have been paid more than the new wages would leave them. `due` has totals and payments before the save. */
+/**
+ * Returns the employees who have already been paid more than the new wages in `rows` leave them, each with the `row`, what is then `owed`, and what was `paid`.
+ * `stored` are the wages before the save, `due` says what each employee was to get and has got until then.
+ */
 export const paidBeyond = <Row extends WageRow>(
   rows: readonly Row[],
   stored: readonly WageRow[],
