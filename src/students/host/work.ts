@@ -59,7 +59,10 @@ const classOnce = (unfinished: Unfinished) =>
     students.generateEduBill,
   )
 
-/** Answers the operations of students that run on this PC: billing a class, and saving the workbook to fill in. */
+/**
+ * Returns the functions that answer the students' operations on this PC: `generateEduBill` bills a class, and `downloadStudentTemplate` saves an empty workbook
+ * for new students.
+ */
 export const studentsWork = ({ save }: Pick<Documents, 'save'>, unfinished: Unfinished) => ({
   generateEduBill: classOnce(unfinished),
   async downloadStudentTemplate() {

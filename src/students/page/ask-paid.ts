@@ -15,7 +15,10 @@ const choices = (paid: readonly PaidFee[]) =>
         <small>${paidText(fee)}${fee.left > 0 && html`. <span class="text-nowrap">${spacedRupees(fee.left)}</span> is left, and billed.`}</small>`),
     )}</div>`
 
-/** Returns the fees billed at the desk that the sheet leaves out; nothing when the user cancels. */
+/**
+ * Shows which fees of a sheet were billed before, and asks which bills of the desk (`paid`) were for another month or year. Returns the other fees in `paid`,
+ * which the sheet leaves out; nothing when the user cancels. `billed` are texts about fees that are left out in any case.
+ */
 export const askPaid = ({ paid = [], billed = [] }: HaveAlready) =>
   ui.form({
     title: billed.length > 0 ? 'Billed already' : 'Billed at the desk already',

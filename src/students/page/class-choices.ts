@@ -29,15 +29,15 @@ const kinds = {
 }
 type Choice = keyof typeof kinds
 
-/** Returns the boxes, still without their choices: `fillChoice` reads these. */
+/** Returns the markup of the boxes for class, batch or academic year. They are empty until `fillChoice` is called for each. */
 export const choiceBoxes = (choices: readonly Choice[]) =>
   html`${choices.map(choice => html`<div><label for="${kinds[choice].id}">${kinds[choice].label}</label><select class="form-select" id="${kinds[choice].id}"></select></div>`)}`
 
 export const selectOf = (choice: Choice) => the<HTMLSelectElement>(`#${kinds[choice].id}`)
 
 /**
- * Reads the choices of a box. The chosen one stays, if it is still there; otherwise the active year is chosen. Returns false when another one is chosen now;
- * throws when the list can't be read.
+ * Reads the choices of a box. The chosen entry stays if it still exists and `anew` isn't set; otherwise the active academic year is chosen, or nothing. Returns
+ * false when this has changed what is chosen; throws when the list can't be read.
  */
 export async function fillChoice(choice: Choice, anew = false) {
   const { none, read } = kinds[choice]
@@ -50,7 +50,7 @@ export async function fillChoice(choice: Choice, anew = false) {
   return select.value === before
 }
 
-/** The id of the chosen entry; 0 where none is. */
+/** Returns the id of the entry that is chosen in a box; 0 when none is. */
 export const idOf = (choice: Choice) => Number(selectOf(choice).value)
-/** The text of the chosen entry. */
+/** Returns the text of the entry that is chosen in a box. */
 export const textOf = (choice: Choice) => selectOf(choice).selectedOptions[0]?.text ?? ''

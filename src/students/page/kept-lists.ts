@@ -10,7 +10,10 @@ interface BatchBoxes {
   batch_name: string
 }
 
-/** Returns the function that opens the pop-up. `changed` is called after each change, so that the page offers the new names. */
+/**
+ * Returns the function that opens the pop-up in which batches are added, renamed and deleted. `changed` is called after each change, so that the page offers
+ * the new names.
+ */
 export const batchesPopup = (changed: () => unknown) =>
   recordPopup<BatchBoxes, BatchBoxes>('Manage Batches', {
     id: 'batch',
@@ -51,7 +54,10 @@ export const batchesPopup = (changed: () => unknown) =>
     changed,
   })
 
-/** Returns the function that opens the pop-up, as above. */
+/**
+ * Returns the function that opens the pop-up in which academic years are added, changed and deleted. `changed` is called after each change, so that the page
+ * offers the new names.
+ */
 export const academicYearsPopup = (changed: () => unknown) => {
   const form = recordForm<AcademicYear>(
     [

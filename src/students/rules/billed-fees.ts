@@ -30,13 +30,13 @@ const isOfSheet = ({ acd_id }: BilledFee) => acd_id > 0
 const amountOf = (bills: readonly BilledFee[]) => sumOf(bills.map(({ amount }) => amount))
 
 /**
- * Returns what may still be billed of a fee when `amount` and what was billed before (`had`) are more than `assigned`; undefined when they aren't. Compares
- * whole rupees, for GST may leave a few paise.
+ * Returns how much of a fee can still be billed when `amount` is too much: together with what was billed before (`had`) it is more than `assigned`. Undefined
+ * when all of `amount` can be billed. Compares whole rupees, for GST may leave a few paise.
  */
 export const leftOf = (assigned: number, had: number, amount: number) =>
   had > 0 && toRupee(had + amount) > toRupee(assigned) ? Math.max(toRupee(assigned - had), 0) : undefined
 
-/** Counts all bills, whatever time they were for. */
+/** Returns what a student has ever been billed of a fee, for whatever month or year. */
 export function billedEver(fees: readonly BilledFee[]): Billed {
   const bills = fees.filter(fee => !isOfSheet(fee))
   return { sheet: amountOf(fees.filter(isOfSheet)), desk: amountOf(bills), bills }
@@ -45,7 +45,7 @@ export function billedEver(fees: readonly BilledFee[]): Billed {
 /** True for a bill that may be for the year that begins on `from`: nobody pays more than six months before. */
 const mayBeFor = (from: Day) => (fee: BilledFee) => fee.day >= addMonths(from, -6)
 
-/** Counts the bills for an academic year, and those of the desk that may be for it. */
+/** Returns what a student was billed of a fee for an academic year. Bills of the desk name no year: they count from six months before it begins. */
 export const billedInYear = (fees: readonly BilledFee[], year: { id: number; from_dt: Day }) =>
   billedEver(fees.filter(fee => (isOfSheet(fee) ? fee.acd_id === year.id : mayBeFor(year.from_dt)(fee))))
 
@@ -57,7 +57,10 @@ export interface Turn {
 }
 const byMonth = (fees: readonly BilledFee[]) => [...groupsOf(fees, ({ day }) => monthStart(day))]
 
-/** Returns the months in which fee sheets have billed a class. `fees` are the lines of all its students. */
+/**
+ * Returns the months in which fee sheets have billed a class, each with its first bill and the price of the fee. `fees` are the bills of all its students,
+ * `assigned` is the highest price that counts.
+ */
 export const turnsOf = (fees: readonly BilledFee[], assigned: number): Turn[] =>
   byMonth(fees.filter(isOfSheet)).map(([month, its]) => ({
     bill: its[0].bill,
@@ -78,8 +81,9 @@ function turnsOfDesk(fees: readonly BilledFee[], assigned: number, from: Day, be
 }
 
 /**
- * Returns what a student was billed for the month of `day`. Each sheet that leaves him out uses up a month of what the desk has billed; a sheet that bills him
- * shows that the desk's bill was for an earlier month. `turns` are the months of his class, `from` is the first day of the academic year.
+ * Returns what a student was billed of a fee for the month of `day`. Bills of the desk name no month. They count as payment for earlier months in which a sheet
+ * billed the class but not this student, and only the rest may be for the month of `day`. `assigned` is the fee of a month, `turns` are the months in which
+ * sheets have billed the class, and `from` is the first day of the academic year.
  */
 export function billedInMonth(fees: readonly BilledFee[], assigned: number, day: Day, turns: readonly Turn[], from: Day): Billed {
   const bySheet = (month: Day) => amountOf(fees.filter(fee => isOfSheet(fee) && monthStart(fee.day) === month))

@@ -24,7 +24,10 @@ export interface PlannedStudent {
 export const newFee = (): PlannedFee => ({ detail_id: 0, product_id: 0, product_name: '', amount: 0 })
 export const grossOf = ({ fees }: Pick<PlannedStudent, 'fees'>) => toPaise(fees.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0))
 
-/** Returns the concession in rupees and in percent, at most all of the fees, and the total to pay. `typed`: the percentage was typed, and is kept as it is. */
+/**
+ * Returns a student's concession in rupees and in percent, and the total to pay. The percentage follows from the rupees, or with `typed` the rupees from the
+ * percentage. A concession is never more than the fees.
+ */
 export function planned(student: PlannedStudent, typed?: 'per') {
   const gross = grossOf(student)
   const wanted = typed ? partOf(gross, Number(student.concession_per) || 0) : Number(student.concession_amt) || 0
@@ -37,7 +40,7 @@ export function planned(student: PlannedStudent, typed?: 'per') {
   }
 }
 
-/** Returns the students with the fees, concession and note of the first one. The copied fees are new lines. */
+/** Returns the students, all with the fees, the concession and the note of the first one. The copied fees are saved as new lines. */
 export const copied = ([first, ...others]: readonly PlannedStudent[]): PlannedStudent[] =>
   first
     ? [

@@ -11,13 +11,15 @@ export const feeBox = ({ prod_id }: Pick<FeeColumn, 'prod_id'>) => `fee${prod_id
 const amountIn = (text = '') => toPaise(parseCurrency(text, true) || 0)
 const paise = (amount: number) => Math.round(amount * 100)
 
-/** Returns a percentage in rupees. Halves go up: 0.5 % of 201 is 1.01. */
+/** Returns how many rupees a percentage of `gross` is. Halves go up: 0.5 % of 201 is 1.01. */
 export const partOf = (gross: number, percent: number) => Math.round((paise(gross) * paise(percent)) / 10_000) / 100
+/** Returns how many percent of `gross` an amount is, with two decimals; 0 when `gross` is 0. */
 export const percentOf = (gross: number, amount: number) => (gross > 0 ? Math.round((paise(amount) * 10_000) / paise(gross)) / 100 : 0)
 
+/** Returns the sum of the fees in a student's boxes. */
 export const grossOf = (texts: FeeTexts, fees: readonly FeeColumn[]) => toPaise(fees.reduce((sum, fee) => sum + amountIn(texts[feeBox(fee)]), 0))
 
-/** Returns the fees of a student (`gross`), his concession, and what is left to pay (`net`). */
+/** Returns the sum of the fees in a student's boxes (`gross`), the concession, and what is left to pay (`net`). */
 export function sumsOf(texts: FeeTexts, fees: readonly FeeColumn[]) {
   const gross = grossOf(texts, fees)
   const concession = amountIn(texts.amt)
@@ -27,7 +29,8 @@ export function sumsOf(texts: FeeTexts, fees: readonly FeeColumn[]) {
 const shown = (amount: number) => (amount ? amount.toFixed(2) : '')
 
 /**
- * Returns the texts for both boxes of a concession when the one called `name` was typed into; undefined for any other box. `warning` says what was too much.
+ * Returns the texts for the two boxes of a concession, percentage (`per`) and rupees (`amt`), after the user has typed into the box `name`. More than the fees
+ * is lowered to them, and `warning` says so. Undefined when `name` is any other box.
  */
 export function concession(texts: FeeTexts, name: string, fees: readonly FeeColumn[]): { per: string; amt: string; warning?: string } | undefined {
   const gross = grossOf(texts, fees)
@@ -43,7 +46,7 @@ export function concession(texts: FeeTexts, name: string, fees: readonly FeeColu
   return { per: shown(percentOf(gross, typed)), amt: texts.amt ?? '' }
 }
 
-/** Returns the bills of all students who have a fee above 0. */
+/** Returns what is sent to bill a class: for each student the fees above 0, the concession and the total. Students without such a fee are left out. */
 export const toBill = (rows: readonly [student: Pick<Classmate, 'id'>, texts: FeeTexts][], fees: readonly FeeColumn[]): ClassBill['students'] =>
   rows.flatMap(([{ id }, texts]) => {
     const items = fees.map(fee => ({ prod_id: fee.prod_id, amt: amountIn(texts[feeBox(fee)]) })).filter(({ amt }) => amt > 0)

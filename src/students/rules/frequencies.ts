@@ -3,5 +3,5 @@ export const frequencies: Record<number, string> = { 1: 'Yearly', 2: 'Monthly', 
 export const offered = ['Select', 'Yearly', 'Monthly'] as const
 
 export const frequencyName = (id: number | string) => frequencies[Number(id)] ?? '-'
-/** Returns the id of a frequency; 0 for "Select". */
+/** Returns the id of the frequency with this name; 0 for any other text, such as "Select". */
 export const frequencyOf = (name: string) => Number(Object.entries(frequencies).find(([, text]) => text === name)?.[0] ?? 0)

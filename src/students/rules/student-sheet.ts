@@ -41,7 +41,10 @@ export interface StudentLine extends SheetLine {
   student: StudentRow
 }
 
-/** Reads and checks the rows of a workbook. Undefined when its headings aren't found. */
+/**
+ * Returns a line for each filled row of the workbook: the student to save, and the row's faults. Undefined when the workbook lacks the headings. `into` is the
+ * class and batch for all of them. `known` are the students so far, who can't be added again.
+ */
 export function studentLines(
   cells: readonly SheetCell[][],
   into: { class_id: number; batch_id: number },
