@@ -12,7 +12,10 @@ const portals = {
 }
 export type Portal = keyof typeof portals
 
-/** Returns the work that saves a bill's file for a portal, and answers the file's name. */
+/**
+ * Returns the function that saves the file of a fee bill for a tax portal, and opens the portal in the browser. It returns the file's name, or `success: false`
+ * when the server has no file for the bill. `folder` returns where files are saved.
+ */
 export const eDocuments =
   ({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>, folder = () => join(homedir(), 'Downloads')) =>
   async ({ portal, invoiceId }: { portal: Portal; invoiceId: number }) => {

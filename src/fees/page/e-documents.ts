@@ -27,7 +27,7 @@ const files = {
   ewaybill: { title: 'E-Way Bill Ready', portal: 'E-Way Bill portal', failed: 'Failed to generate E-Way Bill JSON' },
 } as const
 
-/** Adds the button "Vehicle" and its key to the page of a fee bill. */
+/** Adds the button "Vehicle" (F9) to the page of a fee bill. It opens the pop-up for the transport of goods and the files for the tax portals. */
 export function offerEDocuments(bill: SaleBill) {
   const opened = onDemand(() => {
     const modal =

@@ -20,7 +20,7 @@ type Sent = Pick<
   | 'salesType'
 > & { items: Pick<SalesInvoice['items'][number], (typeof line)[number]>[] }
 
-/** Returns a fee bill as it is sent to the server, without the other fields of a sales bill. */
+/** Returns a fee bill as the server saves it: only those fields of a sales bill that a school uses. */
 export const feeInvoice = (bill: Sent) => ({
   invoiceId: bill.invoiceId,
   existingPerformaId: bill.existingPerformaId,
