@@ -7,8 +7,8 @@ import { screenAt } from '../../toolkit/rules/screens.ts'
 import { themeOn } from '../rules/theme.ts'
 
 /**
- * Returns `tell`, which gives pages a notice, and `dress`, which writes all notices so far into a page that the browser fetches. `lacked` names what a company
- * without a cloud doesn't have.
+ * Returns `notices`, the latest notice of each kind, `tell`, which gives a notice to the open page, and `dress`, which writes all notices into a page that the
+ * browser fetches. `lacked` names what a company without a cloud doesn't have: its pages are hidden from the menu.
  */
 export function openNotices({ main }: Pick<Host['windows'], 'main'>, lacked: readonly CloudOnly[] = []) {
   const notices: Partial<Notices> = {}

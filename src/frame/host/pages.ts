@@ -22,7 +22,10 @@ const once = { 'cache-control': 'max-age=31536000, immutable' }
 /** Redirects an address without a page to Home, or to HR's first page. */
 const elsewhere = (path: string): Served => ({ body: '', type: 'text/plain', headers: { location: path.startsWith('/hr_') ? '/hr_dashboard' : '/home' } })
 
-/** Returns the function that answers the browser's requests from the `folder` of the built pages. A screen's address is its name. */
+/**
+ * Returns the function that answers the browser's requests from `folder`, which has the built pages. A screen's address is its name; any other address leads to
+ * Home. Undefined for a file that doesn't exist.
+ */
 export function pageFiles(folder: string) {
   const kept = new Map<string, Served>()
   const built = new Set(readdirSync(folder).flatMap(file => (file.endsWith('.js') && screenAt(file.slice(0, -3)) ? [file.slice(0, -3)] : [])))

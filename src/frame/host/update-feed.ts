@@ -24,7 +24,10 @@ export interface Entry extends Offer {
 
 const WAIT_MS = 15_000
 
-/** Returns the newest version. Throws when the feed can't be read, or names an unsafe address. */
+/**
+ * Returns the newest version in the maker's feed, with its notes and the address, hash and signature of its installer. Throws when the feed can't be read, or
+ * names an unsafe address.
+ */
 export async function readFeed({ feed }: Release): Promise<Entry> {
   const response = await fetch(new URL('latest.yml', feed), { signal: AbortSignal.timeout(WAIT_MS) })
   if (!response.ok) throw new Error(`The feed answered ${response.status}`)
@@ -41,12 +44,13 @@ export async function readFeed({ feed }: Release): Promise<Entry> {
   }
 }
 
-/** Returns the bytes that the maker signs. */
+/** Returns the bytes that the maker signs for an installer: version and hash. */
 export const signedText = (version: string, sha512: string) => Buffer.from(`${version}\n${sha512}`)
+/** True when the maker has signed this version with the hash of its installer. */
 export const isSigned = ({ version, sha512, signature }: Entry, { key }: Release) =>
   verify(null, signedText(version, sha512), key, Buffer.from(signature, 'base64'))
 
-/** Fetches the installer into `file`. Returns false when it is cut off or isn't the one that the feed's hash belongs to. `told` hears the progress in %. */
+/** Fetches the installer into `file`, and calls `told` with the progress in %. Returns false when the file is cut off or doesn't have the feed's hash. */
 export async function fetchInstaller({ address, sha512 }: Entry, file: string, limits: Omit<Fetching, 'hash'>, told: (percent: number) => void) {
   const hash = createHash('sha512')
   const isWhole = await fetchFile(address, file, { ...limits, hash }, (read, size) => told((read / size) * 100))

@@ -5,8 +5,9 @@ import type { Notices } from '../../toolkit/rules/notices.ts'
 import type { frame } from '../operations.ts'
 
 /**
- * Two settings of the installation: NIVRA_SETTINGS_PASSWORD holds the salted hash of the password that opens Settings, NIVRA_PROBE an address that answers
- * every request. Without the latter the cloud's own address shows whether the internet can be reached.
+ * Returns the functions that answer the frame's operations: all notices so far, whether the typed password opens Settings, and whether the internet can be
+ * reached. NIVRA_SETTINGS_PASSWORD holds the salted hash of that password, NIVRA_PROBE an address that answers every request; without NIVRA_PROBE the cloud's
+ * own address is asked.
  */
 export const frameWork = ({ cloud }: Host, notices: Partial<Notices>): WorkOf<typeof frame> => ({
   getTold: () => notices,

@@ -33,6 +33,7 @@ popup.addEventListener('click', ({ target }) => {
   if (button) use(button.dataset.calc!)
 })
 
+/** Opens the calculator with an empty display. Resolves when it has closed. */
 export function openCalculator() {
   use('clear')
   return open()

@@ -37,7 +37,10 @@ function remove() {
   document.documentElement.classList.remove('has-client')
 }
 
-/** Shows the pill in the main window, not in windows and frames that its pages open. The class `has-client` makes pages leave room for it. */
+/**
+ * Shows whose books are open, with a button back to the console, while a console has opened a client. Only the main window shows this, not the windows and
+ * frames that its pages open. The class `has-client` makes pages leave room.
+ */
 export function installClientPill() {
   if (window.parent !== window || window.opener) return
   let freeKey = () => {}

@@ -15,6 +15,7 @@ function say() {
   showNote('Something on this page went wrong.', 'Try again', () => location.reload())
 }
 
+/** Tells the user when an error occurs that no code handles, once for each page. Missing answers are left to the code that has asked. */
 export function installFaults() {
   let isSaid = false
   const hear = (error: unknown) => {

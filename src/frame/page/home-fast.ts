@@ -37,7 +37,7 @@ for (const [key, request] of Object.entries(requests)) {
   held.set(key, answer)
 }
 
-/** Returns the answer to a request of Home, which was sent before the page was drawn. Each later call for the same key asks anew. */
+/** Returns the answer to one of Home's requests. The first call gets the answer to the request sent before the page was drawn; each later call asks anew. */
 export function take<Key extends keyof Requests>(key: Key) {
   const answer = held.get(key) ?? requests[key]()
   held.delete(key)

@@ -252,7 +252,10 @@ the('#hdfShow').addEventListener('click', () => void show())
 the('#hdfChange').addEventListener('click', () => drawFilter(state.picked !== undefined))
 the('#hdfClose').addEventListener('click', close)
 
-/** Opens the filter. `sums` returns the sums of the tiles that the user may see. With `withWidgets` the user also picks among them. */
+/**
+ * Opens the pop-up in which the user picks a period and sees its sums. Resolves when it has closed. `sums` returns the sums that the user may see; with
+ * `withWidgets` the user also picks among them.
+ */
 export function openHomeFilter(sums: () => Offered[], withWidgets: boolean) {
   offered = sums
   const closed = open()

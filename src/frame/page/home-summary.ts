@@ -93,7 +93,10 @@ function cell(line: Line, bucket: string | undefined, known: Known, worth: Map<s
 const blankRows = (count: number, columns: number) =>
   html`${Array.from({ length: count }, () => html`<tr>${Array.from({ length: columns }, () => html`<td>${waiting}</td>`)}</tr>`)}`
 
-/** Returns the summary without the rows of its table, and a function for each row, in their order: a year of rows is built while the user reads the first. */
+/**
+ * Returns the `markup` of the summary, whose table is still without rows, and in `rows` a function for each row that makes its markup. So a year of rows is
+ * built while the user reads the first.
+ */
 export function summary({ tiles, view, flows, failed, balances: kept }: Shown): { markup: Markup; rows: (() => Markup)[] } {
   if (failed) return { markup: html`<p class="bad">${failed}</p>`, rows: [] }
   const reply = kept[view]

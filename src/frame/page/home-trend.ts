@@ -18,7 +18,7 @@ const beside = (tile: DOMRect, { offsetWidth: width, offsetHeight: height }: HTM
   top: Math.max(MARGIN, tile.bottom + MARGIN + height > innerHeight - MARGIN ? tile.top - height - MARGIN : tile.bottom + MARGIN),
 })
 
-/** Makes a tile of Home show its last three months while the pointer rests on it. */
+/** Makes a tile of Home show the totals of the last three months, of sales or purchases, while the pointer rests on it. */
 export function installTrend(tileId: string, title: string, kind: keyof MonthlyTrend) {
   const tile = the(`#${tileId}`)
   const popup = the('#widgetTrendPopup')

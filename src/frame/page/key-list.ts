@@ -34,6 +34,7 @@ let layer: HTMLElement | undefined
 let cameFrom: Element | null = null
 const isShown = () => layer?.style.display === 'flex'
 
+/** Shows the list of all keys that work on the screen. If it is open, it is drawn again. */
 export function showKeyList() {
   if (!layer) {
     layer = document.body.appendChild(document.createElement('div'))
@@ -53,6 +54,7 @@ function hideKeyList() {
   if (cameFrom instanceof HTMLElement) cameFrom.focus({ preventScroll: true })
 }
 
+/** Shows the list of all keys that work on the screen, or hides it. */
 export const toggleKeyList = () => (isShown() ? hideKeyList() : showKeyList())
 
 /** Handles keys while the list is open: Alt and a key closes the list and does what it says, a key without Alt scrolls the list. */
@@ -62,4 +64,5 @@ function whileShown(event: KeyboardEvent) {
   if (event.key !== 'Alt' && keyName(event) !== 'Alt+K') hideKeyList()
   return false
 }
+/** Makes keys work while the list of keys is open: Esc closes it, Alt and a letter closes it and does what the list says. */
 export const installKeyList = () => void addKeys([{ key: '*', layer: 'popup', when: isShown, act: whileShown }])

@@ -36,9 +36,9 @@ async function applyBusinessType() {
 
 /** Returns the menu's entry for a page; null when the user may not open it. */
 const openEntry = (name: ScreenName) => the('#sidebarMenu').querySelector<HTMLElement>(`[data-menu="${name}"]:not(.menu-locked, .menu-role-hidden)`)
-/** True when the menu has an entry for the page that the user may open. */
+/** True when the menu has an entry for the page, and the user may open it. */
 export const mayOpen = (name: ScreenName) => openEntry(name) !== null
-/** Opens a page as its menu entry does. */
+/** Opens a page as a click on its menu entry does. Does nothing when the user may not open it. */
 export const followMenu = (name: ScreenName) => openEntry(name)?.click()
 
 /**
@@ -160,6 +160,7 @@ function refuseBlocked(event: Event) {
   event.stopImmediatePropagation()
 }
 
+/** Makes the menu work, and hides or locks its entries by the user's rights and the kind of business. */
 export function installMenu() {
   window.addEventListener('click', refuseBlocked, true)
   installGroups()

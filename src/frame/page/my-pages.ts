@@ -6,11 +6,15 @@ type Pages = ReadonlySet<ScreenName>
 type More = (open: Pages) => Promise<readonly ScreenName[]>
 const others: More[] = []
 /**
- * Adds a function that returns further pages which the user may open. It is called only when needed, for it asks the server: HR opens pages by the user's role.
+ * Adds a function that returns further pages which the user may open, such as HR's, which depend on the user's role. `more` is given the pages known so far. It
+ * is called only when `myPages` needs it, for it asks the server.
  */
 export const opensMore = (more: More) => void others.push(more)
 
-/** Returns the pages that this user may open, also those outside the menu. Pages that only `opensMore` opens are surely among them if `wanted` names them. */
+/**
+ * Returns the pages that this user may open, also those outside the menu. `wanted` names the pages that the caller asks about: pages outside `wanted` may be
+ * missing if only a function given to `opensMore` knows them.
+ */
 export async function myPages(wanted: readonly ScreenName[] = []): Promise<Pages> {
   const asked = [import('../rules/open-pages.ts'), ask('getLocalUser'), ask('getMenuAccess'), ask('getDashboardWidgets')] as const
   const [{ openPages, reached }, user, menu, tiles] = await Promise.all(asked)

@@ -31,10 +31,10 @@ export function readWhenOnline(read: () => unknown) {
   void read()
   followers.push(read)
 }
-/** Does the same for title bar and menu, after the screen has sent its own requests. */
+/** Calls `read` once the screen has sent its own requests, and again whenever the connection is back. For title bar and menu. */
 export const readAfterScreen = (read: () => unknown) => void setTimeout(readWhenOnline, 0, read)
 
-/** Calls again all that `readWhenOnline` was given. */
+/** Calls again all functions that were given to `readWhenOnline` or `readAfterScreen`. */
 export function readAgain() {
   for (const read of followers) void read()
 }
@@ -71,6 +71,7 @@ async function check() {
   readAgain()
 }
 
+/** Checks every 15 seconds whether the internet can be reached, shows that in the title bar, and tells the user when it changes. */
 export function installNetworkMonitor() {
   for (const event of ['online', 'offline']) window.addEventListener(event, check)
   the('#netStatusBtn').addEventListener('click', check)

@@ -66,7 +66,7 @@ function left({ target }: Event) {
 
 let warned = Number.NEGATIVE_INFINITY
 
-/** Tells the user that a discount was limited to the price, at most once in 1.5 seconds. */
+/** Tells the user that a discount was limited to the price, or shows `message` in place of that. Does nothing within 1.5 seconds of the last warning. */
 export function warnCap(message = '') {
   if (performance.now() - warned < 1500) return
   warned = performance.now()
@@ -86,6 +86,9 @@ function released({ target }: Event) {
   if (target.selectionStart === target.selectionEnd) target.select()
 }
 
+/**
+ * Makes all number boxes quick to type into: a 0 disappears when the cursor enters, the first click selects the number, and an empty money box reads 0 again.
+ */
 export function installNumberBoxes() {
   const listeners = { focus: entered, blur: left, input: typed, change: changed, mousedown: press, click: released }
   for (const [name, told] of Object.entries(listeners)) document.addEventListener(name, told, true)

@@ -35,6 +35,7 @@ function groups() {
 
 /** Runs when the rail has been hidden or shown. */
 export const railFolds = hook<void>()
+/** True while the shortcut rail is hidden. */
 export const railIsFolded = () => document.querySelector('.shortcut-panel.collapsed') !== null
 
 let fold = (_hidden: boolean) => {}
@@ -47,6 +48,7 @@ let wanted: boolean | undefined
 /** A small window needs the rail's room for the screen. */
 const small = matchMedia('(max-width: 1100px)')
 
+/** Adds the shortcut rail at the right edge. It lists the keys that have an effect at this moment, and a click on one presses the key. */
 export function installRail() {
   const rail = document.createElement('aside')
   rail.id = 'shortcutPanel'

@@ -1,7 +1,7 @@
 import { must } from '../../toolkit/page/ask.ts'
 import type { ResultParts } from '../rules/net-result.ts'
 
-/** Reads what `netResult` needs. Throws when any part is missing: the profit would be wrong without it. */
+/** Reads the figures of a period from which `netResult` works out the profit or loss. Throws when any of them is missing: the profit would be wrong. */
 export async function resultParts(period: { fy_id: number; range?: { from: string; to: string } }) {
   const [stockData, rows, otherIncome, blockPL] = await Promise.all([
     must('getStockPLData', period),

@@ -109,7 +109,7 @@ type ActionName = keyof typeof actions
 
 /** The targets that add-ons of a screen have set for actions, in place of the usual ones. */
 const named: Partial<Record<ActionName, Target>> = {}
-/** Sets the targets of actions on this screen. */
+/** Sets what the standard keys act on in this screen. `targets` has a control or a function for each action, such as `save` for Alt+S. */
 export const register = (targets: typeof named) => void Object.assign(named, targets)
 
 function targetOf(name: ActionName) {
@@ -181,6 +181,7 @@ function face() {
   }
 }
 
+/** Adds the keys that mean the same on every screen, such as Alt+S to save, and publishes `window.KBNav` for the add-ons of other makers. */
 export function installStandardKeys() {
   addKeys([...quietKeys, ...fallbacks])
   publish({ KBNav: face() })

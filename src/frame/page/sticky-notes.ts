@@ -202,6 +202,7 @@ the('#stickyDetailView').addEventListener('submit', event => {
   void save()
 })
 
+/** Opens the list of sticky notes. Resolves when it has closed. */
 export function openSticky() {
   backToList()
   drawList(html`<p class="muted">Loading...</p>`)

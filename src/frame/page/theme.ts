@@ -2,7 +2,7 @@ import { followNotice } from '../../toolkit/page/notices.ts'
 import { themeOn } from '../rules/theme.ts'
 import './theme.css'
 
-/** Changes a page's background when the user selects another. The host has written the one of the moment into the page. */
+/** Changes the page's background when the user selects another one. The first background is written into the page by the host. */
 export function installTheme() {
   const root = document.documentElement
   followNotice('theme', theme => {

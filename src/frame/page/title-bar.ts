@@ -40,7 +40,7 @@ export function showIcon(button: HTMLElement, isShown: boolean) {
   known.keep(placeOf(button), isShown ? 'shown' : 'none')
 }
 
-/** Writes the badge on a title bar's button: a count (above `most` "99+"), a dot for true, nothing for 0 or false. */
+/** Writes the badge with this id: a count ("99+" when it is above `most`), or a dot for true. Hides the badge for 0 or false. */
 export function setBadge(id: string, count: number | boolean, most = 99) {
   const badge = the(`#${id}`)
   badge.hidden = !count
@@ -54,7 +54,8 @@ const usable = new Promise(done => {
 })
 
 /**
- * Asks for what a badge shows, once the screen can be used: nobody waits for a badge. `name` must be a `cached` operation, for the next page asks again soon.
+ * Does the same as `ask`, but waits until the screen can be used and the browser is idle. For badges, which nobody waits for. `name` must be a `cached`
+ * operation, for the next page asks again soon.
  */
 export async function askLater<K extends keyof Operations & string>(name: K, ...args: Asked<Operations[K]>) {
   await usable
@@ -62,7 +63,7 @@ export async function askLater<K extends keyof Operations & string>(name: K, ...
   return ask(name, ...args)
 }
 
-/** Adds a tool to the title bar, left of the others, and returns its button. */
+/** Adds a button for a tool to the title bar, and returns it. The button stands left of all others, or left of the one that `before` selects. */
 export function addTitleIcon({ id, icon, title, press, key, badge, before, later = false }: TitleIcon): HTMLButtonElement {
   the(before ?? '.action-buttons').insertAdjacentHTML(
     before ? 'beforebegin' : 'afterbegin',
@@ -77,8 +78,8 @@ export function addTitleIcon({ id, icon, title, press, key, badge, before, later
 }
 
 /**
- * Adds a short text to the title bar, left of its tools, or to the corner of a page without one. A click calls `press`; `leadsTo` says in the tooltip where
- * that leads. Returns the function that sets the text and hides it (null).
+ * Adds a short text to the title bar, or to the corner of a page without one, and returns the function that sets it; null hides it, as at first. A click calls
+ * `press`, and `leadsTo` says in the tooltip where that leads.
  */
 export function addTitlePill(id: string, leadsTo: string, press: () => void) {
   const pill = Object.assign(document.createElement('button'), { id, type: 'button', className: 'title-pill', hidden: true, tabIndex: -1 })
@@ -105,7 +106,7 @@ export const logout = once(async () => {
 /** Opens the login if nobody is logged in: a page may be opened after the logout. */
 const askWhoIsHere = async () => (await ask('getLocalUser')) ?? location.replace('/login')
 
-/** Opens Settings after asking for the password of Nivra's own team. The host knows it, and says only whether the typed one is right. */
+/** Asks for the password of Nivra's own team, and opens Settings once it is right. Does nothing more when the user cancels. */
 export async function goToSettings() {
   for (;;) {
     const password = await ui.secret({
@@ -129,6 +130,7 @@ export async function showCompany() {
   the('#activeYear').textContent = year?.fy ?? ''
 }
 
+/** Makes the buttons of the title bar work, and shows the company's name and year. A window without a login is sent to the login. */
 export function installTitleBar() {
   the('.action-buttons').addEventListener('mousedown', event => event.preventDefault()) // the cursor stays in its box, also for the time after the tool closes
   the('#logoutBtn').addEventListener('click', logout)

@@ -33,7 +33,10 @@ function toolKey(event: KeyboardEvent) {
   return act && act() !== false ? undefined : toFocus
 }
 
-/** Adds a closed pop-up to the page, and returns the functions that open, close and switch it. */
+/**
+ * Adds a pop-up to the page, closed at first. Returns its element (`popup`), `open`, which resolves when the pop-up has closed, `close`, and `showList` and
+ * `showDetail`, which switch between its two views.
+ */
 export function toolPopup({ id, name, title, list, detail, action, stays, keys = {} }: Tool) {
   const popup = document.createElement('div')
   Object.assign(popup, { id, className: 'modal tool-popup', tabIndex: -1 })

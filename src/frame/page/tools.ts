@@ -12,7 +12,7 @@ import { askLater, setBadge } from './title-bar.ts'
 /** How long the keyboard waits for a tool to open. */
 const PATIENCE_MS = 1000
 
-/** Opens a tool, unless another pop-up is open. Keys typed meanwhile go into the tool. Resolves when it has closed. */
+/** Calls `open`, which opens a tool, unless another pop-up is open. Keys typed meanwhile go into the tool. Resolves when the tool has closed. */
 export const openTool = once(async (open: () => Promise<unknown>) => {
   if (topModal()) return
   const typeOn = holdKeys()
@@ -33,6 +33,7 @@ const tools: [button: string, key: string, says: string, open: () => Promise<unk
 
 const waitsForMe = ({ my_task_status }: StickyNote) => my_task_status === 0
 
+/** Makes the buttons and keys of sticky notes, What's New and the calculator work, and marks the first two when there is something new. */
 export function installTools() {
   for (const [button, key, says, open] of tools) {
     the(button).addEventListener('click', () => openTool(open))

@@ -73,7 +73,7 @@ const press = once(async ({ target }: Event) => {
 })
 list.addEventListener('click', press)
 
-/** Opens the list of saves that were cut off, unless none is left. */
+/** Opens the list of saves that were cut off, and resolves when it has closed. Does nothing when there are none. */
 export async function openUnfinished() {
   await draw()
   if (left.length === 0) return

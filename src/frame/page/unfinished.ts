@@ -6,7 +6,7 @@ import { myPages } from './my-pages.ts'
 import { addTitleIcon, setBadge } from './title-bar.ts'
 import { openTool } from './tools.ts'
 
-/** Returns the saves that were cut off and that this user may complete, by the right to open their screens. */
+/** Returns the saves that were cut off, without those on screens that this user may not open. */
 export async function leftOver() {
   const left = await ask('getUnfinished')
   const open = await myPages(left.map(({ screen }) => screen))
@@ -15,6 +15,10 @@ export async function leftOver() {
 
 const open = () => void openTool(async () => (await import('./unfinished-list.ts')).openUnfinished())
 
+/**
+ * Shows a sign in the title bar while there are saves that were cut off. A click opens their list, which also opens by itself for a save that the user hasn't
+ * seen.
+ */
 export function installUnfinished() {
   addEventListener('nivra:doubt', event => {
     const doubt = the('#inDoubt')

@@ -27,7 +27,7 @@ function body({ phase, mandatory, notes, percent, fromIcon }: Update) {
 let latest: Update
 let waits = false
 
-/** Opens, changes or closes the pop-up, as the update's phase asks. */
+/** Opens, changes or closes the pop-up about an update, as the update's phase asks. The pop-up doesn't open while the user is in the middle of an entry. */
 export async function showUpdate(update: Update) {
   latest = update
   if (update.phase === 'idle') return close()

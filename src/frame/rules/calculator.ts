@@ -56,7 +56,7 @@ function typed(text: string, key: string) {
   return last.includes('.') ? text : `${text}${last ? '' : '0'}.`
 }
 
-/** Returns the state after a key: a digit, ".", an operator, "=", "clear", "backspace" or "percent". */
+/** Returns the calculator's state after a key: a digit, ".", an operator, "=", "clear", "backspace" or "percent". */
 export function press(sum: Sum, key: string): Sum {
   if (key === 'clear') return empty
   if (key === 'backspace') return { text: sum.text.slice(0, -1), isResult: false }

@@ -14,7 +14,10 @@ export const hrFirstScript = `{const r=document.documentElement,s=sessionStorage
 
 const widest: (HrRight | undefined)[] = [undefined, 'view', 'mgr', 'hr', 'admin']
 
-/** Returns the frame of the HR page `here`, with links to the pages that are `built`. CSS hides a link whose `data-right` the user lacks. */
+/**
+ * Returns the markup of title bar and navigation for the HR page `here`. The navigation has links to all pages that are `built`; CSS hides a link whose
+ * `data-right` the user lacks.
+ */
 export function hrFrame(here: string, built: ReadonlySet<string>) {
   const pages = (Object.keys(screens) as ScreenName[]).flatMap(name =>
     screens[name].hr && built.has(name) ? { name, ...screens[name], ...screens[name].hr } : [],

@@ -10,11 +10,11 @@ const follows: Record<number, number> = { 63: 23, 53: 14 }
 
 /** Stands in a row in place of an entry's or a tile's id: with `stat` other than 1, a user type sees only what another row allows, also in later versions. */
 export const EVERYTHING = 0
-/** True when the rows forbid everything that they don't allow. */
+/** True when a user type sees only what its `rows` allow. `key` says whether they are rows about the menu or about Home's tiles. */
 export const isClosed = (rows: readonly { stat: number }[], key: 'menu_id' | 'widg_id') =>
   rows.some(row => Number((row as Record<string, unknown>)[key]) === EVERYTHING && row.stat !== 1)
 
-/** Returns whether an entry of the menu is open, locked (shown, but without effect) or hidden. */
+/** Returns whether a user type finds the menu's entry `id` open, locked (shown, but without effect) or hidden. `rows` are the rights of the user type. */
 export function menuAccess(id: number, rows: MenuAccessRow[]): 'open' | 'locked' | 'hidden' {
   const row = rows.findLast(row => row.menu_id === id) ?? rows.find(row => row.menu_id === follows[id])
   if (row) return row.stat === 1 ? 'open' : 'hidden'
@@ -22,7 +22,7 @@ export function menuAccess(id: number, rows: MenuAccessRow[]): 'open' | 'locked'
   return lockedAtFirst(id) ? 'locked' : 'open'
 }
 
-/** True when the user type may see a tile: without a row of its own, unless everything else is closed. */
+/** True when the user type may see the tile `widget`. A tile that `rights` doesn't name is allowed, unless the user type sees only what is named. */
 export function isAllowedTile(widget: number, rights: WidgetAccessRow[]) {
   const rows = rights.filter(row => row.widg_id === widget)
   return rows.length > 0 ? rows.some(row => row.stat === 1) : !isClosed(rights, 'widg_id')

@@ -6,7 +6,10 @@ export interface Estimate {
   downlink?: number
 }
 
-/** Returns the connection's speed as a label. Without the browser's estimate, `ms` decides: the time that a request took. */
+/**
+ * Returns the connection's speed as a `label` for the title bar, and whether it is `slow`. Both follow the browser's `estimate`, or without it `ms`, the time
+ * that a request took.
+ */
 export function connection(ms: number, estimate?: Estimate): { label: string; slow: boolean } {
   if (estimate?.effectiveType)
     return {

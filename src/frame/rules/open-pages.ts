@@ -62,7 +62,7 @@ const leadsTo: { [page in ScreenName]?: readonly ScreenName[] } = {
   hr_compliance: ['statutory'],
 }
 
-/** Returns these pages and all that can be reached from them. */
+/** Returns the pages in `from`, and all pages that can be opened from them. */
 export function reached(from: Iterable<ScreenName>): ReadonlySet<ScreenName> {
   const pages = new Set(from)
   for (const page of pages) for (const next of leadsTo[page] ?? []) pages.add(next) // a set that grows meanwhile is walked to its new end
@@ -75,7 +75,8 @@ export const onlyByMenu: readonly ScreenName[] = ['daybook', 'combined']
 const notFromHome: readonly ScreenName[] = [...onlyByMenu, 'unmapped_particulars']
 
 /**
- * Returns the pages that a user may open. `isHr`: the user has HR's right. `lacked` names what a company without a cloud doesn't have: nobody opens its pages.
+ * Returns the pages that a user may open. `isHr`: the user has HR's right. `access` has the rights to the menu and to Home's tiles. `lacked` names what a
+ * company without a cloud doesn't have: nobody opens its pages.
  */
 export function openPages(user: { user_type: number; isHr?: boolean }, access: Access, lacked: readonly CloudOnly[] = []): ReadonlySet<ScreenName> {
   const closed = closedBy(lacked)

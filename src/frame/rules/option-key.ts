@@ -26,7 +26,10 @@ interface Pressed {
   shiftKey: boolean
 }
 
-/** Returns the plain key of an Option combination; undefined when the reported `key` is right already. */
+/**
+ * Returns the key that was pressed together with Option: "s" where a Mac reports "ß". Undefined when the reported `key` is plain already. Without the
+ * keyboard's `layout` a US keyboard is assumed.
+ */
 export function plainKey({ key, code, shiftKey }: Pressed, layout?: Layout) {
   const mangled = key === 'Dead' || key === 'Unidentified' || (key.length === 1 && key.charCodeAt(0) > 127)
   if (!mangled) return
@@ -41,7 +44,7 @@ export function plainKey({ key, code, shiftKey }: Pressed, layout?: Layout) {
   return mark && (shiftKey ? mark[1] : (written ?? mark[0]))
 }
 
-/** Writes "ALT+S" and "Alt + K" as a Mac's keyboard names them. */
+/** Returns a text with its keys named as on a Mac: "⌥OPT+S" for "ALT+S", "⌥ Option + K" for "Alt + K". */
 export const optionHint = (text: string) =>
   text
     .replace(/\bALT\s*\+\s*/g, '⌥OPT+')

@@ -27,7 +27,7 @@ export const balanceKeys = ['cash', 'bank', 'pl', 'stock'] as const
 /** True for tiles that show a balance, not entries. */
 export const isBalance = (key: string) => (balanceKeys as readonly string[]).includes(key)
 const bucket = (key: string, view: View) => (view === 'month' ? key.slice(0, 7) : key)
-/** "2026-12" is written "Dec 2026", "2026-12-23" as a day. */
+/** Returns "Dec 2026" for the month "2026-12", and the written date for a day. */
 export const shownBucket = (key: string) => (key.length === 7 ? `${months[Number(key.slice(5)) - 1]} ${key.slice(0, 4)}` : shownDay(key))
 
 function summed(rows: Sum[]): Sum {
@@ -48,7 +48,10 @@ function rowsOf(key: string, flows: Record<string, DayRow[]>, balances: Balances
   return key === 'pl' ? (balances?.pl.rows ?? []).flatMap(({ k, amt }) => (amt === 0 ? [] : { ...nothing, d: k, amt })) : []
 }
 
-/** Returns the sums of each tile. `tiles` are key, panel and label; `balances` is undefined until they are loaded. */
+/**
+ * Returns the sums of a period: `lines` has those of every tile, `columns` only the tiles with something to show, `empty` the others. `buckets` are the days or
+ * months that have entries, newest first. `flows` has the entries of each tile, `balances` is undefined until they are loaded.
+ */
 export function sumsOf(tiles: [key: string, panel: Panel, label: string][], view: View, flows: Record<string, DayRow[]>, balances?: Balances) {
   const lines = tiles.map(([key, panel, label]): Line => {
     const rows = rowsOf(key, flows, balances)
@@ -71,7 +74,7 @@ export function sumsOf(tiles: [key: string, panel: Panel, label: string][], view
   }
 }
 
-/** Returns the total of a panel. Suspense isn't added: the expenses contain it. */
+/** Returns the total of all tiles in a panel. Suspense isn't added: the expenses contain it. */
 export const panelSum = (lines: Line[], panel: Panel) =>
   toPaise(lines.reduce((sum, line) => sum + (line.panel === panel && line.key !== 'suspense' ? line.total.amt : 0), 0))
 

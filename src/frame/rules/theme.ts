@@ -46,7 +46,10 @@ export function tonesOf(pixels: ArrayLike<number>): Tones | null {
 
 const toneNames = ['tint', 'soft', 'accent', 'deep'] as const
 
-/** Returns the theme's classes (true: set, false: removed) and style variables (an empty text removes one) for a screen's root element. */
+/**
+ * Returns what a theme changes at the root element of a screen: `classes` (true: set, false: removed) and `style` variables (an empty text removes one).
+ * Without a theme, or on a screen that doesn't show it, all are removed.
+ */
 export function themeOn(screen: string, theme: Theme | null | undefined) {
   const isHome = screen === 'home'
   const shown = theme && (isHome || (theme.everywhere && screen !== 'settings')) ? theme : undefined

@@ -251,7 +251,7 @@ export const tiles: Tile[] = [
   { id: 'stockTransferWidget', widget: 24, label: 'Stock Transfer', icon: 'bi-truck', opens: 'stocktransfer', business: 'no school' },
 ]
 
-/** Returns the tiles that show a figure. */
+/** Returns the tiles that show the figure which the server sends as `field`. */
 export const tilesWith = (field: string) => tiles.filter(({ figure, small, means }) => [figure?.[1], small?.[2], means].some(name => name === field))
 
 export interface Place {
@@ -263,8 +263,8 @@ export interface Place {
 export type Arrow = 'ArrowLeft' | 'ArrowRight' | 'ArrowUp' | 'ArrowDown'
 
 /**
- * Returns which of the visible tiles an arrow key leads to: the nearest in that direction, else (left and right) the next in order. `from` and the result are
- * positions in `places`, whose x and y are centres.
+ * Returns the tile that an arrow key leads to from the tile `from`, both as positions in `places`. It is the nearest in that direction. Where there is none,
+ * left and right lead to the next in order, while up and down stay. A place's x and y are its centre.
  */
 export function tileBeside(arrow: Arrow, from: number, places: Place[]): number {
   const sideways = arrow === 'ArrowLeft' || arrow === 'ArrowRight'

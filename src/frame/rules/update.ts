@@ -32,7 +32,7 @@ export const idle: UpdateState = { phase: 'idle', version: '', mandatory: false,
 type Next = [state: UpdateState, todo?: Todo]
 const fetching = (state: UpdateState): Next => [{ ...state, phase: 'downloading', percent: 0 }, 'fetch']
 
-/** Returns the next state, and what the host has to do, if anything. An event that doesn't fit the phase changes nothing. */
+/** Returns the state of an update after an event, and what the host has to do then, if anything. An event that doesn't fit the phase changes nothing. */
 export function afterEvent(state: UpdateState, event: UpdateEvent): Next {
   const { phase, mandatory, pending } = state
   if (event.type === 'none') return [pending ? { ...state, pending: null } : state]
@@ -63,7 +63,9 @@ export function afterEvent(state: UpdateState, event: UpdateEvent): Next {
   return [state]
 }
 
-/** True for "1.10.0" and "1.9.3". False for a trial version such as "2.0.0-beta", which nobody is offered. */
+/**
+ * True when `version` is newer than `than`, as "1.10.0" is newer than "1.9.3". Always false for a trial version such as "2.0.0-beta", which nobody is offered.
+ */
 export function isNewer(version: string, than: string) {
   if (!/^\d+(\.\d+)*$/.test(version)) return false
   const [one, other] = [version, than].map(text => text.split(/[.-]/).map(part => Number.parseInt(part, 10) || 0)) as [number[], number[]]
