@@ -11,7 +11,9 @@ const claimed = ({ claim_date, category, amount, descr }: Pick<ClaimAsked, 'clai
   JSON.stringify([claim_date, category, toPaise(Number(amount)), descr.trim()])
 const advance = ({ amount, recover_months, reason }: AdvanceAsked) => JSON.stringify([toPaise(Number(amount)), Number(recover_months), reason.trim()])
 
-/** Returns the functions that save a claim and a request for an advance, also after a try whose answer was lost. */
+/**
+ * Returns the functions that save an expense claim and a request for an advance. When an answer gets lost, the next try doesn't enter the same request twice.
+ */
 export const claimWork = (unfinished: Unfinished) => ({
   harloClaimSave: savedOnce<ClaimAsked, Accepted>(
     unfinished,

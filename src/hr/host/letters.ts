@@ -6,7 +6,7 @@ import { hr, type LetterFor, type LetterMade } from '../operations.ts'
 type Issue = LetterFor & { subject: string; body: string }
 const content = ({ emp_id, cand_id, subject, body }: Omit<Issue, 'tpl_id'>) => JSON.stringify([emp_id, cand_id, subject.trim(), body])
 
-/** Returns the function that issues a letter, also after a try whose answer was lost. */
+/** Returns the function that issues a letter. When the answer gets lost, the next try doesn't issue the letter twice, for each letter uses up a number. */
 export const issueLetter = (unfinished: Unfinished) =>
   savedOnce<Issue, LetterMade>(
     unfinished,

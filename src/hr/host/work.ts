@@ -12,6 +12,10 @@ import { cleanName, extensionOf, uploadKinds } from '../rules/files.ts'
 import { claimWork } from './claims.ts'
 import { issueLetter } from './letters.ts'
 
+/**
+ * Returns the functions that answer HR's operations on this PC: they open and save files, make PDFs and the salary sheet, and save claims, advances and
+ * letters.
+ */
 export const hrWork = (
   { cloud, desktop }: Host,
   documents: Documents,

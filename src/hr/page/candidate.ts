@@ -18,9 +18,11 @@ import { can } from './harlo.ts'
 import { hire } from './hire.ts'
 import './profile.css'
 
+/** Returns the choices for the box of a job: "General" and all openings. */
 export const jobChoices = ({ jobs }: Board) => ({
   job_id: [{ value: 0, text: '— General —' }, ...jobs.map(({ id, job_title }) => ({ value: id, text: job_title }))],
 })
+/** Returns the choices for the box of a candidate. */
 export const candidateChoices = ({ candidates }: Board) => ({
   cand_id: [{ value: '', text: 'Select' }, ...candidates.map(({ id, cand_name }) => ({ value: id, text: cand_name }))],
 })
@@ -28,7 +30,7 @@ export const candidateChoices = ({ candidates }: Board) => ({
 const money = (amount: number) => (amount ? wholeRupees(amount) : '')
 const counted = (count: number, what: string) => (count ? `${count} ${what}` : '')
 
-/** Opens a candidate. Resolves when the pop-up has closed, to true when the board must be read again. */
+/** Opens the pop-up about a candidate. When it has closed, resolves to true if something has changed and the board must be read again. */
 export async function openCandidate(candidate: Candidate, board: Board): Promise<boolean> {
   const { id, cand_name, stage, resume_file } = candidate
   const job = board.jobs.find(({ id }) => id === candidate.job_id)

@@ -11,7 +11,7 @@ export interface Way {
   to: ScreenName
   query?: Record<string, string>
 }
-/** Returns a page's address; undefined when the user may not open the page, or when it isn't built. */
+/** Returns a page's address, with the fields in `query`; undefined when the user may not open the page, or when it isn't built. */
 export const addressOf = ({ to, query = {} }: Way) => {
   const right = screens[to].hr?.right
   const fields = new URLSearchParams(query).toString()
@@ -26,6 +26,7 @@ interface Card {
   body: Markup
   look?: string
 }
+/** Returns a card's markup: a heading with a link, and below it `body`. The link is left out when the user may not open its page. */
 export const card = ({ title, about, link, body, look }: Card) => {
   const address = link && addressOf(link)
   return html`<section class="sheet ${look}"><div class="card-head"><h2>${title}</h2>${about && html`<span class="muted">${about}</span>`}${
@@ -50,7 +51,7 @@ export const rows = (list: readonly Row[], empty: string) =>
           html`<tr><td>${name}${second && html`<span class="second">${second}</span>`}</td><td class="amount ${look}">${figure}${under && html`<span class="second">${under}</span>`}</td></tr>`,
       )}</tbody></table>`
 
-/** Returns the figures of a line of large figures, each with its caption. */
+/** Returns the markup of figures in large letters, side by side, each with its caption. */
 export const figuresOf = (list: readonly (readonly [caption: string, figure: string | number])[]) =>
   html`${list.map(([caption, figure]) => html`<div>${caption}<b>${figure}</b></div>`)}`
 
@@ -65,11 +66,11 @@ export interface Bar {
   text: string
   tip: string
 }
-/** Returns a chart of columns side by side, the last one in full colour. A column of the value `top` has the full height. */
+/** Returns a chart of columns side by side. A column of the value `top` has the full height: the highest one, if `top` isn't given. */
 export const columnChart = (bars: readonly Bar[], top = Math.max(1, ...bars.map(({ value }) => value))) =>
   html`<div class="columns">${bars.map(({ label, value, text, tip }) => html`<div title="${tip}" style="--part: ${Math.max(1, (value / top) * 100)}">${text}<i></i>${label}</div>`)}</div>`
 
-/** Returns a chart with two columns for each label, such as joined and exited. */
+/** Returns a chart with two columns for each label, such as joined and exited: `names` has the names of the two. */
 export function pairChart(names: readonly [string, string], list: readonly { label: string; pair: readonly [number, number] }[]) {
   const top = Math.max(1, ...list.flatMap(({ pair }) => pair))
   const bar = (value: number, name: string, label: string) => html`<i title="${label}: ${value} ${name}" style="--part: ${(value / top) * 100}"></i>`
@@ -78,7 +79,7 @@ export function pairChart(names: readonly [string, string], list: readonly { lab
   )}</div>`
 }
 
-/** Returns a chart of bars below each other. */
+/** Returns a chart of bars below each other, each with its `name` and a length by `n`; "No data" without any. */
 export const barChart = (bars: readonly { name: string; n: number }[]) => {
   const top = Math.max(1, ...bars.map(({ n }) => n))
   return bars.length === 0

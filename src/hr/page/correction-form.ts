@@ -12,7 +12,7 @@ interface Asked {
   reason: string
 }
 
-/** Opens the form for a correction. Resolves to true when the request was sent. */
+/** Opens the form by which the user asks to have a day's attendance corrected. Resolves to true when the request was sent. */
 export async function correctionForm(date: Day = today(new Date())) {
   const sent = await popupForm<Asked>({
     title: 'Attendance correction',

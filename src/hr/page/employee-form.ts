@@ -9,7 +9,7 @@ import { type EmployeeForm, employeeFields, isMobile, type Profile, profileField
 import { monthlyGross, wageNote } from '../rules/salary.ts'
 import { boot, fieldsWith, refreshBoot, typeName } from './harlo.ts'
 
-/** Returns the fields of the profile alone, as they are saved. */
+/** Returns only those fields of a record that HR's profile has; missing ones are ''. */
 export const profileOf = (record: Profile) => Object.fromEntries(profileFields.map(({ name }) => [name, record[name as keyof Profile] ?? '']))
 
 /** Returns why a new employee can't have this number: every number belongs to one employee, also after they have left. `but` is the employee being edited. */
@@ -19,8 +19,9 @@ function phoneTaken(phone: string, but: number) {
 }
 
 /**
- * Opens the form for an employee, and resolves to the id of the saved employee; undefined when nothing was saved. `first` fills the form of a new employee,
- * `anew` replaces stored values of a known one. When the answer to a new employee's save is lost, the next try finds the employee by the number.
+ * Opens the form for an employee, or without `emp_id` for a new one. Resolves to the id of the saved employee; undefined when nothing was saved. `first` fills
+ * the form of a new employee, `anew` replaces stored values of a known one. When the answer to a new employee's save is lost, the next try finds the employee
+ * by the number.
  */
 export async function editEmployee(emp_id = 0, first: Partial<EmployeeForm> = {}, anew: Partial<EmployeeForm> = {}): Promise<number | undefined> {
   const known = emp_id ? await must('harloEmployeeGet', { emp_id }) : null

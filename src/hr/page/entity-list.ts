@@ -31,7 +31,10 @@ interface Editing<R> {
   placed?: Placed
 }
 
-/** Opens the form of a record, or of a new one. Resolves to true when the record was saved or deleted; `boot` is then up to date. */
+/**
+ * Opens the form for `row`, a record of the list `name`, or without an id for a new one. Resolves to true when the record was saved or deleted; `boot` is then
+ * up to date.
+ */
 export async function editEntity<Name extends EntityName>(
   name: Name,
   row?: Partial<RowOf<Name>>,
@@ -78,7 +81,10 @@ interface Options<Name extends EntityName>
   changed?: () => unknown
 }
 
-/** Shows a list with the button for a new record. Users without the right to change it only see it. */
+/**
+ * Shows in `into` the list `name`, such as "shift", and in `tools` the button for a new record. Returns the list with `show`, which reads it again, and `edit`,
+ * which opens the form of a record. Users without the right to change the list only see it.
+ */
 export function entityList<Name extends EntityName>(
   name: Name,
   { into, tools, read, changed, first, sent, choices, adds, mayOpen = () => true, note, ...options }: Options<Name>,

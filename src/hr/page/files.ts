@@ -15,7 +15,10 @@ export interface Picked {
   b64: string
 }
 
-/** Lets the user choose a file. Resolves to undefined when they cancel, or when the file can't be uploaded. */
+/**
+ * Lets the user choose a file of these `kinds`, such as "pdf", and resolves to its name and content. Undefined when the user cancels, or when the file can't be
+ * uploaded: then the user is told why.
+ */
 export function pickFile(kinds = uploadKinds): Promise<Picked | undefined> {
   const picker = Object.assign(document.createElement('input'), { type: 'file', accept: kinds.map(kind => `.${kind}`).join() })
   return new Promise(done => {
@@ -35,7 +38,7 @@ export function pickFile(kinds = uploadKinds): Promise<Picked | undefined> {
   })
 }
 
-/** Saves a stored file where the user chooses, and opens it. */
+/** Saves a stored file where the user chooses, and opens it. `id` is that of the record to which the file belongs. */
 export async function openFile(kind: FileKind, id: number) {
   const { success, message, canceled } = await ui.busy('Opening…', () => ask('harloOpenFile', { kind, id }))
   if (!success && !canceled) await ui.alert('Not opened', message || 'This file no longer exists', 'error')
@@ -43,7 +46,7 @@ export async function openFile(kind: FileKind, id: number) {
 
 type Upload = Omit<DocumentToSave, 'emp_id' | 'file_b64' | 'file_ext'>
 
-/** Opens the form for a new document. Resolves to true when it was uploaded. */
+/** Opens the form that uploads a document for an employee. Resolves to true when it was uploaded. */
 export async function uploadDocument(emp_id: number) {
   let file: Picked | undefined
   const sent = await popupForm<Upload>({

@@ -21,8 +21,8 @@ const first: Record<string, (view: View) => Read | undefined> = {
 let early: { read: string; answer: Promise<unknown> } | undefined
 
 /**
- * Sends the screen's first request, if it is listed above. It runs before the role is known, and before another tab is drawn. Resolves when the request has
- * left.
+ * Sends the request that the screen will need first, before the screen's own code runs; `readFirst` gets the answer. Does nothing on most screens. Resolves
+ * when the request has left.
  */
 export async function readAhead() {
   const read = first[document.body.dataset.screen!]?.(Object.fromEntries(new URLSearchParams(location.search)))
@@ -32,7 +32,7 @@ export async function readAhead() {
   early = { read: JSON.stringify(read), answer }
 }
 
-/** Does the same as `must`, but takes the answer to `readAhead` if that has asked for the same. The next call asks anew. */
+/** Does the same as `must`, but takes the answer that is already on its way if `readAhead` has sent the same request. The next call asks anew. */
 export function readFirst<K extends keyof Operations & string>(...read: [name: K, ...args: Asked<Operations[K]>]): Promise<AnswerOf<Operations[K]>> {
   const ahead = early
   early = undefined

@@ -37,7 +37,7 @@ async function employeeFrom(candidate: Candidate, job: Job | undefined) {
   return (await ui.ask({ title: 'Already an employee', text, yes: 'Mark as hired', no: 'No' })) ? known.emp_id : undefined
 }
 
-/** Hires a candidate, and opens the new employee's tasks. Resolves to false when nothing has changed. */
+/** Opens the form that makes an employee of a candidate, and then the tasks of the new employee. Resolves to false when nothing was saved. */
 export async function hire(candidate: Candidate, job: Job | undefined) {
   const emp_id = await employeeFrom(candidate, job)
   if (!emp_id) return false
@@ -51,7 +51,7 @@ export async function hire(candidate: Candidate, job: Job | undefined) {
   return true
 }
 
-/** Offers to create the tasks of an employee who was just added. */
+/** Asks whether to create the onboarding tasks of a new employee, and creates them. */
 export async function offerChecklist(emp_id: number) {
   const text = html`<b>${employee(emp_id)?.emp_name}</b> is added. Create the onboarding checklist now?`
   if (!(await ui.ask({ title: 'Onboarding', text, yes: 'Create checklist', no: 'No' }))) return

@@ -12,14 +12,14 @@ import { boot, can, employeeOptions } from './harlo.ts'
 import { refreshBadges } from './notices.ts'
 import './leave.css'
 
-/** Returns the balance of each type of leave. */
+/** Returns the markup that says how many days are left of each type of leave. */
 export const balanceStrip = (balances: readonly LeaveBalance[]) =>
   html`${balances.map(
     ({ lt_code, lt_name, color, available }) =>
       html`<span class="balance" style="--tint: ${color}" title="${lt_name}">${lt_code}: <b>${available ?? 'unpaid'}</b></span>`,
   )}`
 
-/** Opens the form that asks for leave. Resolves to true when the request was sent. */
+/** Opens the form that asks for leave, with `onBehalf` for an employee chosen in the form. Resolves to true when the request was sent. */
 export async function leaveForm({ onBehalf = false } = {}) {
   const now = today(new Date())
   let days = 0

@@ -22,7 +22,7 @@ const whose = () =>
   }) as const
 const money = { name: 'amount', label: 'Amount (₹)', kind: 'amount', required: true, start: 0, blank: true, wide: 6 } as const
 
-/** Opens the form for a claim. `claim` is the user's own one to change, which nobody has decided yet. Resolves to true when it was sent. */
+/** Opens the form for a new expense claim, or for `claim`, which the user has sent and nobody has decided yet. Resolves to true when the claim was sent. */
 export async function claimForm(claim?: Claim) {
   let file: Picked | undefined
   const sent = await popupForm<ClaimAsked>({
@@ -54,7 +54,7 @@ export async function claimForm(claim?: Claim) {
   return sent !== undefined
 }
 
-/** Opens the form for an advance. Resolves to true when the request was sent. */
+/** Opens the form that asks for an advance on the salary. Resolves to true when the request was sent. */
 export async function advanceForm() {
   const sent = await popupForm<AdvanceAsked>({
     title: 'Request salary advance',

@@ -26,6 +26,7 @@ function does({ status, leave, holiday, clock_in, clock_out, no_clock }: MyDay) 
     : html`<button type="button" class="btn btn-primary" data-clock="in">Clock In</button>`
 }
 
+/** Returns the card with the user's shift and times of today, and the button to clock in or out. `bindClock` makes the card work. */
 export function myDayCard(my: MyDay) {
   const { clock_in, clock_out, late_min, work_min, shift_name, shift_start, shift_end } = my
   const now = new Date()
@@ -37,7 +38,7 @@ export function myDayCard(my: MyDay) {
     <span class="clock">${timeText(now)}</span>${does(my)}</section>`
 }
 
-/** Makes the card within an element work: its clock and its button. `changed` is called after the user has clocked. */
+/** Makes the clock and the button of the card `myDayCard` work. `within` contains the card; `changed` is called after the user has clocked in or out. */
 export function bindClock(within: HTMLElement, changed: () => unknown) {
   const clock = within.querySelector('.my-day .clock')
   if (!clock) return

@@ -30,7 +30,7 @@ function show({ unread, waiting }: Badges) {
   for (const badge of ['apDot', 'navApBdg']) if (document.getElementById(badge)) setBadge(badge, waiting)
 }
 
-/** Reads how many notifications are unread and how many requests wait, and shows it on the badges. If that fails, the old figures stay. */
+/** Reads how many notifications are unread and how many requests wait, and shows both on the badges. If that fails, the old figures stay. */
 export async function refreshBadges() {
   try {
     const [waiting, list] = await Promise.all([can('mgr') ? must('harloApprovals').then(now => now?.count ?? 0) : 0, must('harloNotifList')])
@@ -99,6 +99,7 @@ const announce = async () => {
   if (sent) await refreshBadges()
 }
 
+/** Makes the bell open the notifications, and keeps the badges up to date. */
 export function installNotices() {
   const last = sessionStorage.getItem(LAST)
   if (last) show(JSON.parse(last))

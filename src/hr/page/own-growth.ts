@@ -12,7 +12,7 @@ import { dayText } from '../rules/words.ts'
 import { editEntity } from './entity-list.ts'
 import { boot, can } from './harlo.ts'
 
-/** Lists an employee's assets. `still` is the text for those that aren't returned. */
+/** Lists an employee's assets in `into`. `still` is shown in place of the date for an asset that isn't returned yet, `empty` when there are no assets. */
 export const assetsOf = (into: HTMLElement, assets: readonly OwnAsset[], { still, empty }: { still: string; empty: string }) =>
   listTable<OwnAsset>({
     into,
@@ -41,7 +41,7 @@ interface Increments {
   /** Called after an increment was added. */
   changed: () => unknown
 }
-/** Lists an employee's increments. HR can add one. */
+/** Lists an employee's increments in `into`, with a button for HR that adds one. */
 export function incrementsOf(into: HTMLElement, { emp_id, old_ctc, increments, changed }: Increments) {
   const add = async () => {
     if (await editEntity('increment', { emp_id }, { first: { inc_type: 'increment', eff_date: today(new Date()), old_ctc } })) await changed()

@@ -34,7 +34,10 @@ interface Options {
   changed?: () => unknown
 }
 
-/** Draws the month into an element. */
+/**
+ * Reads an employee's month and shows it in `into`: a calendar, its sums, and the clocked times. Without `emp_id` it is the user's own month. `turn` is called
+ * when another month is chosen, `changed` after a correction was asked for.
+ */
 export async function ownMonth(into: HTMLElement, { ym, emp_id, turn, changed }: Options) {
   const { summary, punches } = (await must('harloMyAttendance', { ym, ...(emp_id && { emp_id }) }))!
   const figure = (name: 'P' | 'HD' | 'LP' | 'LU' | 'A' | 'WO' | 'H' | 'late' | 'payable_days') => String(summary?.[name] ?? 0)

@@ -12,6 +12,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { letterPage, payslipPage } from '../rules/papers.ts'
 import './papers.css'
 
+/** Makes a PDF of the page, and saves it where the user chooses. */
 export const savePdf = once(async (page: Markup, file_name: string) => {
   const { success, message, canceled } = await ui.busy('Making the PDF…', () => ask('harloHtmlToPdf', { html: page.text, file_name }))
   if (success) ui.toast('PDF saved')
@@ -63,7 +64,7 @@ async function opening<Answer>(read: () => Promise<Answer>) {
   }
 }
 
-/** Opens an issued letter. */
+/** Opens a pop-up that shows an issued letter as it is printed. */
 export const viewLetter = once(async (id: number) => {
   const letter = await opening(() => must('harloLetterGet', { id }))
   if (!letter) return
@@ -71,7 +72,7 @@ export const viewLetter = once(async (id: number) => {
   await showPaper({ title: subject || 'Letter', page: letterPage(letter, await richText(letter.body)), file: `${letter_type}_${letter_no}` })
 })
 
-/** Opens an employee's payslip of a month. A double click opens it once. */
+/** Opens a pop-up that shows an employee's payslip of the month `ym`. A double click opens it once. */
 export const openPayslip = once(async (emp_id: number, ym: string) => {
   const slip = await opening(() => must('harloPayslip', { emp_id, ym }))
   if (!slip) return

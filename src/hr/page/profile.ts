@@ -248,15 +248,15 @@ async function remove(id: number, name: string) {
   return success
 }
 
-/** Adds a function that is called after an employee has changed, so that the page can draw its list again. */
 const told: (() => unknown)[] = []
+/** Adds a function that is called after an employee has changed, so that the page can draw its list again. */
 export const whenStaffChanges = (tell: () => unknown) => void told.push(tell)
 async function changed() {
   await refreshBoot()
   for (const tell of told) await tell()
 }
 
-/** Opens an employee's profile. Resolves when it has closed. */
+/** Opens the pop-up with an employee's profile. Resolves when it has closed. */
 export async function openEmployee(id: number): Promise<void> {
   const read = () => ui.busy('Opening…', () => must('harloEmployeeGet', { emp_id: id }))
   let known: WholeEmployee

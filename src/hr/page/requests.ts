@@ -26,7 +26,10 @@ async function reasonFor(title: string) {
 
 type Said = Pick<RequestKind<never>, 'approved' | 'rejected' | 'reject'>
 
-/** Approves or rejects a request. Returns true when it is decided, also if somebody else was faster. `said` replaces the usual messages. */
+/**
+ * Approves or rejects a request; before a rejection the user is asked for the reason. Resolves to true when the request is decided, also if somebody else was
+ * faster. `said` replaces the usual messages.
+ */
 export const decide = once(async (name: RequestName, id: number, approve: boolean, said: Said = requests[name]) => {
   const remarks = approve ? '' : await reasonFor(said.reject)
   if (remarks === undefined) return false
@@ -41,7 +44,7 @@ export const decide = once(async (name: RequestName, id: number, approve: boolea
   return true
 })
 
-/** Returns the buttons that decide a request. `changed` is called after the decision. */
+/** Returns the buttons "Approve" and "Reject" for a list of requests. `changed` is called after a request was decided, `said` replaces the usual messages. */
 export const decisions = <Name extends RequestName>(name: Name, changed: (row: RequestOf<Name>) => unknown, said?: Said): RowAction<RequestOf<Name>>[] =>
   (['approve', 'reject'] as const).map(way => ({
     name: way,
@@ -54,7 +57,7 @@ export const decisions = <Name extends RequestName>(name: Name, changed: (row: R
 
 export const personColumn = { name: 'emp_name', head: 'Employee', party: true } as const
 
-/** Returns the column with a request's status, who decided, and their remarks. */
+/** Returns a list's column with each request's status, who has decided it, and their remarks. */
 export const statusColumn = <R extends { status: number; approver_name?: string; approver_remarks: string }>(): Column<R> => ({
   name: 'status',
   head: 'Status',
@@ -63,7 +66,7 @@ export const statusColumn = <R extends { status: number; approver_name?: string;
   second: ({ approver_name, approver_remarks }) => [approver_name && `by ${approver_name}`, approver_remarks].filter(Boolean).join(' — '),
 })
 
-/** Returns the status column for claims and advances, which are paid in the end, with the reference of the payment. */
+/** Returns a list's column with the status of claims or advances, who has decided them, and the reference of the payment. */
 export const moneyStatus = <R extends { status: number; approver_name: string; approver_remarks: string; paid_ref: string }>(): Column<R> => ({
   name: 'status',
   head: 'Status',
@@ -72,4 +75,5 @@ export const moneyStatus = <R extends { status: number; approver_name: string; a
   second: ({ approver_name, approver_remarks, paid_ref }) => [approver_name, approver_remarks, paid_ref && `Ref ${paid_ref}`].filter(Boolean).join(' — '),
 })
 
+/** Returns the columns for a list of this kind of requests. */
 export const columnsOf = <Name extends RequestName>(name: Name) => (requests[name] as unknown as RequestKind<RequestOf<Name>>).columns

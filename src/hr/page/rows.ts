@@ -9,6 +9,7 @@ interface Opening<Row> extends ListTableOptions<Row> {
   opens?: string
 }
 
+/** Shows a list whose rows can be opened, and returns it with `goOn`, which moves the cursor to a record's row. Without `open` the rows can't be opened. */
 export function openingList<Row>({ open, opens = 'Open', ...options }: Opening<Row>) {
   const list = listTable<Row>(options)
   const { search } = options

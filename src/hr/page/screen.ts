@@ -57,7 +57,10 @@ interface Screen {
   keeps?: string[]
 }
 
-/** Draws the tabs and the open one. */
+/**
+ * Draws the tabs that the user may see, and the tab that the page's address names. Returns `reload`, which draws this tab again, and `turn`, which changes
+ * fields of the address and draws what they name.
+ */
 export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): HrScreen {
   const there = Object.entries(tabs).filter(([, { when }]) => when?.() ?? true)
   const marked = () => there.find(([name]) => name === viewNow()[field])?.[0] ?? (viewNow()[field] && unknown ? undefined : there[0]![0])

@@ -58,7 +58,7 @@ const assetTypes: Record<string, string> = {
 /** Returns the label of an asset's type. A type of another system keeps its own word. */
 export const typeOf = (type: string) => (Object.hasOwn(assetTypes, type) ? assetTypes[type]! : type)
 export const conditions = { new: 'New', good: 'Good', fair: 'Fair', damaged: 'Damaged' }
-/** Returns the status of an asset that was returned in this condition. */
+/** Returns the status of an asset after its return in the condition `cond`: "repair" when it is damaged, otherwise "available". */
 export const afterReturn = (cond: string) => (cond === 'damaged' ? 'repair' : 'available')
 /** Joins the texts that aren't empty: "Laptop · NB-07". */
 export const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ')

@@ -91,23 +91,32 @@ export interface OwnMonth {
   punches: PunchRow[]
 }
 
-/** Returns the employees meant by "everyone not marked yet": also those counted as absent, unless somebody has marked them so. */
+/**
+ * Returns the employees whose attendance nobody has set yet, also those counted as absent because they haven't come. Those whose shift is still to come are
+ * left out.
+ */
 export const unmarked = (rows: readonly DayRow[]) =>
   rows.filter(({ status, by_hand, is_ahead }) => (status === 'NM' && is_ahead !== 1) || (status === 'A' && by_hand !== 1))
 
-/** Puts the employees who should have come and haven't above the others. */
+/** Returns the rows with the employees on top who should have come and haven't. */
 export const missingFirst = (rows: readonly DayRow[]) => {
   const isMissing = ({ status, is_ahead }: DayRow) => (status === 'NM' && is_ahead !== 1) || status === 'A'
   return [...rows.filter(isMissing), ...rows.filter(row => !isMissing(row))]
 }
 
-/** Returns the column, 1 to 7, of the first Sunday, in a table with a column for each day. `first` is the day in the given `column`. */
+/**
+ * Returns where the Sundays are in a table with a column for each day: a number from 1 to 7, and every seventh column from there. `first` is the day in the
+ * given `column`.
+ */
 export const sundayFrom = (first: Day, column: number) => ((7 - weekday(first) + column - 1) % 7) + 1
 
 /** Returns a small coloured mark with a day's code. */
 export const codeMark = (code: Code) => html`<span class="day-mark ${code}">${code}</span>`
 
-/** Returns a list's column for minutes, such as work or lateness. `text` writes them, also in exported files; with a `tone` they are shown as a pill. */
+/**
+ * Returns a list's column of minutes, such as work or lateness. `text` writes the minutes, also in exported files; 0 is shown as "—". With a `tone` they are
+ * shown in that colour.
+ */
 export function lasted<Name extends string>(name: Name, head: string, text: (minutes: number) => string, tone?: Tone): Column<Record<Name, number>> {
   const words = (row: Record<Name, number>) => (row[name] > 0 ? text(row[name]) : '—')
   return { name, head, kind: 'count', words, ...(tone && { show: row => (row[name] > 0 ? pill(words(row), tone) : words(row)) }) }

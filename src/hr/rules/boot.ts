@@ -11,8 +11,9 @@ export const empStats: Record<number, readonly [label: string, tone: Tone]> = {
   3: ['Exited', 'off'],
   0: ['Inactive', 'bad'],
 }
-/** Returns label and tone of a state; an unknown one counts as active. */
+/** Returns label and colour of an employee's state, such as "Notice period"; an unknown state counts as active. */
 export const statOf = (stat: unknown) => empStats[Number(stat) || 0] ?? empStats[1]!
+/** True for employees who work here, also during their notice period. */
 export const isWorking = ({ emp_stat }: { emp_stat: number }) => emp_stat === 1 || emp_stat === 2
 
 /** An employee. An ordinary employee gets only what the organisation chart shows of colleagues: the other fields are empty. */
@@ -114,6 +115,6 @@ export interface Boot {
   settings: Partial<Record<string, string>>
 }
 
-/** Returns the weekdays on which an employee is free; 0 is Sunday. */
+/** Returns the weekdays on which an employee is free; 0 is Sunday. The company's setting holds for employees without days of their own. */
 export const weekOff = ({ week_off }: Pick<HrEmployee, 'week_off'>, settings: Boot['settings']) =>
   (week_off ?? settings.default_week_off ?? '0').split(',').flatMap(day => (day.trim() === '' ? [] : Number(day)))

@@ -50,7 +50,7 @@ export interface Told {
   look?: 'bad'
 }
 
-/** Returns the next seven birthdays and anniversaries, by date. Of the same day birthdays come first. */
+/** Returns the rows for the next seven birthdays and work anniversaries, by date. Of the same day birthdays come first. */
 export const celebrations = ({ birthdays, anniversaries }: Pick<Dashboard, 'birthdays' | 'anniversaries'>): Told[] =>
   [
     ...birthdays.map(({ emp_name, date }) => ({ emp_name, date, second: '🎂 Birthday' })),
@@ -60,7 +60,7 @@ export const celebrations = ({ birthdays, anniversaries }: Pick<Dashboard, 'birt
     .slice(0, 7)
     .map(({ emp_name, date, second }) => ({ name: emp_name, second, figure: dayText(date).slice(0, 5) }))
 
-/** Returns the rows of "needs attention": who came late, which documents expire, whose probation ends. */
+/** Returns the rows of "needs attention": who came late, which documents expire, and whose probation ends. */
 export const needsAttention = ({
   late_today,
   expiring_docs,

@@ -5,9 +5,9 @@ import type { Shift } from './boot.ts'
 
 /** True for a month such as "2026-12". */
 export const isMonth = (sent: unknown): sent is string => typeof sent === 'string' && /^\d{4}-(0[1-9]|1[0-2])$/.test(sent)
-/** Returns the month that was asked for, else the current one. */
+/** Returns `sent` if it is a month such as "2026-12", else the month of `today`. */
 export const monthAsked = (sent: unknown, today: Day) => (isMonth(sent) ? sent : today.slice(0, 7))
-/** Returns whole years, of 365.25 days each. */
+/** Returns how many whole years have passed since `doj`, of 365.25 days each. */
 export const yearsSince = (doj: Day, now: Day) => Math.floor(daysFrom(doj, now) / 365.25)
 
 // ---- the plan of a day
@@ -28,7 +28,10 @@ export interface Planned {
   byRoster: boolean
 }
 
-/** Returns the plan of a day. `free` has the employee's free weekdays. The first shift is for employees without one. */
+/**
+ * Returns what an employee should do on a day: the shift, whether it is set by the `roster`, and in `off` why the day is free. `free` has the employee's free
+ * weekdays. An employee without a shift has the first one.
+ */
 export function planned(
   day: Day,
   { shift_id, free }: { shift_id: number; free: readonly number[] },
@@ -45,7 +48,8 @@ export function planned(
 export const OFF = 'OFF'
 
 /**
- * Returns the days that a rotation fills, each with its item. The next item begins after `every` days, counted in all days, not only in the chosen `weekdays`.
+ * Returns the days that a rotation fills, each with its item, such as a shift. The next item begins after `every` days, counted in all days, not only in the
+ * chosen `weekdays`. Without `weekdays` every day is filled.
  */
 export function rotated<Item>(items: readonly Item[], { from, to, every, weekdays }: { from: Day; to: Day; every: number; weekdays: readonly number[] }) {
   const days = eachDay(from, to).filter(day => weekdays.length === 0 || weekdays.includes(weekday(day)))
@@ -71,17 +75,20 @@ export function shiftLength(shift: Shift) {
   const { from, to } = hours(shift)
   return Math.max(to - from - shift.break_min, 0)
 }
-/** Returns the minutes of a whole day of work, also without a shift. */
+/** Returns the minutes of a whole day of work: those of the shift, or 480 without one. */
 export const wholeDay = (shift: Shift | undefined) => (shift ? shiftLength(shift) : 480)
 
 /** Returns until how many minutes after midnight a clocked time belongs to the day before: halfway from the end of that day's shift to the next one. */
 const turn = (before: Shift | undefined, next: Shift | undefined) => (before && next ? (hours(before).to - DAY + hours(next).from) / 2 : 0)
 
-/** Returns the moment meant by a time of day. For a night shift it may be on the next day. */
+/** Returns the moment, such as "2026-12-22 09:04:00", that a time of day means for the shift of `day`. For a night shift it may be on the next day. */
 export const momentOf = (day: Day, clock: string, shift: Shift | undefined) =>
   `${minutesIn(clock) < turn(shift, shift) ? addDays(day, 1) : day} ${clock.slice(0, 5)}:00`
 
-/** Returns the day whose shift an employee clocks for. An employee who hasn't come the day before may do so until that shift ends. */
+/**
+ * Returns the day that clocking in or out at `now` counts for: today, or the day before while its shift may still go on. `before` is the plan of the day
+ * before, with whether the employee `came`; `next` is the plan of today.
+ */
 export function dayOfPunch(now: string, before: Planned & { came: boolean }, next: Planned): Day {
   const today = now.slice(0, 10)
   const until = before.came ? turn(before.shift, next.shift) : before.off || !before.shift ? 0 : hours(before.shift).to - DAY
@@ -89,7 +96,7 @@ export function dayOfPunch(now: string, before: Planned & { came: boolean }, nex
 }
 
 const AHEAD_MIN = 180
-/** True while the employee's shift is more than three hours away: they are neither missing nor present. */
+/** True while the shift of `day` begins in more than three hours: its employee is neither missing nor present. */
 export const isAhead = (day: Day, { shift }: Planned, now: string) => shift !== undefined && since(day, now) < hours(shift).from - AHEAD_MIN
 
 // ---- the result of a day
@@ -164,7 +171,10 @@ function timesOf(day: Day, shift: Shift | undefined, times: Times, half: number,
 
 const parts: Partial<Record<Code, number>> = { P: 1, OD: 1, HD: 0.5 }
 
-/** Returns the result of a day, as far as it is known at the moment `now`. */
+/**
+ * Returns the result of a day, as far as it is known at `now`: its code, such as P or A, the minutes of work, lateness, early leaving and overtime, and which
+ * parts of the day were worked, on leave and paid.
+ */
 export function judged(day: Day, { plan: { off, shift }, isHoliday, entry, leave }: Facts, now: string): Judged {
   const free = isHoliday ? 'H' : off ? 'WO' : undefined
   const half = free ? 0 : (leave?.half_day ?? 0)
@@ -192,13 +202,16 @@ export function judged(day: Day, { plan: { off, shift }, isHoliday, entry, leave
 /** True when the lateness counts. It doesn't on a day without pay. */
 const isLateMark = ({ late_min, worked }: Judged) => late_min > 0 && worked > 0
 
-/** Returns the paid part of each day. Every so many late days (`lateMarks`, a setting) the last of them loses half a day. */
+/** Returns for each day the part that is paid, from 0 to 1. Of every `lateMarks` late days the last one loses half a day; 0: none does. */
 export function paidFor(days: readonly Judged[], lateMarks: number) {
   let late = 0
   return days.map(day => (isLateMark(day) && ++late % lateMarks === 0 ? day.pays - 0.5 : day.pays))
 }
 
-/** Returns the sums of a month. Days before the employee joined are undefined. Only the first `past` days are summed up; later ones have only their code. */
+/**
+ * Returns the sums of a month: how many days have each code, the late days, the overtime, and how many days are paid (`payable_days`) and unpaid (`lop_days`).
+ * `codes` has the code of each day. `days` has undefined for days before the employee joined. Only the first `past` days are summed up.
+ */
 export function monthSums(days: readonly (Judged | undefined)[], { past, lateMarks }: { past: number; lateMarks: number }) {
   const counted = days.slice(0, past).flatMap(day => (day && ((day.code !== '' && day.code !== 'NM') || day.pays > 0) ? day : []))
   const sum = (part: (day: Judged) => number) => counted.reduce((all, day) => all + part(day), 0)
@@ -225,13 +238,16 @@ export function monthSums(days: readonly (Judged | undefined)[], { past, lateMar
 }
 export type MonthSums = ReturnType<typeof monthSums>
 
-/** Returns how many days a leave takes. Free days aren't counted. */
+/** Returns how many days a leave takes, 0.5 for half a day. Days that are free anyway aren't counted. */
 export const leaveDays = (from: Day, to: Day, half_day: number, isFree: (day: Day) => boolean) => {
   const days = eachDay(from, to).filter(day => !isFree(day)).length
   return half_day ? Math.min(days, 1) / 2 : days
 }
 
-/** Returns how much of a year's leave an employee has earned until a day of that year: in proportion to the days served, in halves. */
+/**
+ * Returns how many of the days `granted` for a year an employee has earned by the day `until`: in proportion to the days served in that year, rounded down to
+ * half a day.
+ */
 export function leaveEarned(granted: number, joined: Day, until: Day) {
   const [first, last] = [`${until.slice(0, 4)}-01-01`, `${until.slice(0, 4)}-12-31`]
   const served = Math.max(daysFrom(nearest(joined, first, ''), until) + 1, 0)

@@ -215,7 +215,7 @@ export const holidayTypes = {
   company: { label: 'Company', color: '#0d9488' },
   optional: { label: 'Optional / restricted', color: '#64748b' },
 } as const
-/** Returns label and colour of a type. A type of another system keeps its own word. */
+/** Returns label and colour of a type of holiday. A type of another system keeps its own word. */
 export const holidayType = (type: string) =>
   (Object.hasOwn(holidayTypes, type) ? holidayTypes[type as keyof typeof holidayTypes] : undefined) ?? {
     label: type || 'Holiday',
@@ -253,15 +253,15 @@ export const entities = { department, designation, emp_type: empType, branch, sh
 export type EntityName = keyof typeof entities
 export type RowOf<Name extends EntityName> = { [One in Name]: (typeof entities)[One] extends Entity<infer R> ? R : never }[Name]
 
-/** Returns the row of a list; undefined when there is no such list. */
+/** Returns the description of HR's list with this name, such as "shift"; undefined when there is no such list. */
 export const entityNamed = (name: unknown) =>
   typeof name === 'string' && Object.hasOwn(entities, name) ? (entities[name as EntityName] as unknown as Entity<{ id: number }>) : undefined
 
-/** Returns the type of a field's column in the database. */
+/** Returns the type of a field's column in the database: "money", "whole" or "text", unless the field names another. */
 export const storedAs = ({ kind, start, stored }: AnyHrField) =>
   stored ?? (kind === 'amount' ? 'money' : kind === 'switch' || typeof start === 'number' ? 'whole' : 'text')
 
-/** Returns all fields that choose from a list. A record that one of them names can't be deleted. */
+/** Returns the fields of all of HR's lists that choose from `list`, each with its table and column. A record that such a field names can't be deleted. */
 export const namedFrom = (list: ListName) =>
   Object.values(entities).flatMap(({ table, word, fields }) =>
     (fields as readonly AnyHrField[]).flatMap(({ name, from }) => (from === list ? [{ table, word, column: name }] : [])),

@@ -74,7 +74,7 @@ export interface SettlementFound extends Pick<Settlement, 'pending_salary' | 'le
 
 const given = ['pending_salary', 'leave_encash_amt', 'gratuity', 'bonus', 'other_earn'] as const
 const taken = ['adv_recovery', 'notice_recovery', 'other_ded'] as const
-/** Returns the net settlement. A text that is no number counts as 0. Below 0 the employee owes the company. */
+/** Returns what an employee gets for leaving, less what is kept back. Below 0 the employee owes the company. A text that is no number counts as 0. */
 export const netSettlement = (amounts: Partial<Record<keyof Settlement, unknown>>) => {
   const sum = (names: readonly (keyof Settlement)[]) => names.reduce((all, name) => all + (Number(amounts[name]) || 0), 0)
   return toPaise(sum(given) - sum(taken))
@@ -92,10 +92,11 @@ const NOTICE_DAYS = 30
 /** Returns the company's notice period in days, 30 without a setting. */
 export const noticeDays = (settings: Partial<Record<string, string>>) =>
   settings.notice_days_default?.trim() ? Number(settings.notice_days_default) || 0 : NOTICE_DAYS
-/** Returns the last working day, '' when the day of the resignation is missing. */
+/** Returns the last working day: `notice` days after the resignation, '' when the day of the resignation is missing. */
 export const lastDay = (resigned: Day, notice: number | string) => (isDay(resigned) ? addDays(resigned, Math.round(Number(notice) || 0)) : '')
+/** Returns the whole years of service; 0 when the day of joining is missing. */
 export const yearsBetween = (doj: Day, lwd: Day) => (doj ? Math.max(yearsSince(doj, lwd), 0) : 0)
 
-/** Returns the tasks of an exit. An exit without any gets the company's own list. */
+/** Returns the tasks of an exit, each with whether it is done. An exit without tasks gets those of the company's settings. */
 export const clearanceOf = (own: readonly ClearanceItem[] | undefined, settings: Partial<Record<string, string>>): readonly ClearanceItem[] =>
   own && own.length > 0 ? own : listIn<string>(settings.exit_checklist).map(task => ({ task: String(task), done: 0 }))

@@ -12,7 +12,7 @@ const options = (texts: Record<string, string>) => Object.entries(texts).map(([v
 const toned = (texts: Record<string, string>, tones: Record<string, Tone>, value: string, other: Tone) =>
   pill(Object.hasOwn(texts, value) ? texts[value]! : value, Object.hasOwn(tones, value) ? tones[value]! : other)
 
-/** Returns the periods that goals and reviews are for, the current financial year first. */
+/** Returns the names of the periods that goals and reviews are for, the current financial year first: "FY2026-27", "Q1-2026", "H1-2026". */
 export function cycles(today: Day) {
   const year = Number(addMonths(today, -3).slice(0, 4))
   const financial = (from: number) => `FY${from}-${String(from + 1).slice(2)}`
@@ -110,7 +110,7 @@ const bands = [
   [2.5, 'Meets expectations'],
   [1.5, 'Needs improvement'],
 ] as const
-/** Returns the final score and its name. The manager's score decides, without one the employee's own. */
+/** Returns a review's final score and the name for it, such as "Unsatisfactory". The manager's score decides, without one the employee's own. */
 export function verdict({ mgr_score, self_score }: Pick<Review, 'mgr_score' | 'self_score'>) {
   const final_score = mgr_score || self_score || 0
   const rating_band = final_score ? (bands.find(([from]) => final_score >= from)?.[1] ?? 'Unsatisfactory') : ''
@@ -171,7 +171,7 @@ export interface Increment {
 export type OwnIncrement = Pick<Increment, 'eff_date' | 'inc_type' | 'old_ctc' | 'new_ctc' | 'pct' | 'remarks'> & { id?: number }
 const incrementTypes = { increment: 'Increment', promotion: 'Promotion', correction: 'Correction' }
 
-/** Returns the change of the pay in %, with one decimal. */
+/** Returns in `pct` by how many percent the pay has changed, with one decimal; null when there was no pay before. */
 export const payChange = ({ old_ctc, new_ctc }: Pick<Increment, 'old_ctc' | 'new_ctc'>) => ({
   pct: old_ctc > 0 ? Math.round(((new_ctc - old_ctc) / old_ctc) * 1000) / 10 : null,
 })

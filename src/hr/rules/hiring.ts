@@ -20,11 +20,12 @@ export const stages = {
 } as const satisfies Record<string, readonly [label: string, tone: Tone]>
 export type Stage = keyof typeof stages
 const stageOf = (stage: string) => (Object.hasOwn(stages, stage) ? stages[stage as Stage] : stages.applied)
+/** Returns the name of a candidate's stage on a coloured ground. */
 export const stagePill = (stage: string) => {
   const [label, tone] = stageOf(stage)
   return pill(label, tone)
 }
-/** Returns the stages that a candidate can be moved to by one press. Hiring needs a form. */
+/** Returns the stages that a candidate can be moved to by one press: all others but "hired", which needs a form. */
 export const movesFrom = (stage: string) => (Object.keys(stages) as Stage[]).filter(other => other !== stage && other !== 'hired')
 
 // ---- records
@@ -230,7 +231,7 @@ export interface Joiner {
   total: number
   done: number
 }
-/** Returns how much is done, in %. */
+/** Returns how much of a new employee's tasks is done, in %. */
 export const progress = ({ total, done }: Pick<Joiner, 'total' | 'done'>) => (total > 0 ? Math.round((done / total) * 100) : 0)
 
 const onboardTask: Entity<OnboardingTask> = {

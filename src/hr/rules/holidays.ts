@@ -13,19 +13,20 @@ const fixed: readonly [monthAndDay: string, name: string, type: keyof typeof hol
   ['10-02', 'Gandhi Jayanti', 'national'],
   ['12-25', 'Christmas', 'festival'],
 ]
+/** Returns the holidays of a year that are on the same date each year, such as Republic Day. */
 export const nationalHolidays = (year: number): NewHoliday[] =>
   fixed.map(([day, hol_name, hol_type]) => ({ hol_date: `${year}-${day}`, hol_name, hol_type, branch_id: 0 }))
 
 /** False for 29 February in most years. */
 const isThere = (day: Day) => isDay(day) && day <= monthEnd(monthStart(day))
-/** Returns the holidays moved to another year. 29 February is left out in years without it. */
+/** Returns the holidays with the same dates in another year. 29 February is left out in years without it. */
 export const movedTo = (year: number, holidays: readonly Holiday[]): NewHoliday[] =>
   holidays.flatMap(({ hol_date, hol_name, hol_type, branch_id }) => {
     const day = `${year}${hol_date.slice(4)}`
     return isThere(day) ? { hol_date: day, hol_name, hol_type, branch_id } : []
   })
 
-/** Returns a holiday on the same day that is for everybody or for the same branch; undefined when there is none. */
+/** Returns another holiday on the same day that is for everybody or for the same branch; undefined when there is none. */
 export const collision = <H extends NewHoliday & { id?: number }>(holidays: readonly H[], { hol_date, branch_id, id }: NewHoliday & { id?: number }) =>
   holidays.find(other => {
     const isSame = id !== undefined && other.id === id
@@ -33,10 +34,10 @@ export const collision = <H extends NewHoliday & { id?: number }>(holidays: read
     return !isSame && other.hol_date === hol_date && meet
   })
 
-/** Returns the holidays of a branch, with those for everybody. `branch` 0: all holidays. */
+/** Returns the holidays of a branch, with those for everybody. For `branch` 0 it returns all holidays. */
 export const ofBranch = (holidays: readonly Holiday[], branch: number) => holidays.filter(({ branch_id }) => !branch || !branch_id || branch_id === branch)
 
-/** Returns the figures above the calendar. */
+/** Returns the figures above the calendar, each with its caption: how many holidays there are, how many of each type, and when the next one is. */
 export function holidayFigures(holidays: readonly Holiday[], year: number, now: Day): [figure: string, caption: string][] {
   const count = (type: string) => holidays.filter(({ hol_type }) => (hol_type || 'festival') === type).length
   const next = holidays.find(({ hol_date }) => hol_date >= now)
@@ -56,12 +57,13 @@ export const whenIs = (day: Day, now: Day) => (day < now ? 'Done' : day === now 
 export interface Prepared extends NewHoliday {
   isTicked: boolean
 }
-/** Returns what is wrong with the ticked rows; undefined when they can be added. */
+/** Returns why the ticked rows can't be added as holidays; undefined when they can. */
 export function faultIn(rows: readonly Prepared[]) {
   const ticked = rows.filter(({ isTicked }) => isTicked)
   if (ticked.length === 0) return 'Nothing selected'
   if (ticked.some(({ hol_date, hol_name }) => !isThere(hol_date) || !hol_name.trim())) return 'Every selected row needs a date and a name'
 }
 
+/** "5 holidays added · 2 skipped (already a holiday)" */
 export const addedText = (added: number, skipped: number) =>
   `${counted(added, 'holiday')} added${skipped > 0 ? ` · ${skipped} skipped (already a holiday)` : ''}`

@@ -66,8 +66,12 @@ const filled = (text: string, known: Known, shown: (value: string) => string) =>
   text.replace(/\{\{\s*(\w+)\s*\}\}/g, (mark, name: string) =>
     name === 'letter_no' && !known.letter_no ? '{{letter_no}}' : names.includes(name as never) ? shown(known[name as keyof Known] || GAP) : mark,
   )
+/** Returns a plain text with its placeholders, such as {{name}}, filled in. A missing value leaves a gap to see. */
 export const filledText = (text: string, known: Known) => filled(text, known, value => value)
-/** Fills in the placeholders of markup. Values are escaped, so they can't add markup of their own. */
+/**
+ * Returns markup with its placeholders, such as {{name}}, filled in. Values are escaped, so they can't add markup of their own. A missing value leaves a gap to
+ * see.
+ */
 export const filledMarkup = (markup: string, known: Known) => filled(markup, known, value => escaped(value).replaceAll('\n', '<br>'))
 
 export const letterTemplate: Entity<Template> = {

@@ -26,7 +26,10 @@ const leads: Record<string, ScreenName> = {
   training: 'hr_training',
   exit: 'hr_exit',
 }
-/** Returns the page that a notification opens. Users who decide no requests see their own in My Space. `decides`: the user decides requests. */
+/**
+ * Returns the page that a notification opens; undefined when it opens none. `ref_type` is what it is about, such as "leave". `decides`: the user decides
+ * requests; all others see their own in My Space.
+ */
 export function placeOf(ref_type: string, decides: boolean): ScreenName | undefined {
   const place = Object.hasOwn(leads, ref_type) ? leads[ref_type] : undefined
   return place === 'hr_approvals' && !decides ? 'hr_myspace' : place

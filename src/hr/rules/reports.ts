@@ -16,7 +16,10 @@ export interface ReportAsked {
   to: Day
 }
 
-/** Returns what the page's address asks for. Without it: this month, this year until today, and all departments. */
+/**
+ * Returns what a report is asked for, from the fields of the page's address. Where a field is missing, it is this month, this year until today, or all
+ * departments.
+ */
 export function askedIn({ ym, dept = '', year, from, to }: Partial<Record<string, string>>, now: Day): ReportAsked {
   const thisYear = now.slice(0, 4)
   return {
@@ -110,8 +113,9 @@ export type ReportName = keyof Replies
 
 // ---- figures worked out from a row
 
-/** Returns the minutes per day, of the days that have any. */
+/** Returns the average minutes of a day, over the days that have any. */
 export const average = ({ minutes, days }: Pick<Minutes, 'minutes' | 'days'>) => Math.round(minutes / Math.max(days, 1))
+/** "7.5" for 450 minutes */
 export const hours = (minutes: number) => (minutes / 60).toFixed(1)
 
 // ---- the catalogue

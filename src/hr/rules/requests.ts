@@ -34,7 +34,7 @@ interface Decided extends Asked {
   /** 1 when the user who asked for the list may decide this request. */
   can_decide: number
 }
-/** True when the user may decide a request. If the server doesn't say, managers may decide all open ones but their own. `me` is the user's `emp_id`. */
+/** True when the user may decide a request. If the server doesn't say, managers may decide all open requests but their own. `me` is the user's `emp_id`. */
 export const mayDecide = ({ can_decide, status = 0, emp_id }: Partial<Decided & Correction>, isManager: boolean, me: number | undefined) =>
   can_decide === undefined ? isManager && isOpen({ status }) && (me === undefined || emp_id !== me) : can_decide === 1
 

@@ -103,7 +103,7 @@ export const askers = {
 } as const satisfies Record<string, Asker>
 export type HrRequest = keyof typeof askers
 
-/** True when the user may send the request. For requests about a list, `about` names it. */
+/** True when the user `who` may send this request to the server. For requests about one of HR's lists, `about.entity` names the list. */
 export function mayAsk(who: Who, request: HrRequest, about: { entity?: unknown } = {}) {
   const asker: Asker = askers[request]
   if (asker === 'former') return true
@@ -122,8 +122,8 @@ type Staff = Pick<HrEmployee, 'emp_id' | 'reports_to' | 'dept_id'>[]
 type Departments = Pick<Department, 'id' | 'parent_id' | 'head_emp_id'>[]
 
 /**
- * Returns everybody below an employee: those who report to them, directly or not, and those in the departments that they head, with the departments below.
- * Never the employee.
+ * Returns the ids of everybody below the employee `me`: those who report to them, directly or not, and those in the departments that they head, with the
+ * departments below. Never `me`.
  */
 export function below(me: number, staff: Staff, departments: Departments) {
   const found = new Set<number>()
@@ -146,8 +146,8 @@ export function below(me: number, staff: Staff, departments: Departments) {
 }
 
 /**
- * Returns a test: may the user see this employee's days and leave? HR and viewers may see everybody's, managers those of their people, all others only their
- * own.
+ * Returns a test: may the user see the attendance and leave of the employee with this id? HR and viewers may see everybody's, managers those of their people,
+ * all others only their own.
  */
 export function seesDaysOf({ role, me }: Who, staff: Staff, departments: Departments): (emp_id: number) => boolean {
   if (role !== 'manager' && holds(role, 'view')) return () => true
@@ -155,7 +155,10 @@ export function seesDaysOf({ role, me }: Who, staff: Staff, departments: Departm
   return emp_id => emp_id === me || his.has(emp_id)
 }
 
-/** Returns a test: does the user decide this employee's requests? Their own only when none of the `others` can. */
+/**
+ * Returns a test: does the user decide the requests of the employee with this id? Their own only when nobody else can. `others` are all logins that may open
+ * HR.
+ */
 export function decidesFor(who: Who, staff: Staff, departments: Departments, others: readonly Who[]): (emp_id: number) => boolean {
   if (!holds(who.role, 'mgr')) return () => false
   const sees = seesDaysOf(who, staff, departments)
@@ -196,7 +199,7 @@ const inTree = [
   'reports_to_name',
 ]
 
-/** Returns an employee's record for the user who asks. Fields that the user may not see are empty. */
+/** Returns an employee's record as the user `who` asks may see it: all other fields are empty. */
 export function seenBy<R extends object>({ role, me }: Who, emp_id: number, record: R): R {
   if (holds(role, 'hr') || emp_id === me) return record
   const isHidden = (name: string) => (holds(role, 'view') ? (confidential as readonly string[]).includes(name) : !inTree.includes(name))

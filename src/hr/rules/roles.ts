@@ -12,18 +12,22 @@ const held: Record<HrRole, readonly HrRight[]> = {
   employee: [],
   viewer: ['view'],
 }
+/** Returns all rights of a role. */
 export const rightsOf = (role: HrRole) => held[role]
-/** True when the role has the right. Everybody has `undefined`. */
+/** True when the role has the right. When `right` is undefined, true for every role. */
 export const holds = (role: HrRole, right: HrRight | undefined) => right === undefined || held[role].includes(right)
 
 /** The roles of the standard user types until somebody changes them. */
 const firstRoles: Record<number, HrRole> = { 1: 'admin', 2: 'admin', 4: 'admin', 3: 'hr' }
-/** Returns the role of a user type; undefined when it has none. `stored` is the one that somebody has set. */
+/** Returns the role in HR of a user type; undefined when it has none. `stored` is the role that somebody has set for the type, if any. */
 export const roleOfType = (type: number, stored: string | undefined): HrRole | undefined => {
   if (type === 1) return 'admin' // so that the company can't lock itself out
   return isRole(stored) ? stored : firstRoles[type]
 }
-/** Returns a login's role; undefined when it may not open HR. A login that is linked to an employee is at least an employee's. A manager's must be linked. */
+/**
+ * Returns the role in HR of a login; undefined when it may not open HR. `type` is the login's user type, `stored` the role set for that type. A login that is
+ * linked to an employee has at least the role of an employee. A manager's login must be linked.
+ */
 export const roleOf = (type: number, stored: string | undefined, isLinked: boolean): HrRole | undefined => {
   const role = roleOfType(type, stored)
   return isLinked ? (role ?? 'employee') : role === 'manager' ? undefined : role

@@ -79,14 +79,15 @@ const lines = (text: string) =>
 
 /** Returns the tasks of an exit from a text with one in each line. */
 export const exitTasks = lines
-/** Returns onboarding tasks from a text with one in each line: "Task | Category". */
+/** Returns the onboarding tasks in a text that has one in each line: "Task | Category". Without a category it is "General". */
 export const onboardTasks = (text: string): OnboardTask[] =>
   lines(text).map(line => {
     const [task = '', cat = ''] = line.split('|').map(part => part.trim())
     return { task, cat: cat || 'General' }
   })
+/** Returns the text for onboarding tasks, with one in each line: "Task | Category". */
 export const onboardText = (tasks: OnboardTask[]) => tasks.map(({ task, cat }) => `${task} | ${cat}`).join('\n')
 
-/** Returns the tax slabs from what was typed, lowest first. */
+/** Returns the slabs of professional tax from the typed texts, lowest first. */
 export const slabs = (typed: Record<keyof TaxSlab, string>[]): TaxSlab[] =>
   typed.map(({ from, to, amt }) => ({ from: Number(from) || 0, to: Number(to) || 0, amt: Number(amt) || 0 })).sort((a, b) => a.from - b.from)

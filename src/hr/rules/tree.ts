@@ -7,8 +7,8 @@ export interface Node {
 }
 
 /**
- * Returns the chart from the top: employees without a manager, or with one who isn't in the list. Each is in it once. Two who report to each other are left
- * out.
+ * Returns the organisation chart: the employees at the top, each with those who report to them, and so on. At the top are employees without a manager, or with
+ * one who isn't in the list. Two who report to each other are left out.
  */
 export function tree(working: readonly HrEmployee[]): Node[] {
   const ids = new Set(working.map(({ emp_id }) => emp_id))
