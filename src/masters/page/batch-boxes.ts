@@ -12,7 +12,7 @@ import { barcodeType, type ProductFacts } from '../rules/product.ts'
 import { productCode } from './product-code.ts'
 
 /** Loads when there is a code to show. */
-export const labels = () => import('./label-print.ts')
+export const labelPrinting = () => import('./label-print.ts')
 
 export type BatchBoxes = BatchPrices & Pick<Batch, 'barcode' | 'batch_no' | 'expire' | 'prod_code'>
 
@@ -124,12 +124,12 @@ export function batchPart(
     waiting = setTimeout(async () => {
       const batch = label()
       the(`#${prefix}barcodePreviewContainer`).classList.toggle('awaited', !batch.barcode)
-      if (batch.barcode) await (await labels()).renderLabelPreview(the(`#${prefix}barcodePreview`), batch)
+      if (batch.barcode) await (await labelPrinting()).renderLabelPreview(the(`#${prefix}barcodePreview`), batch)
     }, 150)
   }
 
   const printLabels = async () =>
-    (await labels()).printBarcodeBatch(label(), the<HTMLInputElement>(`#${prefix}printCopies`).value, {
+    (await labelPrinting()).printBarcodeBatch(label(), the<HTMLInputElement>(`#${prefix}printCopies`).value, {
       forcePdf: the<HTMLInputElement>(`#${prefix}printViaPdfCheckbox`).checked,
     })
 

@@ -14,7 +14,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 import type { Batch, Product } from '../operations.ts'
 import type { Rate } from '../rules/prices.ts'
 import type { ProductFacts } from '../rules/product.ts'
-import { type BatchBoxes, batchFault, batchFields, batchPart, freeBarcode, labels } from './batch-boxes.ts'
+import { type BatchBoxes, batchFault, batchFields, batchPart, freeBarcode, labelPrinting } from './batch-boxes.ts'
 import { clearBatchCache } from './batch-offer.ts'
 
 const price = (name: 'cp' | 'prod_price' | 'mrp', head: string): Column<Batch> => ({
@@ -76,7 +76,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
 
   async function printLabel(batch: Batch) {
     const { prod_name, model_name, category } = product!
-    await (await labels()).promptAndPrintBarcode({ ...batch, prod_name, model_name, category })
+    await (await labelPrinting()).promptAndPrintBarcode({ ...batch, prod_name, model_name, category })
   }
 
   const load = ({ id }: Product) => list.read(must('getProductBatches', id))

@@ -14,7 +14,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { Product } from '../operations.ts'
 import { isHsn } from '../rules/product.ts'
-import { hasOtherPrice, kindOf, type ServiceBoxes, serviceRecord } from '../rules/service.ts'
+import { hasOtherPrice, type ServiceBoxes, serviceKind, serviceRecord } from '../rules/service.ts'
 import { chosenRate, ratesFor, taxedFields } from './service-fields.ts'
 
 type Boxes = ServiceBoxes & { uom_id: number }
@@ -64,7 +64,7 @@ async function build() {
     const unit = units.find(({ id }) => id === uom_id)
     const facts = { gst, manufacturer: org.org_type === orgTypes.manufacturer, rate: chosenRate(form.box('tax_id')) }
     const product = {
-      ...serviceRecord({ ...service, hsn_code: service.hsn_code.trim(), kind: editing ? kindOf(editing) : 'income' }, facts, editing),
+      ...serviceRecord({ ...service, hsn_code: service.hsn_code.trim(), kind: editing ? serviceKind(editing) : 'income' }, facts, editing),
       ...(unit && { uom_id: unit.id, uom: unit.uom_name }),
     }
     const answer = await ui.busy('Saving…', () => {
@@ -92,7 +92,7 @@ async function build() {
     saved = undefined
     form.reset()
     form.setOptions('tax_id', ratesFor(rates, service))
-    if (service) form.fill({ ...service, amount: service.prod_price, kind: kindOf(service) })
+    if (service) form.fill({ ...service, amount: service.prod_price, kind: serviceKind(service) })
     else form.put({ prod_name })
     the('#serviceQuickTitle').textContent = service ? 'Edit Service' : 'Create Service'
     the('#saveServiceQuickBtn').textContent = service ? 'Update Service' : 'Save Service'

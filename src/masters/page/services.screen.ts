@@ -11,7 +11,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { Product, ProductToSave } from '../operations.ts'
 import { isHsn, isService } from '../rules/product.ts'
-import { hasOtherPrice, kindOf, kinds, type ServiceBoxes, serviceColumns, serviceRecord } from '../rules/service.ts'
+import { hasOtherPrice, type ServiceBoxes, serviceColumns, serviceKind, serviceKinds, serviceRecord } from '../rules/service.ts'
 import { productCode } from './product-code.ts'
 import { chosenRate, ratesFor, taxedFields } from './service-fields.ts'
 
@@ -34,7 +34,7 @@ const checks: Check<ServiceBoxes>[] = [
   async ({ kind }) =>
     !(await ui.ask({
       title: 'Service',
-      text: html`You are saving this service as <b>${kinds[kind as keyof typeof kinds]}</b>.<br>Do you want to continue?`,
+      text: html`You are saving this service as <b>${serviceKinds[kind as keyof typeof serviceKinds]}</b>.<br>Do you want to continue?`,
       yes: 'Yes, Save',
       no: 'No, Cancel',
       icon: 'warning',
@@ -54,7 +54,7 @@ const form = recordForm<ServiceBoxes>(
       start: '',
       required: true,
       wide: 4,
-      options: [{ value: '', text: 'Select Type' }, ...(['expenditure', 'income'] as const).map(value => ({ value, text: kinds[value] }))],
+      options: [{ value: '', text: 'Select Type' }, ...(['expenditure', 'income'] as const).map(value => ({ value, text: serviceKinds[value] }))],
     },
     { name: 'prod_cat', label: 'Kind', kind: 'switch', sides: { labelSale: 'Sale', labelPurchase: 'Purchase' } },
   ],
@@ -89,7 +89,7 @@ const page: RecordPage<Product> = recordPage<Product, ServiceBoxes>({
     fill(service) {
       editing = service
       form.setOptions('tax_id', ratesFor(rates, service))
-      form.fill({ ...service, amount: service.prod_price, kind: kindOf(service) })
+      form.fill({ ...service, amount: service.prod_price, kind: serviceKind(service) })
       code.show(service, Number(service.batch_id))
     },
     reset() {

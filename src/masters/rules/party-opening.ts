@@ -9,7 +9,7 @@ interface Side {
   other: string
 }
 
-export const sides: Record<PartySide, Side> = {
+export const openingSides: Record<PartySide, Side> = {
   sales: {
     label: 'Sales side',
     who: 'customer',
@@ -28,8 +28,8 @@ export const sides: Record<PartySide, Side> = {
 export const amountNames = ['debit', 'credit'] as const
 
 /** Each amount with what it means there. */
-export const amountsOf = (side: PartySide, opened: OpenedSide) =>
+export const openingAmounts = (side: PartySide, opened: OpenedSide) =>
   amountNames.flatMap(name => {
     const amount = opened[name] || 0
-    return amount > 0 ? [{ name: name === 'debit' ? 'Debit' : 'Credit', amount, short: sides[side][name].short }] : []
+    return amount > 0 ? [{ name: name === 'debit' ? 'Debit' : 'Credit', amount, short: openingSides[side][name].short }] : []
   })

@@ -16,8 +16,8 @@ export interface ServiceBoxes {
   prod_cat: number
 }
 
-export const kinds = { expenditure: 'Special Product Expenditure', income: 'Special Product Income' }
-export const kindOf = ({ spec_stat }: Pick<Product, 'spec_stat'>) => (spec_stat === 1 ? 'income' : 'expenditure')
+export const serviceKinds = { expenditure: 'Special Product Expenditure', income: 'Special Product Income' }
+export const serviceKind = ({ spec_stat }: Pick<Product, 'spec_stat'>) => (spec_stat === 1 ? 'income' : 'expenditure')
 
 const prices: (keyof BatchPrices)[] = ['prod_price', 'cp', 'mrp', 'ret_sel_price', 'dis_sel_price', 'wh_sel_price']
 /** The price stands in its batch, which is saved only when it changes. */
@@ -68,7 +68,7 @@ export function serviceRecord(
   }
 }
 
-const shortKind = (service: Product) => (kindOf(service) === 'income' ? 'Income' : 'Expenditure')
+const shortKind = (service: Product) => (serviceKind(service) === 'income' ? 'Income' : 'Expenditure')
 
 export const serviceColumns = (gst: boolean): Column<Product>[] => [
   { name: 'prod_name', head: 'Service', wide: true },
@@ -76,7 +76,7 @@ export const serviceColumns = (gst: boolean): Column<Product>[] => [
     name: 'kind',
     head: 'Type',
     value: shortKind,
-    show: service => html`<span class="badge-soft ${kindOf(service) === 'expenditure' && 'warn'}">${shortKind(service)}</span>`,
+    show: service => html`<span class="badge-soft ${serviceKind(service) === 'expenditure' && 'warn'}">${shortKind(service)}</span>`,
   },
   ...(gst ? [{ name: 'hsn_code', head: 'HSN' }] : []),
   { name: 'prod_price', head: 'Amount', kind: 'amount', show: ({ prod_price }) => money(prod_price) },

@@ -26,5 +26,5 @@ export const alreadyThere = ({ cus_name, roll_no, class_name }: Party) =>
   `A student with the same Name, Roll No. and Class already exists (${cus_name} – Roll No. ${roll_no}${class_name ? `, ${class_name}` : ''}).`
 
 /** Which of several of one name it is. */
-export const placeOf = ({ roll_no, class_name }: Pick<Party, 'roll_no' | 'class_name'>) =>
+export const classAndRoll = ({ roll_no, class_name }: Pick<Party, 'roll_no' | 'class_name'>) =>
   [class_name, roll_no && `Roll No ${roll_no}`].filter(Boolean).join(' · ')

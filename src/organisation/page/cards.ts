@@ -3,7 +3,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { type Field, type RecordForm, recordForm } from '../../toolkit/page/record-form.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import type { Kept } from '../operations.ts'
+import type { SaveAnswer } from '../operations.ts'
 
 export interface Card<R> {
   /** Null until the record is saved. */
@@ -12,7 +12,7 @@ export interface Card<R> {
   form: RecordForm<R>
 }
 
-export interface CardOptions<R, Removed extends Kept> {
+export interface CardOptions<R, Removed extends SaveAnswer> {
   /** What one of them is: it begins the ids of the boxes, and stands in the questions. */
   name: string
   into: HTMLElement
@@ -29,7 +29,7 @@ export interface CardOptions<R, Removed extends Kept> {
 const capital = (name: string) => name[0]!.toUpperCase() + name.slice(1)
 let numbered = 0
 
-export function cards<R extends { id?: number | null }, Removed extends Kept>(options: CardOptions<R, Removed>) {
+export function cards<R extends { id?: number | null }, Removed extends SaveAnswer>(options: CardOptions<R, Removed>) {
   const { name, into, fields, buttons, counted, refused } = options
   let shown: Card<R>[] = []
 

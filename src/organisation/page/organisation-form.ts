@@ -7,13 +7,13 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Organisation, OrganisationRecord, OrgBank } from '../operations.ts'
 import { businessTypes, ownershipTypes } from '../rules/lists.ts'
 import {
-  boxesOf,
-  keptOf,
   lengthHints,
   type Numbering,
   type NumberingBoxes,
   numberHints,
+  numberingBoxes,
   numberingFault,
+  numberingToSave,
   RET_NUM_BOXES,
   type Switch,
 } from '../rules/numbering.ts'
@@ -170,7 +170,7 @@ export const organisationForm = {
   fill({ id, banks = [], ...org }: WholeOrganisation) {
     boxes.fill({
       ...org,
-      ...boxesOf(org),
+      ...numberingBoxes(org),
       org_id: id,
       org_gst_type: org.org_gst_type?.trim().toLowerCase() === 'composition' ? 'composition' : 'regular',
     })
@@ -190,7 +190,7 @@ export const organisationForm = {
     const { org_id, ret_num_continue, ...typed } = boxes.collect()
     return {
       ...typed,
-      ...keptOf({ ...typed, ret_num_continue }),
+      ...numberingToSave({ ...typed, ret_num_continue }),
       id: org_id || undefined,
       state_code: OrgState.get(),
       banks: accounts.collect(),

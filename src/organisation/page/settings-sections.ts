@@ -22,7 +22,7 @@ function placeIndicator() {
   if (active) Object.assign(the('#tabIndicator').style, { left: `${active.offsetLeft}px`, width: `${active.offsetWidth}px` })
 }
 
-export function openPanel(section: string, scroll = true) {
+export function openSection(section: string, scroll = true) {
   const panel = the(`#${section}Section`)
   for (const each of panels()) setOpen(each, each === panel)
   for (const tab of tabs()) tab.classList.toggle('active', tab.dataset.tab === section)
@@ -31,9 +31,9 @@ export function openPanel(section: string, scroll = true) {
 }
 
 export function installSections() {
-  for (const tab of tabs()) tab.addEventListener('click', () => openPanel(tab.dataset.tab!))
+  for (const tab of tabs()) tab.addEventListener('click', () => openSection(tab.dataset.tab!))
   for (const panel of panels())
-    head(panel).addEventListener('click', () => (isOpen(panel) ? setOpen(panel, false) : openPanel(panel.id.replace('Section', ''), false)))
+    head(panel).addEventListener('click', () => (isOpen(panel) ? setOpen(panel, false) : openSection(panel.id.replace('Section', ''), false)))
   addEventListener('resize', placeIndicator)
 }
 
@@ -46,7 +46,7 @@ interface Found {
 }
 
 function jump({ section, row }: Found) {
-  openPanel(section, false)
+  openSection(section, false)
   const shown = row.hidden ? the(`#${row.dataset.under}`).closest<HTMLElement>('.setting')! : row
   setTimeout(() => {
     shown.scrollIntoView({ block: 'center', behavior: 'smooth' })

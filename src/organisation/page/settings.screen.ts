@@ -12,7 +12,7 @@ import { offWithout } from '../../toolkit/rules/cloud-only.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { type Preference, type SettingsPage, settingsPage } from './settings-page.ts'
 import './themes.ts'
-import { installSearch, installSections, openPanel } from './settings-sections.ts'
+import { installSearch, installSections, openSection } from './settings-sections.ts'
 import './settings.css'
 
 type Values = Partial<Record<SettingName, string>>
@@ -173,7 +173,7 @@ for (const [place, element] of form.querySelectorAll<HTMLElement>('.own-part').e
 
 installSections()
 installSearch(box('settingsSearch'))
-openPanel(shown[0]!.section, false)
+openSection(shown[0]!.section, false)
 if (window.parent !== window) {
   const { closeSettingsPanel } = window.parent as unknown as { closeSettingsPanel: () => void }
   addKeys([{ key: 'Escape', act: () => closeSettingsPanel() }])

@@ -10,7 +10,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { gstin as rule } from '../../toolkit/rules/fields.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { detailsOf, hasTwoNames, isActive, isWrongNumber, type Taxpayer } from '../rules/taxpayer.ts'
+import { hasTwoNames, isActive, isWrongNumber, type Taxpayer, taxpayerDetails } from '../rules/taxpayer.ts'
 import './taxpayer.css'
 
 type Box = HTMLInputElement | HTMLSelectElement
@@ -42,7 +42,7 @@ const shown = (taxpayer: Taxpayer) =>
     content: html`<div class="taxpayer"><p><span class="badge-soft ${isActive(taxpayer) ? 'good' : 'bad'}">${taxpayer.status || 'Unknown'}</span>${
       !isActive(taxpayer) && html` <span class="bad">This GSTIN is not active</span>`
     }</p>
-      <table>${detailsOf(taxpayer).map(({ field, label, text }) => html`<tr class="${field}"><th>${label}</th><td>${text}</td></tr>`)}</table>${
+      <table>${taxpayerDetails(taxpayer).map(({ field, label, text }) => html`<tr class="${field}"><th>${label}</th><td>${text}</td></tr>`)}</table>${
         hasTwoNames(taxpayer) &&
         html`<p class="names">Use as Name: <label><input type="radio" name="taxpayerName" value="trade" checked> Trade name</label>
           <label><input type="radio" name="taxpayerName" value="legal"> Legal name</label></p>`

@@ -26,7 +26,7 @@ const modes = {
   edit: { save: 'Update User', password: 'New Password (leave blank to keep)', done: 'User updated', failed: 'Could not update user' },
 }
 
-export const nameOf = ({ f_name, l_name }: OrgUser) => `${f_name ?? ''} ${l_name ?? ''}`.trim()
+export const fullName = ({ f_name, l_name }: OrgUser) => `${f_name ?? ''} ${l_name ?? ''}`.trim()
 export const ownType = "You can't change your own user type"
 
 /** The types to choose from, and beside them one that a user has although the company doesn't list it. */
@@ -63,7 +63,7 @@ export function userForm(reload: () => Promise<unknown>) {
     box('usrPassword').value = ''
     hidePassword(box('usrPassword'))
     offerTypes(user?.user_type ?? 0)
-    the('#usrFormTitle').textContent = user ? `Edit User — ${nameOf(user) || user.username}` : 'Create New User'
+    the('#usrFormTitle').textContent = user ? `Edit User — ${fullName(user) || user.username}` : 'Create New User'
     the('#usrSaveLabel').textContent = words.save
     the('[for=usrPassword]').textContent = words.password
     the('#usrCancelEditBtn').hidden = !user

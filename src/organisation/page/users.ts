@@ -8,7 +8,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { OrgUser, People, UserType } from '../operations.ts'
 import { managers, permitters } from '../rules/lists.ts'
 import type { Pane } from './panes.ts'
-import { nameOf, ownType, typeChoices, userForm, userFormMarkup } from './user-form.ts'
+import { fullName, ownType, typeChoices, userForm, userFormMarkup } from './user-form.ts'
 import './people.css'
 
 let people: People = { users: [], types: [], me: { id: 0 } }
@@ -22,7 +22,7 @@ function userRow(user: OrgUser) {
   const { id, username, mobile, email_id, user_type } = user
   const isMe = id === people.me.id
   const { known, strange } = typeChoices(people, user_type)
-  return html`<tr data-user="${id}"><td title="${nameOf(user)}">${nameOf(user) || '-'}${isMe && html` <span class="muted">(You)</span>`}</td><td title="${username}">${username}</td><td>${mobile}</td><td title="${email_id}">${email_id}</td>
+  return html`<tr data-user="${id}"><td title="${fullName(user)}">${fullName(user) || '-'}${isMe && html` <span class="muted">(You)</span>`}</td><td title="${username}">${username}</td><td>${mobile}</td><td title="${email_id}">${email_id}</td>
 <td title="${isMe && ownType}"><select class="form-select" data-no-unsaved aria-label="User type of ${username}"${isMe && html` disabled`}>${[
     ...strange,
     ...known,
@@ -95,7 +95,7 @@ async function removeType(type_id: number) {
 async function moveUser(user: OrgUser, list: HTMLSelectElement) {
   const back = () => void (list.value = String(user.user_type))
   if (Number(list.value) === user.user_type) return
-  const text = html`<b>${nameOf(user) || user.username}</b> → <b>${list.selectedOptions[0]!.text}</b><br><small>The user will need to log in again.</small>`
+  const text = html`<b>${fullName(user) || user.username}</b> → <b>${list.selectedOptions[0]!.text}</b><br><small>The user will need to log in again.</small>`
   if (!(await ui.ask({ title: 'Change user type?', text, yes: 'Yes, change', no: 'Cancel' }))) return back()
   const { success, message } = await ui.busy('Saving…', () => ask('orgUserMapType', { target_user_id: user.id, new_user_type: Number(list.value) }))
   if (!success) {

@@ -156,7 +156,7 @@ export const numberingFault = (boxes: NumberingBoxes) =>
 const others = (value: (box: OwnSeries['box']) => string) =>
   Object.fromEntries(RET_NUM_BOXES.map(({ box }) => [box, value(box)])) as Record<OwnSeries['box'], string>
 
-export function boxesOf(kept: Partial<Numbering>): NumberingBoxes {
+export function numberingBoxes(kept: Partial<Numbering>): NumberingBoxes {
   const text = (value: unknown) => String(value ?? '').trim()
   const series = others(box => text(kept[box]))
   return {
@@ -169,7 +169,7 @@ export function boxesOf(kept: Partial<Numbering>): NumberingBoxes {
   }
 }
 
-export function keptOf({ inv_start_from, ret_num_continue, ...boxes }: NumberingBoxes): Numbering {
+export function numberingToSave({ inv_start_from, ret_num_continue, ...boxes }: NumberingBoxes): Numbering {
   const last = inv_start_from.trim()
   return {
     ...boxes,

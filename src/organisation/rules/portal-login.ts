@@ -17,7 +17,7 @@ type Change = { username: string; password: string } | { same_as_ewb: true } | {
 export type LoginChanges = Partial<Record<LoginKind, Change>>
 
 /** The user name of the first that is stored. */
-export const nameOf = (rows: readonly LoginRow[], kind: LoginKind) => rows.find(row => row[kind]?.saved)?.[kind]?.username || undefined
+export const storedUserName = (rows: readonly LoginRow[], kind: LoginKind) => rows.find(row => row[kind]?.saved)?.[kind]?.username || undefined
 
 export interface Typed {
   ewb: { username: string; password: string }

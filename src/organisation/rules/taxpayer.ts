@@ -39,7 +39,7 @@ const details: [field: keyof Taxpayer, label: string][] = [
   ['state_name', 'State'],
   ['einvoice_status', 'e-Invoice'],
 ]
-export const detailsOf = (taxpayer: Taxpayer) => details.flatMap(([field, label]) => (taxpayer[field] ? [{ field, label, text: taxpayer[field] }] : []))
+export const taxpayerDetails = (taxpayer: Taxpayer) => details.flatMap(([field, label]) => (taxpayer[field] ? [{ field, label, text: taxpayer[field] }] : []))
 
 export const isActive = ({ status }: Taxpayer) => status?.toLowerCase() === 'active'
 export const hasTwoNames = ({ trade_name, legal_name }: Taxpayer) =>

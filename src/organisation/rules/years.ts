@@ -2,10 +2,10 @@
 import type { FinancialYear } from '../../core/operations.ts'
 import { shownDay, yearLabel } from '../../toolkit/rules/calendar.ts'
 
-export const startOf = ({ from_dt }: Pick<FinancialYear, 'from_dt'>) => Number(from_dt.slice(0, 4))
+export const startYearOf = ({ from_dt }: Pick<FinancialYear, 'from_dt'>) => Number(from_dt.slice(0, 4))
 
 /** "01-Apr-2025"; empty when there is no day in it. */
-export const dashedDay = (value: unknown) => (/^\d{4}-\d\d-\d\d/.test(String(value ?? '')) ? shownDay(String(value)).replaceAll(' ', '-') : '')
+export const spelledDay = (value: unknown) => (/^\d{4}-\d\d-\d\d/.test(String(value ?? '')) ? shownDay(String(value)).replaceAll(' ', '-') : '')
 
 const EARLIER_YEARS = 5
 
@@ -21,7 +21,7 @@ export function yearsToAdd(have: readonly number[], current: number, preferred?:
 /** What to say when another year than today's takes the entries, and what helps. */
 export function yearHint(years: readonly FinancialYear[], current: number): { says: string; does: string; query: Record<string, number> } | undefined {
   const active = years.find(({ active }) => active === 1)
-  const todays = years.find(year => startOf(year) === current)
+  const todays = years.find(year => startYearOf(year) === current)
   if (todays && todays === active) return
   const label = todays?.fy ?? yearLabel(current)
   return todays

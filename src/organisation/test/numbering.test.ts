@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { boxesOf, keptOf, lengthHints, numberHints, numberingFault, shortNumber } from '../rules/numbering.ts'
+import { lengthHints, numberHints, numberingBoxes, numberingFault, numberingToSave, shortNumber } from '../rules/numbering.ts'
 
-const blank = boxesOf({})
+const blank = numberingBoxes({})
 
 test('a hint tells the next number, what a blank box means, or what is wrong', () => {
   const moves = 'year part moves to the new FY on 1 April'
@@ -54,10 +54,10 @@ test('a number that can’t be gone on from stops a save only while its switch i
 
 test('what the boxes hold is kept, and comes back', () => {
   const kept = { inv_no_prefix_off: 1, inv_start_from: 125, b2c_series_on: 0, rc_start_pattern: 'RC/7' }
-  const boxes = boxesOf(kept)
+  const boxes = numberingBoxes(kept)
   expect(boxes).toMatchObject({ inv_start_from: '125', ret_num_continue: 1 })
-  expect(keptOf(boxes)).toMatchObject({ ...kept, inv_start_pattern: '', sr_start_pattern: '' })
-  expect(keptOf({ ...boxes, inv_start_from: ' HMT/26-27/009 ', ret_num_continue: 0 })).toMatchObject({
+  expect(numberingToSave(boxes)).toMatchObject({ ...kept, inv_start_pattern: '', sr_start_pattern: '' })
+  expect(numberingToSave({ ...boxes, inv_start_from: ' HMT/26-27/009 ', ret_num_continue: 0 })).toMatchObject({
     inv_start_from: 0,
     inv_start_pattern: 'HMT/26-27/009',
     rc_start_pattern: '',
