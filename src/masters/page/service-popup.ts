@@ -1,4 +1,4 @@
-// The pop-up in which something that is billed without stock is entered or corrected on the way: a school's fees, for one. What is new is an income.
+// The pop-up in which a service, such as a school's fee, is added or changed during another entry. New services are an income.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
@@ -19,6 +19,7 @@ import { chosenRate, ratesFor, taxedFields } from './service-fields.ts'
 
 type Boxes = ServiceBoxes & { uom_id: number }
 
+/** Builds the pop-up, and returns what opens it. */
 async function build() {
   const [org, rates, units] = await Promise.all([must('getOrganisation'), must('getTaxes'), must('getUoms')])
   const gst = hasGst(org.org_gst)
@@ -101,7 +102,7 @@ async function build() {
   }
 }
 
-/** Answers the id of what was saved; nothing when nothing was. */
+/** Returns what opens the pop-up for a new service and for a saved one. Both return the id of the saved service; undefined when none was saved. */
 export function servicePopup() {
   let built: ReturnType<typeof build> | undefined
   async function opened(prod_name: string, read?: () => Promise<Product | undefined>) {

@@ -1,4 +1,4 @@
-// Services: what is billed or spent without leaving the stock.
+// The master of services, which are billed or paid for but have no stock.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -15,7 +15,7 @@ import { hasOtherPrice, type ServiceBoxes, serviceColumns, serviceKind, serviceK
 import { productCode } from './product-code.ts'
 import { chosenRate, ratesFor, taxedFields } from './service-fields.ts'
 
-// Taken for "no GSTIN", an unanswered question would save services without their tax.
+// `must`: if a missing answer counted as "no GSTIN", services would be saved without their tax.
 const [org, rates] = await needed(Promise.all([must('getOrganisation'), must('getTaxes')]))
 const gst = hasGst(org.org_gst)
 const manufacturer = org.org_type === orgTypes.manufacturer
@@ -30,7 +30,7 @@ const checks: Check<ServiceBoxes>[] = [
   ({ tax_id }) => gst && !tax_id && error('Invalid Tax', 'Please Select Tax', 'tax_id'),
   async ({ prod_name, id }) =>
     (await ask('checkProductExist', { prod_name, id: id || undefined })) && error('Failed!', `${prod_name.trim()} already exists!`, 'prod_name'),
-  // A question, not a fault: whoever says no goes on with the form.
+  // This one asks the user. "No" leads back to the form.
   async ({ kind }) =>
     !(await ui.ask({
       title: 'Service',
@@ -80,7 +80,7 @@ const page: RecordPage<Product> = recordPage<Product, ServiceBoxes>({
   form: {
     ...form,
     placed() {
-      the<HTMLFormElement>('#serviceForm').noValidate = true // what is missing is said in words
+      the<HTMLFormElement>('#serviceForm').noValidate = true // the page itself says which box is empty
       for (const name of ['hsn_code', 'tax_id'] as const) form.showField(name, gst)
       form.showField('prod_cat', manufacturer)
       form.box('prod_name').addEventListener('input', code.nameChanged)
