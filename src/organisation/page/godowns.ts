@@ -1,4 +1,4 @@
-// The organisation's godowns, and which user works from which. Both are saved at once, and need a saved organisation.
+// The tabs for the organisation's godowns, and for the godown that each user works from. Changes are saved at once, so the organisation must be saved first.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -85,7 +85,7 @@ function showGodowns() {
   return readGodowns().catch(error => unread('The godowns', error))
 }
 
-/** Which user works from which godown. */
+/** Reads the users and draws them, each with a list box for the godown. */
 const readUsers = latest(
   () => Promise.all([must('getUsersForGodownMap'), listGodowns()]),
   ([users, listed]) => {
