@@ -1,4 +1,4 @@
-// What accountants and auditors open: years of entries, a month of sales by user and day, and a month as Tally's file.
+// Measures what accountants and auditors open: the audit trail of years, a month's sales by user and day, and a month as a file for Tally.
 import { buildEnvelope } from '../src/gst/rules/tally.ts'
 import { addDays, monthStart, today } from '../src/toolkit/rules/calendar.ts'
 import type { Measure, Row } from './bench.ts'
@@ -8,7 +8,7 @@ import type { Trial } from './trial.ts'
 const ENTRIES = 500_000
 const now = today(new Date())
 
-/** As many for each of the last hundred days. */
+/** Adds 500,000 entries to the audit trail, spread over the last hundred days. */
 async function fill({ cloud }: Trial) {
   for (let day = 0; day < 100; day++)
     await cloud.books().query(

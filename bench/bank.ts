@@ -1,4 +1,4 @@
-// A month of the bank's statement, beside all that the books have ever sent through a bank.
+// Measures the matching of a bank statement with all bank entries of the books.
 import { setTimeout } from 'node:timers/promises'
 import { bankStatement, statementFile } from '../practice-cloud/bank-statement.ts'
 import { bankBooks } from '../src/server/bank.ts'
@@ -10,7 +10,7 @@ const LINES = 1000
 
 declare global {
   interface Window {
-    /** Milliseconds until the line below waits for Enter. */
+    /** Resolves to the milliseconds until the next line takes Enter. */
     untilNext: Promise<number>
   }
 }
@@ -35,7 +35,7 @@ export async function bankOfAYear(large: Trial): Promise<Row[]> {
     await page.keyboard.press('Enter')
     await page.waitForSelector('#matchPick:focus')
   }
-  /** No hand is quicker: an Enter that comes sooner after the last one has bounced. */
+  /** Waits as long as a hand needs between two presses. The page ignores a quicker Enter as a bounced key. */
   const lifted = () => setTimeout(50)
   async function enter() {
     await lifted()
@@ -95,7 +95,7 @@ export async function bankOfAYear(large: Trial): Promise<Row[]> {
       what: 'Alt+U until its list is there',
       async go() {
         await large.opens('bank_reconciliation', line)
-        await page.waitForSelector('#statementSide .bi-link-45deg') // what it suggests
+        await page.waitForSelector('#statementSide .bi-link-45deg') // the suggestions are there
         const from = performance.now()
         await page.keyboard.down('Alt')
         await page.keyboard.press('u')

@@ -1,9 +1,9 @@
-// The office's look at its salesmen: a beat is put together, and a month of visits is read.
+// Measures how the office plans a beat, and reads a month of its salesmen's visits.
 import { today } from '../src/toolkit/rules/calendar.ts'
 import type { Row } from './bench.ts'
 import type { Trial } from './trial.ts'
 
-/** Of a run that never was. */
+/** Adds 1,000 visits, each with a photo. */
 async function manyVisits({ cloud }: Trial) {
   const db = cloud.books()
   const day = today(new Date())
@@ -57,7 +57,7 @@ export async function beatsOfTheOffice(trial: Trial, large: Trial): Promise<Row[
           document.querySelector<HTMLElement>('#repPane [data-kbd=go]')!.click()
           const at = await seen
           const answer = () => performance.getEntriesByType('resource').findLast(({ name }) => name.endsWith('/host/beatReport'))
-          while (!answer()) await new Promise(requestAnimationFrame) // the browser notes an answer when it has time, which may be after the card
+          while (!answer()) await new Promise(requestAnimationFrame) // the browser may note the answer only after it has drawn the card
           return at - (answer() as PerformanceResourceTiming).responseEnd
         })
       },

@@ -1,22 +1,26 @@
-// The speed table: what Nivra's users wait for, beside what this PC can do at best. `npm run bench` prints it.
+// Prints the speed table (`npm run bench`): how long users wait for Nivra, compared with the least that the same work can take on this PC.
 import { fork } from 'node:child_process'
 import { once } from 'node:events'
 import { cpus, loadavg } from 'node:os'
 import { fileURLToPath } from 'node:url'
 
+/** Something whose time is measured. */
 export interface Measure {
   what: string
-  /** One go, in milliseconds. */
+  /** Does it once, and returns the milliseconds that it took. */
   go: () => Promise<number>
 }
+/** A row of the speed table, as it is to be measured. */
 export interface Row extends Measure {
-  /** Measured in turns with it, so that both meet the same PC. */
+  /** What the time is compared with. The two are measured in turns, so that other work of the PC slows both. */
   against?: Measure
-  /** So many times what it is measured against; alone, so many milliseconds. */
+  /** The most that is allowed: so many times the time of `against`, or without `against` so many milliseconds. */
   limit: number
+  /** How often the row is measured. */
   goes?: number
 }
 
+/** A row of the speed table, as it was measured. */
 export interface Line {
   what: string
   time?: string
@@ -26,10 +30,11 @@ export interface Line {
   holds: string
   why?: string
   seconds: number
+  /** The second result, for a row that was over its limit at first. */
   again?: string
 }
 
-/** Measures in a program of its own the rows whose names match, or one half of them. */
+/** Measures the rows whose names match, or one half of them ("first", "second"), in a new program. */
 async function measured(names: string, half = '') {
   const lines: Line[] = []
   const program = fork(fileURLToPath(import.meta.url), [names, half])
@@ -48,12 +53,12 @@ if (process.send) {
   process.exit()
 }
 
-/** `npm run bench -- 'billing|workbook'`: only the rows whose names match. */
+/** The names to measure, from `npm run bench -- 'billing|workbook'`. */
 const chosen = process.argv[3]
-/** The whole table takes half as long in two programs. Where they slow each other, a row is over and is measured alone. */
+/** The whole table is measured in two programs, which takes half the time. If they slow each other, rows over their limit are measured again alone. */
 const table = chosen || cpus().length < 8 ? await measured(chosen ?? '') : (await Promise.all([measured('', 'first'), measured('', 'second')])).flat()
 
-/** Rows that are over, in a program that has just begun and has the PC to itself: what they keep between their goes may be gone here. */
+/** The rows over their limit. They are measured again in a new program, which has the PC to itself. */
 const over = table.filter(({ limit, holds }) => limit && holds === 'NO')
 if (over.length > 0) {
   console.log('\nOnce more:')

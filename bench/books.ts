@@ -1,9 +1,9 @@
-// The books of a busy shop: three years of 50,000 bills, and 10,000 parties.
+// Measures the books of a busy shop, with 50,000 bills in each of three years, and 10,000 parties.
 import type { Measure, Row } from './bench.ts'
 import { blankAndAnswers } from './road.ts'
 import type { Trial } from './trial.ts'
 
-/** Runs in the page: opens the row of a list that has a name, and answers how long it took until so many rows show elsewhere. */
+/** Runs in the page: clicks the row with this name in `list`, and returns the milliseconds until `shown` has so many rows. */
 async function openRow({ list, name, shown, rows }: { list: string; name: string; shown: string; rows: number }) {
   const row = [...document.querySelectorAll<HTMLElement>(`${list} tr[data-rk]`)].find(row => row.textContent!.includes(name))!
   const from = performance.now()
@@ -34,7 +34,7 @@ export async function yearsOfBooks(large: Trial, scanned: Measure): Promise<Row[
       what: 'Opening daybook, 150,000 entries',
       async go() {
         const atTheCounter = host.ask
-        host.ask = ask // there it is kept from the cloud
+        host.ask = ask // the rows of the counter hold back some requests
         const time = await large.opens('daybook', '.report-list tbody tr[data-rk]')
         await page.waitForFunction(() => document.querySelector('#daybookNews')?.textContent === '', { timeout: 60_000 })
         host.ask = atTheCounter
@@ -79,7 +79,7 @@ export async function yearsOfBooks(large: Trial, scanned: Measure): Promise<Row[
   ]
 }
 
-/** With every answer there at once: what is left is Nivra's own share. */
+/** Measures Nivra's own share of the time: all answers are there at once. */
 export function ownShareOfStatements(trial: Trial): Row {
   const { opens, host } = trial
   const { ask } = host

@@ -1,16 +1,16 @@
-// The practice cloud in a process of its own, as `npm start` has it: what is measured shares no time with it.
+// Runs the practice cloud in a process of its own, as `npm start` does, so that its work doesn't slow what is measured. `trial.ts` calls it by messages.
 import { practiceCloud } from '../practice-cloud/cloud.ts'
 
 const cloud = await practiceCloud({ busy: process.argv[2] === 'busy' })
 const { query, find, insert, insertAll, update, updateAmong, add, remove } = cloud.books(process.argv[3])
-/** Customers whose books lie elsewhere. */
+/** Adds companies whose books are on other servers, for the support team's list. */
 const customers = (count: number) => {
   for (let at = 0; at < count; at++) {
     const secure_code = `C${String(at).padStart(5, '0')}`
     cloud.consoles.elsewhere.push({ secure_code, org_name: `${names[at % names.length]} ${at}`, org_city: 'Mysuru', org_phone: '9845012345', available: true })
   }
 }
-/** Of all modules in turn, the sales among them. */
+/** Replaces the lessons by so many, of three modules in turn. */
 const lessons = (count: number) =>
   cloud.lessons.put(
     Array.from({ length: count }, (_, place) => ({

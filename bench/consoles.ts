@@ -1,4 +1,4 @@
-// A support team's day: a thousand customers, one of them searched and opened.
+// Measures the console of the support team, with a thousand client companies.
 import type { KeyInput } from 'puppeteer-core'
 import { once } from '../src/toolkit/page/once.ts'
 import type { Measure, Row } from './bench.ts'
@@ -8,7 +8,7 @@ import type { Trial } from './trial.ts'
 export function manyClients(trial: Trial, blank: Measure): Row[] {
   const { page, host, cloud, origin } = trial
   let isReady = false
-  /** Signed in, and the shop's own user is back afterwards. */
+  /** Signs in as the support team, once. */
   const asSupport = once(async () => {
     if (isReady) return
     await cloud.customers(1000)
@@ -21,6 +21,7 @@ export function manyClients(trial: Trial, blank: Measure): Row[] {
     await page.waitForSelector('.client')
     isReady = true
   })
+  /** Does work that opens a client company, and logs the shop's own user in again. */
   async function asBefore<T>(work: () => Promise<T>) {
     const [user, code] = [host.session.getUserDetails()!, host.session.getSecureCode()!]
     const result = await work()
@@ -62,7 +63,7 @@ export function manyClients(trial: Trial, blank: Measure): Row[] {
         await asSupport()
         return asBefore(async () => {
           await page.goto(`${origin}/support`)
-          await page.waitForSelector('.client:nth-child(1000)') // whoever presses Enter has looked for it
+          await page.waitForSelector('.client:nth-child(1000)') // by the time a user presses Enter, the whole list is there
           await page.focus('.client-open')
           return trial.leads('Enter', '.tile')
         })

@@ -1,11 +1,11 @@
-// Billing at the counter of a shop with 100,000 products.
+// Measures billing at the counter of a shop with 100,000 products.
 import { press } from '../src/test/press.ts'
 import { scan as scanKeys } from '../src/test/scan.ts'
 import type { Measure, Row } from './bench.ts'
 import { calculator } from './tools.ts'
 import type { Trial } from './trial.ts'
 
-/** Runs in the page: a barcode scanner types into the product box. Answers how long the bill took to have the line on the screen. */
+/** Runs in the page: types a barcode into the product box as a scanner does, and returns the milliseconds until the line is on the bill. */
 export async function scan(code: string) {
   const box = document.querySelector<HTMLInputElement>('#productSearch')!
   const rows = () => document.querySelectorAll('#billingTableBody tr').length
@@ -20,11 +20,11 @@ export async function scan(code: string) {
   const from = performance.now()
   key('Enter')
   while (rows() === before) await new Promise(done => setTimeout(done))
-  document.body.getBoundingClientRect() // laid out
+  document.body.getBoundingClientRect() // makes the browser lay out the page
   return performance.now() - from
 }
 
-/** Runs in the page: picks the first customer. Answers when that was done, counted from the opening of the page. */
+/** Runs in the page: picks the first customer, and returns the milliseconds from the opening of the page until then. */
 export async function pickCustomer() {
   const until = async <Found>(look: () => Found) => {
     for (;;) {
@@ -33,7 +33,7 @@ export async function pickCustomer() {
       await new Promise(done => setTimeout(done, 5))
     }
   }
-  const box = () => document.querySelector('#customerSearch:focus') // another one, once the company's settings have come
+  const box = () => document.querySelector('#customerSearch:focus') // the page replaces the box when the settings arrive
   await until(box)
   const option = await until(() => {
     box()?.dispatchEvent(new InputEvent('input', { bubbles: true }))
@@ -45,19 +45,19 @@ export async function pickCustomer() {
   return performance.now()
 }
 
-/** Runs in the page: answers how long it takes from now until the next bill has a code, which waits there for a customer. */
+/** Runs in the page: returns the milliseconds until the next bill has taken a scanned code, which waits for a customer. */
 async function codeTaken() {
   const from = performance.now()
   while (!document.querySelector('#chosenProduct')?.textContent?.includes('waiting')) await new Promise(done => setTimeout(done))
   return performance.now() - from
 }
 
-/** Runs in the page: asks for a new product. Answers how long its pop-up took to have the cursor. */
+/** Runs in the page: opens the pop-up for a new product, and returns the milliseconds until its first box has the cursor. */
 async function enterProduct() {
   const from = performance.now()
   document.querySelector<HTMLElement>('#addQuickItemBtn')!.click()
   while (!document.activeElement!.matches('#quickProductForm input')) await new Promise(done => setTimeout(done))
-  document.body.getBoundingClientRect() // laid out
+  document.body.getBoundingClientRect() // makes the browser lay out the page
   const time = performance.now() - from
   document.querySelector<HTMLElement>('#productQuickModal .btn-close')!.click()
   return time
@@ -85,7 +85,7 @@ export async function atTheCounter(trial: Trial): Promise<Row[]> {
         await stocked()
         hasCopy = true
       }
-      host.ask = (name, ...asked) => (name === 'readAndKeep' ? new Promise(() => {}) : ask(name, ...asked)) // the copy on this PC must do
+      host.ask = (name, ...asked) => (name === 'readAndKeep' ? new Promise(() => {}) : ask(name, ...asked)) // only the PC's copy is left
       await open(address)
       const time = (await page.evaluate(pickCustomer)) + (await scanned())
       host.ask = ask
@@ -93,16 +93,16 @@ export async function atTheCounter(trial: Trial): Promise<Row[]> {
     },
   })
   let isSelling = false
-  /** Pays a bill, and scans for the next customer at once. Answers how long that took beside the server's part. */
+  /** Pays a bill and scans for the next customer at once. Returns the milliseconds until the code is taken, without the server's share. */
   async function payAndScan() {
     if (!isSelling) {
       await open('billing')
-      await stocked() // the server has done with what other rows asked
+      await stocked() // the server has finished the requests of other rows
     }
     isSelling = true
     await page.evaluate(pickCustomer)
     await scanned()
-    await page.waitForSelector('#generateInvoiceBtn:enabled') // it has its number
+    await page.waitForSelector('#generateInvoiceBtn:enabled') // the bill has its number
     await press(page, 'Alt+S')
     await page.waitForSelector('#accountingModal.show')
     let servers = 0

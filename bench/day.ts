@@ -1,4 +1,4 @@
-// A day at the counter on one page: the last bill is as quick as the first ones.
+// Measures whether the page gets slower during a day at the counter.
 import type { Row } from './bench.ts'
 import { pickCustomer, scan } from './counter.ts'
 import { openTrial, type Trial } from './trial.ts'
@@ -7,12 +7,12 @@ const EARLY = 10
 const LATE = 300
 const SCANS = 16
 
-/** Runs in the page. What the browser is asked to wait for it would hand over, and keep with all of its bill. */
+/** Runs in the page, and waits for an element. The browser's own way of waiting would keep the element in memory, and with it the whole bill. */
 async function until(selector: string) {
   while (!document.querySelector(selector)) await new Promise(done => setTimeout(done, 5))
 }
 
-/** A page on which bills are made and paid, one after the other. */
+/** Opens Sales, and returns what makes and pays bills there, one after the other. */
 async function openCounter({ page, origin, cloud, host, quiet }: Trial) {
   const codes = await cloud.books().query<{ barcode: string }>("SELECT barcode FROM prod_batch WHERE barcode <> '' GROUP BY prod_id ORDER BY id LIMIT ?", SCANS)
   await page.goto(`${origin}/billing`)
@@ -21,7 +21,7 @@ async function openCounter({ page, origin, cloud, host, quiet }: Trial) {
   const answers = new Map<string, ReturnType<typeof ask>>()
   host.ask = (name, ...asked) => {
     if (!['saveSale', 'saveSalePayment'].includes(name)) return ask(name, ...asked)
-    if (!answers.has(name)) answers.set(name, ask(name, ...asked)) // the books needn't grow: it is the page that has a long day
+    if (!answers.has(name)) answers.set(name, ask(name, ...asked)) // all bills get the first answer: only the page is measured
     return answers.get(name)!
   }
   const begin = async () => {
@@ -42,7 +42,7 @@ async function openCounter({ page, origin, cloud, host, quiet }: Trial) {
         await page.click('#saveaccInvoiceBtn')
       }
     },
-    /** In MB. */
+    /** Returns the memory that the page uses, in MB. */
     async memory() {
       await quiet()
       const console = await page.createCDPSession()
@@ -55,7 +55,7 @@ async function openCounter({ page, origin, cloud, host, quiet }: Trial) {
 }
 
 export function dayAtTheCounter(trial: Trial): Row[] {
-  /** What each scan took on the early bill and on the late one, in turns, and the memory then. */
+  /** Returns the times of scans on an early bill and on a late one, taken in turns, and the memory at both. */
   async function sellAllDay() {
     const other = await openTrial()
     const [early, late] = [await openCounter(other), await openCounter(trial)]
@@ -84,7 +84,7 @@ export function dayAtTheCounter(trial: Trial): Row[] {
       what: `A scan on the ${LATE}th bill of a day on one page`,
       go: scanOn('late'),
       against: { what: `on the ${EARLY}th`, go: scanOn('early') },
-      limit: 1.5, // of six milliseconds one more is no growth
+      limit: 1.5, // a scan takes six milliseconds, so a small difference says nothing
     },
     {
       what: 'The memory of that page, in MB',

@@ -1,9 +1,9 @@
-// Goods that leave with their papers: what the pages pay for it, and how long a driver waits.
+// Measures e-way bills and e-invoices: how much they slow the pages, and how long a driver waits for a number.
 import { practicePassword } from '../practice-cloud/logins.ts'
 import type { Row } from './bench.ts'
 import type { Trial } from './trial.ts'
 
-/** Runs in the page: from the press until the number shows. */
+/** Runs in the page: asks for an e-way bill, and returns the milliseconds until its number is shown. */
 async function generated() {
   const from = performance.now()
   document.querySelector<HTMLElement>('#generateEwayBtn')!.click()
@@ -16,14 +16,14 @@ export function goodsOnTheirWay(trial: Trial): Row[] {
   const turn = (on: boolean) => host.ask('saveSettings', { e_way_bill_enabled: on ? '1' : '0', e_invoice_enabled: on ? '1' : '0' }, windows.main)
   const opening = (screen: string, on: boolean) => async () => {
     await turn(on)
-    await trial.opens(screen, 'input:focus') // from then on the page knows
+    await trial.opens(screen, 'input:focus') // the page reads the settings that the next opening uses
     const time = await trial.opens(screen, 'input:focus')
     await turn(false)
     return time
   }
 
   let isReady = false
-  /** A bill with its transport is open, and the login is stored. */
+  /** Opens a bill with a vehicle, and stores the login to the portal. */
   async function open() {
     const db = cloud.books()
     const [bill] = await db.query<{ id: number }>('SELECT id FROM bill_mas WHERE cus_id = 1003 AND del_flag = 0 ORDER BY id DESC LIMIT 1')

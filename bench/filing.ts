@@ -1,4 +1,4 @@
-// Returns: the boxes of GSTR-3B, and a GSTR-2B of a company that buys all day.
+// Measures the GST returns: the boxes of GSTR-3B, and a GSTR-2B with 5,000 documents.
 import { type Gstr2bJson, reportedDocuments } from '../src/filing/rules/gstr2b.ts'
 import { matchBooks } from '../src/filing/rules/match-books.ts'
 import type { GstInputRow } from '../src/gst/rules/excel-report.ts'
@@ -13,7 +13,7 @@ const month = addMonths(today(new Date()), -1).slice(0, 7)
 const dayOf = (place: number) => String((place % 28) + 1).padStart(2, '0')
 const amountOf = (place: number) => ({ txval: 100 + (place % 700), igst: 18 + (place % 90) })
 
-/** All from one supplier, who numbers them otherwise than the books do. */
+/** Returns a GSTR-2B with so many documents of one supplier. Their numbers are others than in the books, so that matching is hard. */
 const statementOf = (many: number): Gstr2bJson => ({
   gendt: `14-${today(new Date()).slice(5, 7)}-${today(new Date()).slice(0, 4)}`,
   docdata: {
@@ -33,6 +33,7 @@ const statementOf = (many: number): Gstr2bJson => ({
   },
 })
 
+/** Matches so many documents with as many purchases, and returns the milliseconds. */
 function matched(many: number) {
   const { b2b } = reportedDocuments(statementOf(many))
   const books = Array.from({ length: many }, (_, place): GstInputRow => {
@@ -62,7 +63,7 @@ export function returnsOfAMonth(trial: Trial, blank: Measure): Row[] {
   let turn = 0
   let isIn = false
   async function openTables() {
-    // Whoever is logged in at the portal finds them first.
+    // With a login to the portal, the tables are what the page shows first.
     if (!isIn) await cloud.books().insert('gst_login', { gstin, gst_username: 'lakshmi', valid_till: '9999-12-31 00:00:00', opened: '{}' })
     isIn = true
     return opens('gstr3b_filing', box)
@@ -75,7 +76,7 @@ export function returnsOfAMonth(trial: Trial, blank: Measure): Row[] {
         if (!page.url().endsWith('/gstr3b_filing')) await openTables()
         await page.click(box)
         const time = await presses('7')
-        // The page isn't left while something is typed.
+        // Cleared, because the next row couldn't leave the page with unsaved entries.
         await page.click('#btnClearForm')
         await page.waitForSelector('.swal2-confirm')
         await page.keyboard.press('y')
@@ -94,7 +95,7 @@ export function returnsOfAMonth(trial: Trial, blank: Measure): Row[] {
           await opens('gstr2b_download', '#documents tr[data-rk]')
           await page.click('#docSearch')
         }
-        return presses(turn++ % 2 === 0 ? '4' : 'Backspace') // each leaves other documents
+        return presses(turn++ % 2 === 0 ? '4' : 'Backspace') // each key finds other documents
       },
       limit: 16,
       goes: 12,

@@ -1,4 +1,4 @@
-// Greetings: from a press to the dialog that saves one, and a video with its frame beside the least that a video takes.
+// Measures greetings: the time until one can be saved as a picture, and the making of a video, compared with a video of plain pictures.
 import type { Row } from './bench.ts'
 import type { Trial } from './trial.ts'
 
@@ -16,7 +16,7 @@ export function greetingsOfTheSeason({ page, origin, desktop }: Trial): Row[] {
       async go() {
         await page.goto(`${origin}/customer_events?id=1`)
         await page.waitForSelector('.greet-stage .frame')
-        await new Promise(done => setTimeout(done, 3500)) // a second of rest, and the picture
+        await new Promise(done => setTimeout(done, 3500)) // after a second without changes the page prepares the picture
         const asked = desktop.asked.length
         const from = performance.now()
         await page.$eval('#greetSave', button => (button as HTMLElement).click())

@@ -1,10 +1,10 @@
-// A month of a large company for the tax office: a section on the page, the accountant's six tabs, and all of it as a workbook.
+// Measures the GST reports of a large company's month: a section of GSTR-1, the accountant's six tabs, and the workbook with all of them.
 import { addDays, addMonths, monthEnd, monthStart, today } from '../src/toolkit/rules/calendar.ts'
 import type { Row } from './bench.ts'
 import { atCloud } from './road.ts'
 import type { Trial } from './trial.ts'
 
-/** Runs in the page: from the press until what was asked for stands there. Days that are set quietly are not asked for before. */
+/** Runs in the page: sets the period, presses the button, and returns the milliseconds until the rows are there. Setting the period asks nothing yet. */
 async function pressed({ from, to, button, rows }: { from: string; to: string; button: string; rows: string }) {
   const box = (id: string) => document.querySelector<HTMLInputElement>(id)!
   box('#fromDate').value = from
@@ -21,7 +21,7 @@ export function monthForTheTaxOffice(large: Trial): Row[] {
   const { page, origin, host } = large
   const first = monthStart(addMonths(today(new Date()), -1))
   let turn = 0
-  /** Another day each time: answers are kept for a moment. */
+  /** Returns another period each time, because answers are kept for a moment. */
   const month = () => ({ from: addDays(first, -++turn), to: monthEnd(first) })
 
   async function answered(endpoint: string) {
@@ -49,11 +49,11 @@ export function monthForTheTaxOffice(large: Trial): Row[] {
     {
       what: 'A month’s Excel report until its six tabs stand, 4,500 bills',
       async go() {
-        await page.goto('about:blank') // its tabs begin empty
+        await page.goto('about:blank') // so that the tabs begin empty
         await on('excel_report', '.report-list:not([hidden]) tbody tr')
         return page.evaluate(pressed, { ...month(), button: '#loadBtn', rows: '.loaded:not([hidden]) [data-list=gstr1].active' })
       },
-      limit: 700, // the cloud's answer became too quick to compare with
+      limit: 700, // in milliseconds: the cloud's answer is too quick for a comparison
       goes: 5,
     },
     {

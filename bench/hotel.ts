@@ -1,4 +1,4 @@
-// The front desk of a hotel with 200 rooms, and what a guest has had on his bill.
+// Measures the front desk of a hotel with 200 rooms, and the billing of a guest's stay.
 import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Photo } from '../src/booking/operations.ts'
@@ -13,7 +13,7 @@ const [ROOMS, GUESTS, DISHES, PHOTOS, CARDS, LINES] = [200, 2000, 300, 60, 240, 
 const PHOTO_BYTES = 10 * 1024 * 1024
 
 let opened: Promise<Trial> | undefined
-/** Opened when its first row is measured. */
+/** Opens the hotel when its first row is measured. */
 const hotel = () => (opened ??= open())
 
 async function open() {
@@ -52,7 +52,8 @@ async function open() {
     rooms.map(({ id }) => id),
   )
   const small = Object.values(photos).flatMap(own => own.map(({ small }) => small))
-  await page.evaluate(async small => void (await Promise.all(small.map(async address => (await fetch(address)).blob()))), small) // made when they were added
+  // Makes the small copies. A hotel has them since it added the photos.
+  await page.evaluate(async small => void (await Promise.all(small.map(async address => (await fetch(address)).blob()))), small)
   const heavy = Buffer.concat([light, Buffer.alloc(PHOTO_BYTES)]).subarray(0, PHOTO_BYTES)
   for (const place of places) writeFileSync(join(place, 'room.jpg'), heavy)
   renameSync(join(folder, 'hotel-rooms'), join(folder, 'no-rooms'))
@@ -60,20 +61,20 @@ async function open() {
 }
 
 let hasPhotos = false
-/** From the start of opening the board until its first room is there. */
+/** Measures the opening of the board of rooms, until the first room is there. */
 const board = (withPhotos: boolean) => async () => {
   const trial = await hotel()
   const [photos, away] = ['hotel-rooms', 'no-rooms'].map(name => join(trial.folder, name)) as [string, string]
   if (withPhotos !== hasPhotos) renameSync(withPhotos ? away : photos, withPhotos ? photos : away)
   hasPhotos = withPhotos
   const time = await trial.opens('booking', '.room')
-  await trial.page.waitForSelector('#wizardPane') // what is still on its way would slow the next one
+  await trial.page.waitForSelector('#wizardPane') // what still loads would slow the next opening
   await trial.page.waitForFunction(() => [...document.images].every(({ complete, loading }) => complete || loading === 'lazy'))
   await new Promise(done => setTimeout(done, 200))
   return time
 }
 
-/** Runs in the page: one more of something, until its tile says so. */
+/** Runs in the page: taps any tile, and returns the milliseconds until the tile shows the new quantity. */
 async function more() {
   const tiles = document.querySelectorAll<HTMLElement>('.wizard .dish')
   const tile = tiles[Math.floor(Math.random() * tiles.length)]!
@@ -81,9 +82,10 @@ async function more() {
   const from = performance.now()
   tile.querySelector<HTMLElement>('.dish-pick')!.click()
   while (tile.textContent === before) await new Promise(done => setTimeout(done))
-  document.body.getBoundingClientRect() // laid out
+  document.body.getBoundingClientRect() // makes the browser lay out the page
   return performance.now() - from
 }
+/** Opens the room service of a new booking, and scrolls until all cards are drawn. */
 async function showCards({ page, origin }: Trial) {
   await page.goto(`${origin}/booking`)
   await page.bringToFront()
@@ -102,13 +104,13 @@ async function showCards({ page, origin }: Trial) {
   }
 }
 
-/** In the same window, which has shown the board before. */
+/** The blank page opens in the same window, after the board. */
 const blank: Measure = { what: 'a blank page, and a small answer', go: async () => blankAndAnswers(await hotel()).go() }
 
 export function frontDesk(large: Trial): Row[] {
   const last = `#billingTableBody tr:nth-child(${LINES})`
   let left: Promise<{ stay: number; order: number }> | undefined
-  /** The same goods, ordered by a guest and by a shop. */
+  /** Enters the same goods in a guest's stay and in a sales order, and returns both ids. */
   async function enter() {
     const db = large.cloud.books()
     const day = today(new Date())
@@ -129,7 +131,7 @@ export function frontDesk(large: Trial): Row[] {
     })
     for (const { id } of goods.slice(1)) await db.insert('hotel_booking_item', { booking_id: stay, prod_id: id, qty: 1, rate: 10, kot_qty: 1 })
     await large.page.goto(`${large.origin}/billing`)
-    await large.stocked() // this PC knows the room
+    await large.stocked() // this PC's copy has the new room
     return { stay, order: order.id }
   }
   const billed = (name: string, value: (ids: { stay: number; order: number }) => unknown) => async () => {

@@ -1,16 +1,16 @@
-// What a user needs stands in the window, whole and uncovered: where the rail of keys is folded, and while a product is low.
+// Checks that all texts of a screen are in the window, neither cut nor covered; also with the list of keys folded, and while a product is low in stock.
 import type { Page } from 'puppeteer-core'
 import type { PracticeCloud } from '../practice-cloud/cloud.ts'
 import { press } from '../src/test/press.ts'
 import type { ScreenName } from '../src/toolkit/rules/screens.ts'
 
-/** Its pages tell of it until somebody puts that aside. */
+/** Makes a product low in stock, and every page show the warning, although the user has closed it. */
 export async function letRunLow(page: Page, cloud: PracticeCloud, company: string) {
   await cloud.books(company).insert('low_stock_mas', { prod_id: 1, min_qty: 1e6 })
   await page.evaluateOnNewDocument(() => window.parent === window && sessionStorage.removeItem('lowStock.aside'))
 }
 
-/** What a page shows once it is worked with: where that is, and the key that leads there and back. */
+/** Returns further views of a screen, such as a long bill: the address, and the key that opens and closes the view. */
 export async function views(name: ScreenName, cloud: PracticeCloud, company: string): Promise<[address: string, key?: string][]> {
   const longest = async (lines: string) => {
     const [found] = await cloud
@@ -27,6 +27,7 @@ export async function views(name: ScreenName, cloud: PracticeCloud, company: str
   return []
 }
 
+/** Returns the texts that are cut or covered. `key`: pressed before and after, to open a view and close it. */
 export async function byPlace(page: Page, key?: string) {
   await page.evaluate(() => document.querySelector<HTMLElement>('.shortcut-panel:not(.collapsed) #shortcutToggle')?.click())
   if (await page.$('#lowStockBtn')) await page.waitForSelector('#lowStockCard', { timeout: 3000 }).catch(() => {})
@@ -38,12 +39,12 @@ export async function byPlace(page: Page, key?: string) {
   return found.map(fault => `${key}: ${fault}`)
 }
 
-/** Runs in the page. */
+/** Runs in the page, and returns the texts that are cut or covered. */
 function look() {
   const content = document.querySelector('#page')!
-  /** Below it a page that is higher than the window goes on. */
+  /** The lower end of the visible page. What is below can be scrolled to. */
   const foot = document.querySelector('#strip')?.getBoundingClientRect().top ?? innerHeight
-  /** What opens over a page, and closes again. */
+  /** Pop-ups and lists, which may cover the page for a while. */
   const passing = '.modal, .swal2-container, [role=listbox], #cePopup'
 
   const named = ({ id, tagName, className }: Element) => `${tagName.toLowerCase()}${id && `#${id}`} ${className}`.slice(0, 60)
@@ -69,7 +70,7 @@ function look() {
     return box
   }
 
-  /** What is wrong with a text whose last letter stands there. */
+  /** Returns what is wrong with a text whose last letter is at this point. */
   function faultAt(x: number, y: number, parent: Element, text: string) {
     const boxes = upwards(parent).map(boxOf)
     if (boxes.some(({ isForEars }) => isForEars)) return
@@ -96,7 +97,7 @@ function look() {
     letter.setEnd(node, text.length)
     const { left, right, top, bottom } = letter.getBoundingClientRect()
     const [x, y] = [(left + right) / 2, (top + bottom) / 2]
-    const isRead = right > left && bottom - top > 7 // in small drawings of a page nobody reads
+    const isRead = right > left && bottom - top > 7 // texts in small drawings of a page needn't be readable
     const fault = isRead && x >= 0 && x <= innerWidth && y >= 0 && y <= foot && faultAt(x, y, parent, text)
     if (fault) found.push(`"${text.trim().slice(-60)}" ${fault}`)
   }

@@ -1,4 +1,4 @@
-// Logins that may open little, for the walk that looks for what the server refuses them on their own pages.
+// Makes logins that may open only a few pages. `npm run screens -- rights` uses them to find requests that the server refuses on pages which they may open.
 import type { PracticeCloud } from '../practice-cloud/cloud.ts'
 import { EVERYTHING } from '../src/frame/rules/menu-access.ts'
 import { openPages, reached } from '../src/frame/rules/open-pages.ts'
@@ -10,14 +10,14 @@ import { type ScreenName, screens } from '../src/toolkit/rules/screens.ts'
 const user_type = 99
 const all = Object.keys(screens) as ScreenName[]
 
-/** A login without an entry in its menu and a tile on Home. */
+/** Adds a user without any menu entry or tile on Home, and returns the id. */
 export async function newcomer(cloud: PracticeCloud, company: string) {
   const db = cloud.books(company)
   await db.insert('widget_access', { user_type, widg_id: EVERYTHING, stat: 0 })
   return db.insert('user_mas', { f_name: 'New', l_name: '', username: 'new', user_type })
 }
 
-/** It gets one entry: that of a screen, or of one that leads to it. */
+/** Gives that user a single menu entry: the one of this screen, or of a screen that leads to it. */
 export async function letOpen(cloud: PracticeCloud, company: string, name: ScreenName) {
   const db = cloud.books(company)
   const door = screens[name].menu ? name : all.find(other => screens[other].menu && reached([other]).has(name))
@@ -26,11 +26,14 @@ export async function letOpen(cloud: PracticeCloud, company: string, name: Scree
   if (door) await db.insert('menu_access', { user_type, menu_id: screens[door].menu, stat: 1 })
 }
 
-/** What the company's own users find in their menu and on Home. */
+/** Returns the screens that the company's users of a type can open from their menu and from Home. */
 export const pagesOf = async (cloud: PracticeCloud, company: string, type: number) =>
   openPages({ user_type: type }, await accessOf(cloud.books(company), { user_type: type }))
 
-/** Answers for a screen what it was refused since it was last asked. What another one asks to which a key has led doesn't count. */
+/**
+ * Returns a function that lists the requests which the server has refused to a screen since its last call. Requests of other screens, to which a key has led,
+ * don't count.
+ */
 export function refusals(cloud: PracticeCloud, answers: Answers) {
   const asked = new Map<string, readonly string[]>()
   watchWays(answers, (pages, endpoint) => void asked.set(`${pages[0]} ${endpoint}`, pages))

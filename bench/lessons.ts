@@ -1,4 +1,4 @@
-// Lessons: what three hundred of them cost a screen that opens, and a key in their search; and a month further in the calendar of greetings.
+// Measures how much three hundred lessons slow the opening of screens, a key in their search, and the calendar of greetings.
 import type { Row } from './bench.ts'
 import type { Trial } from './trial.ts'
 
@@ -9,7 +9,7 @@ export function lessonsOfEveryScreen(trial: Trial): Row[] {
     if (kept === count) return
     kept = count
     await cloud.lessons(count)
-    await host.ask('tutorialDelete', 0, windows.main) // refused without a login, it ends what the host has kept
+    await host.ask('tutorialDelete', 0, windows.main) // the server refuses this, but the host forgets the lessons that it has read
   }
   const opening = (address: string, ready: string): Row => {
     const go = (count: number) => async () => {
@@ -42,7 +42,7 @@ export function lessonsOfEveryScreen(trial: Trial): Row[] {
   ]
 }
 
-/** For a trial in which the support team is signed in. */
+/** Measures the step to the next month in the support team's calendar of greetings. `asSupport` signs in. */
 export const monthsOfGreetings = ({ page, origin, presses }: Trial, asSupport: () => Promise<unknown>): Row => ({
   what: 'A month further in the calendar of greetings',
   async go() {

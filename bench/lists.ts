@@ -1,4 +1,4 @@
-// A report of a busy shop: 50,000 bills, filtered, sorted, and written as a workbook while the counter goes on.
+// Measures a report with 50,000 bills: filtering, sorting, and how much its export to a workbook holds up the host.
 import type { ListTable } from '../src/toolkit/page/list-table.ts'
 import type { Good } from '../src/toolkit/test/rows.screen.ts'
 import type { Row } from './bench.ts'
@@ -14,7 +14,7 @@ declare global {
 
 export async function longLists(large: Trial): Promise<Row[]> {
   const { page, origin, desktop } = large
-  /** A year of bills, ready to be worked with. */
+  /** Opens the report with a year of bills, and puts their customers' names into the page for the comparison. */
   async function open() {
     if (page.url().endsWith('/invoiceReport')) return
     await page.goto(`${origin}/invoiceReport`)
@@ -40,7 +40,7 @@ export async function longLists(large: Trial): Promise<Row[]> {
       bills.slice(0, 50_000).map(({ cus_name }) => cus_name),
     )
   }
-  /** Runs in the page, and answers how long it took until the rows are laid out. */
+  /** Presses Enter, or clicks an element, and returns the milliseconds until the browser has laid out the rows. */
   const timed = (press: string) =>
     page.evaluate(press => {
       const from = performance.now()
@@ -120,7 +120,7 @@ export async function longLists(large: Trial): Promise<Row[]> {
   ]
 }
 
-/** A list that a user works in, all of it on the page. */
+/** Measures how a list that is wholly drawn takes one changed row. */
 export const readAnew = ({ page, origin }: Trial): Row => ({
   what: 'A list of 1,000 rows read anew with one changed',
   async go() {
@@ -140,5 +140,5 @@ export const readAnew = ({ page, origin }: Trial): Row => ({
     })
   },
   limit: 16,
-  goes: 120, // the browser compiles what it does often, and takes some fifty goes for it
+  goes: 120, // the browser compiles code that runs often, which takes some fifty goes
 })

@@ -1,4 +1,4 @@
-// One row after the other, in a program of its own.
+// Measures rows one after the other, in a program that only does this.
 import type { Line, Row } from './bench.ts'
 import { rows } from './rows.ts'
 import { closeScans } from './scans.ts'
@@ -6,10 +6,10 @@ import { closeShop } from './shop.ts'
 import { closeSound } from './sound.ts'
 import { closeTrials, inTime, startAfresh } from './trial.ts'
 
-/** The time that a quarter of the goes stay below: what else the PC does shows in the others. */
+/** Returns the time that a quarter of the goes stay below. Slower goes are often due to other work of the PC. */
 const usual = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 4)]!
 
-/** A row that does nothing for longer has stopped. */
+/** After so long without any action a row counts as stuck. */
 const PATIENCE_MS = 60_000
 
 async function measured({ what, go, against, limit, goes = 11 }: Row) {
@@ -17,7 +17,7 @@ async function measured({ what, go, against, limit, goes = 11 }: Row) {
   const other: number[] = []
   for (let turn = 0; turn <= goes; turn++) {
     const [reference, time] = [await inTime(PATIENCE_MS, against?.go()), await inTime(PATIENCE_MS, go())]
-    if (turn === 0) continue // the first go fills what later ones find
+    if (turn === 0) continue // the first go doesn't count: it fills caches
     own.push(time)
     if (reference !== undefined) other.push(reference)
   }
@@ -34,7 +34,7 @@ async function measured({ what, go, against, limit, goes = 11 }: Row) {
   }
 }
 
-/** A row that stops is a fault too, and the others are measured all the same. */
+/** Measures a row. When it fails or is stuck, returns why, so that the others are still measured. */
 const orWhyNot = (row: Row) =>
   measured(row).catch(async ({ message }: Error) => ({
     what: row.what,
@@ -42,10 +42,10 @@ const orWhyNot = (row: Row) =>
     holds: 'NO',
     why: `${message.split('\n')[0]} (${await startAfresh(row.what)})`,
   }))
-console.log = () => {} // what the program tells of its work would bury the rows
-process.on('unhandledRejection', problem => console.error(problem)) // what a row that has stopped still waited for
+console.log = () => {} // Nivra's own messages would hide the rows
+process.on('unhandledRejection', problem => console.error(problem)) // a stuck row may still wait for something
 
-/** Rows whose names match, or the first or second half of them. */
+/** Measures the rows whose names match, or one half of them ("first", "second"). `tell` gets each result at once. */
 export async function measure(names: string, half: string, tell: (line: Line) => void) {
   const wanted = new RegExp(names, 'i')
   const chosen = rows.filter(({ what }) => wanted.test(what))
@@ -55,6 +55,6 @@ export async function measure(names: string, half: string, tell: (line: Line) =>
     const line = await orWhyNot(row)
     tell({ ...line, seconds: Math.round((Date.now() - from) / 1000) })
   }
-  // What doesn't close ends with the program.
+  // What doesn't close in time ends with the program.
   await inTime(30_000, Promise.all([closeTrials(), closeShop(), closeSound(), closeScans()])).catch(error => console.error('Still open:', error))
 }

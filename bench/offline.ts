@@ -1,4 +1,4 @@
-// Bills that a PC keeps while its company's Shop Server is away.
+// Measures orders that a PC keeps while the Shop Server is away.
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { rowsOf } from '../src/books/bills.ts'
@@ -10,7 +10,7 @@ import type { Trial } from './trial.ts'
 const KEPT = 100
 const LINES = 40
 
-/** Runs in the page, as the key is pressed. */
+/** Runs in the page from the press of the key on, and returns the milliseconds until the order's number is shown. */
 async function untilNumbered() {
   const from = performance.now()
   while (!document.querySelector('.swal2-html-container b')?.textContent?.includes('SO/')) await new Promise(done => setTimeout(done))

@@ -1,4 +1,4 @@
-// What a large shop brings along: 10,000 parties to be opened, typed one by one or read from a workbook.
+// Measures the entry of opening balances for 10,000 parties, typed or from a workbook.
 import { join } from 'node:path'
 import { writeWorkbook } from '../src/toolkit/host/workbooks.ts'
 import type { Row } from './bench.ts'
@@ -33,7 +33,7 @@ export async function openingParties(large: Trial): Promise<Row[]> {
       what: 'A key in a box of opening_import, 10,000 parties',
       async go() {
         await open()
-        return large.presses(turn++ % 2 === 0 ? '1' : 'Backspace') // it ends empty
+        return large.presses(turn++ % 2 === 0 ? '1' : 'Backspace') // so that the box is empty at the end
       },
       limit: 16,
       goes: 9,

@@ -1,4 +1,4 @@
-// Orders beside bills, and a challan on its way to paper.
+// Measures how an order becomes a bill, and a challan a PDF.
 import { rowsOf, saveBill } from '../src/books/bills.ts'
 import { saveOrder } from '../src/books/orders.ts'
 import { today } from '../src/toolkit/rules/calendar.ts'

@@ -1,4 +1,4 @@
-// A company's own database beside the cloud: the same busy shop on MariaDB, whose answers are made in the program itself.
+// Measures the busy shop on a database of its own (MariaDB), where Nivra itself makes the answers, compared with the cloud.
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -15,9 +15,9 @@ import type { Row } from './bench.ts'
 import { answerOf } from './road.ts'
 import { type Cloud, openTrial, stillAtWork, type Trial } from './trial.ts'
 
-/** From then on so many bills went to the counter's customers that they stand in 2,000 entries. */
+/** The day from which on the walk-in customer's ledger has 2,000 entries. */
 let since = ''
-/** Databases that nobody has opened yet, where a code chooses one. */
+/** A server of several companies, whose databases are opened when the login names their code. Set while that row is measured. */
 let anew: ReturnType<typeof companiesServer> | undefined
 let toOpen = () => {}
 async function openOwn(): Promise<Cloud> {
@@ -31,7 +31,7 @@ async function openOwn(): Promise<Cloud> {
     for (const table of Object.keys(tables)) {
       stillAtWork()
       await books.db.transaction(db => copyRows(table, shop.db, db))
-      await books.db.query(`ANALYZE TABLE ${table}`) // else it finds out by itself, some time later
+      await books.db.query(`ANALYZE TABLE ${table}`) // otherwise MariaDB counts the rows later, while rows are measured
     }
   }
   const [bill] = await shop.db.query<{ date: string }>(
@@ -65,7 +65,7 @@ async function openOwn(): Promise<Cloud> {
 }
 
 let opened: Promise<Trial> | undefined
-/** It takes its time, so only who measures these rows waits for it. */
+/** Copies the shop when its first row is measured, for that takes long. */
 const own = () => (opened ??= openTrial({ cloud: openOwn() }))
 
 export function onOwnDatabase(large: Trial): Row[] {

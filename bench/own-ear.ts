@@ -1,4 +1,4 @@
-// A counter that is heard and understood on its own PC.
+// Measures billing by voice where the PC itself recognises the words.
 import { spawn } from 'node:child_process'
 import { availableParallelism } from 'node:os'
 import { atOnce, lexicon } from '../src/voice/rules/names.ts'
@@ -11,7 +11,7 @@ import type { Trial } from './trial.ts'
 
 const PRODUCTS = 10_000
 
-/** As many threads as the program that hears has, with its rank, and never a pause until this program ends. */
+/** A program that keeps the PC as busy as speech recognition does: with as many threads, of the same priority. It ends with this one. */
 const busy = `const { Worker } = require('worker_threads')
 require('os').setPriority(require('os').constants.priority.PRIORITY_BELOW_NORMAL)
 for (let n = 0; n < ${Math.max(1, Math.min(4, availableParallelism() - 1))}; n++) new Worker('for (;;);', { eval: true })

@@ -1,4 +1,4 @@
-// What it costs to print: a bill beyond the PDF itself, a receipt beyond its print data, half sheets beyond the whole ones.
+// Measures printing, compared with the least that it can take: an empty PDF, or the request for the print data.
 import { makeHalfPageJobs } from '../src/print/host/half-page.ts'
 import { layouts } from '../src/print/rules/layouts.ts'
 import { aBill, aLine } from '../src/print/test/a-bill.ts'
@@ -13,7 +13,7 @@ async function timed(work: () => unknown) {
 }
 const lines = (count: number) => Array.from({ length: count }, () => aLine())
 
-/** Opened and printed as anybody would: without a page that stands ready. */
+/** Measures an empty PDF from a new page of the browser. Nivra itself keeps a page ready. */
 export const emptyPdfOf = ({ hidden }: Trial): Measure => ({
   what: 'an empty PDF of the same browser',
   go: () =>
@@ -33,7 +33,7 @@ export function onPaper(trial: Trial): Row[] {
   const emptyPdf = emptyPdfOf(trial)
   const ask = (operation: string, args: unknown) => host.ask(operation, args, windows.main)
   const nextCustomer = () => new Promise(done => setTimeout(done, 400))
-  /** From the moment a page asks until the printer has it. */
+  /** Prints a bill with so many lines, and returns the milliseconds until the printer has it. */
   async function printed(operation: string, count: number) {
     await nextCustomer()
     return timed(() => ask(operation, aBill({ items: lines(count), directPrint: true })))

@@ -1,4 +1,4 @@
-// Bills between companies: the counter must not feel them, nor the page that enters one.
+// Measures bills between partner companies: they must slow neither the counter nor the page that enters one.
 import { aPayment, aSale } from '../src/billing/test/a-sale.ts'
 import type { Row } from './bench.ts'
 import { answerOf } from './road.ts'
@@ -13,7 +13,7 @@ declare global {
 export function billsOfPartners(trial: Trial, { page, origin }: Trial): Row[] {
   const { cloud } = trial
   const ask = (name: string, args: unknown) => answerOf<{ invoiceId: number }>(trial, name, args)
-  /** As the Sales page does it: nobody waits for what the partner gets. */
+  /** Saves and pays a bill as the Sales page does, without waiting until the partner has it. `isOn`: with Community. */
   async function save(isOn: 0 | 1) {
     const [partner] = await cloud.books().find('cus_mas', { community_code: 'NIVRA2' })
     await ask('communitySetOptIn', isOn)
@@ -30,7 +30,7 @@ export function billsOfPartners(trial: Trial, { page, origin }: Trial): Row[] {
     return time
   }
 
-  /** Runs in the page: searches at once, where the typist would be waited for. */
+  /** Runs in the page: searches at once, without the usual pause after typing, and returns the milliseconds. */
   function search(text: string) {
     const box = document.querySelector<HTMLInputElement>('#partySearch')!
     box.focus()
@@ -38,7 +38,7 @@ export function billsOfPartners(trial: Trial, { page, origin }: Trial): Row[] {
     box.dispatchEvent(new InputEvent('input', { bubbles: true }))
     const from = performance.now()
     box.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
-    document.body.getBoundingClientRect() // laid out
+    document.body.getBoundingClientRect() // makes the browser lay out the page
     return performance.now() - from
   }
   const typed = 'sri venkateshwara'

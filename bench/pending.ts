@@ -1,11 +1,11 @@
-// Who owes what in a busy shop: 10,000 parties, tens of thousands of open bills.
+// Measures the lists of open bills in a busy shop, with 10,000 parties and tens of thousands of bills.
 import type { Row } from './bench.ts'
 import { atCloud } from './road.ts'
 import type { Trial } from './trial.ts'
 
 export function pendingBills(large: Trial): Row[] {
   const { page, origin } = large
-  /** The purchases of years: thousands are open with each supplier. */
+  /** Opens the unpaid purchases, of which each supplier has thousands. Returns false when the list was open already. */
   async function purchases() {
     if (page.url().endsWith('/creditors?type_pass=1')) return false
     await page.goto(`${origin}/creditors?type_pass=1`)
@@ -38,7 +38,7 @@ export function pendingBills(large: Trial): Row[] {
           await page.waitForSelector('.pending-list tr.current', { timeout: 60_000 })
           await page.keyboard.press('f')
           await page.waitForSelector('#fullSettlementModal.show')
-          await page.click('#fs_amount') // it begins with the date
+          await page.click('#fs_amount') // the pop-up begins with the date
         }
         return large.presses('7')
       },

@@ -1,4 +1,4 @@
-// A company with many people: who came today is there at once, and whom one looks for is found as one types.
+// Measures HR in a company with many employees: attendance, reports, the search and pay slips.
 import type { KeyInput } from 'puppeteer-core'
 import { type Payslip, payslipPage } from '../src/hr/rules/papers.ts'
 import { addMonths, monthStart, today } from '../src/toolkit/rules/calendar.ts'
@@ -9,7 +9,7 @@ import { openTrial, type Trial } from './trial.ts'
 
 let opened: Promise<Trial> | undefined
 
-/** The company with at least so many people. */
+/** Opens the company, and adds employees until there are so many. */
 async function company(many: number) {
   const trial = await (opened ??= openTrial({ company: 'NIVRA2' }))
   const db = trial.cloud.books()
@@ -22,7 +22,7 @@ async function company(many: number) {
   return trial
 }
 
-/** In HR, at a screen with little on it. */
+/** Opens a small screen of HR, from which other screens are reached. */
 async function inHr(many: number) {
   const trial = await company(many)
   await trial.page.bringToFront()
@@ -38,11 +38,11 @@ const register: Row = {
     await page.focus('nav a[href="/hr_attendance"]')
     return leads('Enter', 'tr[data-rk]')
   },
-  limit: 100, // a blank page has no answer to wait for
+  limit: 100, // in milliseconds: a blank page, which waits for no answer, is no fair comparison
 }
 
 const ym = today(new Date()).slice(0, 7)
-/** Presses something and waits until rows stand there. */
+/** Clicks `press`, and returns the milliseconds until `rows` are there. */
 const drawn = ({ page }: Trial, press: string, rows: string) =>
   page.evaluate(
     (press, rows) =>
@@ -58,7 +58,7 @@ const drawn = ({ page }: Trial, press: string, rows: string) =>
     press,
     rows,
   )
-/** A plain server would have to know the answer: 15,500 days are worked out for it. */
+/** Measures the cloud's own time for an answer, for which it must work out 15,500 days. */
 const cloudsAnswer = (endpoint: string, fields: object) => ({
   what: "the cloud's answer",
   go: async () => (await atCloud(await company(500), endpoint, fields)).took,
@@ -109,7 +109,7 @@ const slip: Row = {
     const { host, windows, cloud } = trial
     const [{ id } = { id: 1 }] = await cloud.books().query<{ id: number }>("SELECT id FROM emp_mas WHERE emp_name = 'Vikram Shetty'")
     const payslip = await answerOf<Payslip>(trial, 'harloPayslip', { emp_id: id, ym: lastMonth })
-    await new Promise(done => setTimeout(done, 400)) // it is looked at first
+    await new Promise(done => setTimeout(done, 400)) // a user looks at the slip first
     const from = performance.now()
     await host.ask('harloHtmlToPdf', { html: payslipPage(payslip).text, file_name: 'Payslip' }, windows.main)
     return performance.now() - from

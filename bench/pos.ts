@@ -1,4 +1,4 @@
-// A restaurant's counter by touch, with 2,000 dishes.
+// Measures billing by touch in a restaurant with 2,000 dishes.
 import { press } from '../src/test/press.ts'
 import type { Measure, Row } from './bench.ts'
 import { openTrial, type Trial } from './trial.ts'
@@ -7,7 +7,7 @@ const DISHES = 2000
 const ANSWER_MS = 50
 
 let opened: Promise<Trial> | undefined
-/** Opened when its first row is measured. */
+/** Opens the restaurant when its first row is measured. */
 const restaurant = () => (opened ??= open())
 async function open() {
   const trial = await openTrial()
@@ -25,11 +25,11 @@ async function open() {
   }
   await trial.host.ask('saveSettings', { stock_check_enabled: '0' }, trial.windows.main)
   await trial.page.goto(`${trial.origin}/billing`)
-  await trial.stocked() // this PC has its copy
+  await trial.stocked() // this PC has a copy of the products
   return trial
 }
 
-/** Gives up what is on the page. */
+/** Drops the order on the page. */
 async function leave({ page }: Trial) {
   await page.evaluate(() => {
     const { PosMode, __unsavedGuardClear } = window as { PosMode?: { itemCount(): number; discardBill(): void }; __unsavedGuardClear?(): void }
@@ -38,13 +38,14 @@ async function leave({ page }: Trial) {
   })
   await page.waitForFunction(() => !document.querySelector('.order tbody tr'))
 }
+/** Switches between billing by touch and by keys, from the next opening on. */
 const inView = (trial: Trial, isTouch: boolean) =>
   trial.page.evaluate(isTouch => (isTouch ? localStorage.setItem('nivra_pos_mode', '1') : localStorage.removeItem('nivra_pos_mode')), isTouch)
 
-/** Runs in the page: from its opening until a tap has put a dish onto the order. */
+/** Runs in the page: taps the first dish until it is on the order, and returns the milliseconds since the page began to open. */
 async function tapFirst() {
   let lineAt = 0
-  // It comes in the same moment as the tap, and after this loop has looked; the loop's next turn waits for the browser to draw.
+  // An observer is more exact than the loop below, whose next turn waits until the browser has drawn.
   new MutationObserver(() => {
     if (document.querySelector('.order tbody tr')) lineAt ||= performance.now()
   }).observe(document, { childList: true, subtree: true })
@@ -54,7 +55,7 @@ async function tapFirst() {
     await new Promise(done => setTimeout(done, 5))
   }
 }
-/** Runs in the page: from its opening until a customer is picked. */
+/** Runs in the page: picks the first customer, and returns the milliseconds since the page began to open. */
 async function pickFirst() {
   for (;;) {
     document.querySelector('#customerSearch:focus')?.dispatchEvent(new InputEvent('input', { bubbles: true }))
@@ -65,22 +66,23 @@ async function pickFirst() {
   }
 }
 
-/** Runs in the page: taps a dish that isn't on the order yet, and waits for its line. */
+/** Runs in the page: taps a dish that isn't on the order yet, and returns the milliseconds until its line is there. */
 async function tap() {
   const count = () => document.querySelectorAll('.order tbody tr').length
   const before = count()
   const dish = () => document.querySelector<HTMLElement>('.dish:not(.on-bill) .dish-pick')
   while (!dish()) {
-    document.querySelector('.dishes')!.scrollBy(0, 100) // the others come when somebody looks for them
+    document.querySelector('.dishes')!.scrollBy(0, 100) // further dishes are drawn when the user scrolls
     await new Promise(done => setTimeout(done, 20))
   }
   const from = performance.now()
   dish()!.click()
   while (count() === before) await new Promise(done => setTimeout(done))
-  document.body.getBoundingClientRect() // laid out
+  document.body.getBoundingClientRect() // makes the browser lay out the page
   return performance.now() - from
 }
 
+/** Opens Sales with an empty order, by touch or by keys. */
 async function at(isTouch: boolean) {
   const trial = await restaurant()
   await inView(trial, isTouch)

@@ -1,4 +1,4 @@
-// The posters that a restaurant puts on its tables.
+// Measures the drawing of a poster with a table's QR code.
 import type { OrderQr } from '../src/pos/operations.ts'
 import type { Row } from './bench.ts'
 import { answerOf } from './road.ts'

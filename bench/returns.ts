@@ -1,12 +1,12 @@
-// Goods come back from a customer of many bills.
+// Measures a sales return by a customer with 20,000 sold lines.
 import type { Row } from './bench.ts'
 import { atCloud } from './road.ts'
 import type { Trial } from './trial.ts'
 
-/** So many of the walk-in customer's bills have 20,000 lines. */
+/** So many of the walk-in customer's bills have 20,000 lines together. */
 const BILLS = 6_470
 
-/** Runs in the page: from the press that picks the customer until the first line takes a quantity. */
+/** Runs in the page: picks the customer, and returns the milliseconds until the first line has taken a quantity. */
 async function pickUntilTyped() {
   const from = performance.now()
   document.querySelector<HTMLElement>('#customerDropdown .suggest-row')!.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }))
@@ -19,7 +19,7 @@ async function pickUntilTyped() {
   if (document.querySelector('#grandTotal')!.textContent === '0.00') throw new Error('The line took no quantity')
   const time = performance.now() - from
   box.value = ''
-  box.dispatchEvent(new InputEvent('input', { bubbles: true })) // or leaving the page asks
+  box.dispatchEvent(new InputEvent('input', { bubbles: true })) // otherwise the page asks about unsaved entries
   return time
 }
 
@@ -38,7 +38,7 @@ export async function goodsThatComeBack(large: Trial): Promise<Row[]> {
   async function picked() {
     await page.bringToFront()
     await page.goto(`${origin}/sales_return`)
-    await large.stocked() // or the pick, and the next opening, meet a busy host
+    await large.stocked() // otherwise the host is still busy
     await page.type('#customerSearch', 'zenith of')
     await page.waitForSelector('#customerDropdown .suggest-row')
     return page.evaluate(pickUntilTyped)
@@ -52,7 +52,7 @@ export async function goodsThatComeBack(large: Trial): Promise<Row[]> {
         what: "the cloud's answer alone",
         go: async () => (await atCloud(large, 'getInvoiceForSalesReturn_desk', { invoiceId: 0, customerId })).took,
       },
-      limit: 3, // finding is more than half of it, and of 20,000 lines the page keeps each
+      limit: 3, // the cloud's search is more than half of the time, and the page must keep all 20,000 lines
       goes: 3,
     },
     {

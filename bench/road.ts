@@ -1,4 +1,4 @@
-// What the road between a page and the cloud costs.
+// Measures the way of a request between page and cloud, and has what other rows compare their times with.
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { arrived } from '../src/test/arrived.ts'
@@ -8,7 +8,7 @@ import type { Trial } from './trial.ts'
 
 type Asking = Window & { ask(name: string): Promise<unknown> }
 
-/** What the cloud itself answers to the logged-in user, and how long that takes. */
+/** Asks the cloud directly, as the logged-in user. Returns the reply as a text, and the milliseconds that it took. */
 export async function atCloud({ cloud, host }: Trial, endpoint: string, fields: object = {}) {
   const asked = {
     ...fields,
@@ -20,14 +20,14 @@ export async function atCloud({ cloud, host }: Trial, endpoint: string, fields: 
   return { text, took: performance.now() - from }
 }
 
-/** What a page is answered. */
+/** Asks the host as a page does, and returns the answer. Throws when the operation fails. */
 export async function answerOf<Answer>({ host, windows }: Trial, name: string, args?: unknown) {
   const { answer, failed } = arrived(await host.ask(name, args, windows.main))
   if (failed !== undefined || (answer as { success?: boolean } | null)?.success === false) throw new Error(`${name}: ${failed ?? JSON.stringify(answer)}`)
   return answer as Answer
 }
 
-/** Reads a text as JSON from a server that does nothing else; answers the milliseconds. */
+/** Starts a server that only sends this text. Returns what reads it as JSON in a page, and returns the milliseconds. */
 export async function plainServer(browser: Trial['browser'], text: string) {
   const plain = createServer((request, response) => {
     const [type, body] = request.url === '/answer' ? ['application/json', text] : ['text/html', '<!doctype html><title>Plain</title>']
@@ -47,7 +47,7 @@ export async function plainServer(browser: Trial['browser'], text: string) {
   }
 }
 
-/** Milliseconds until a page that does nothing else has its answer. */
+/** Asks an operation from an empty page, and returns the milliseconds until the answer is there. */
 export async function pageAsks({ page, origin }: Trial, name: string) {
   if (!page.url().endsWith('/asking')) await page.goto(`${origin}/asking`)
   await page.bringToFront()
@@ -58,10 +58,10 @@ export async function pageAsks({ page, origin }: Trial, name: string) {
   }, name)
 }
 
-/** In the same window: a heavy page that was open there slows both. */
+/** Measures the opening of a blank page in the same window, because the page that was open there before slows both. */
 export const blankIn = ({ opens }: Trial) => ({ what: 'a blank page', go: () => opens('blank', 'input:focus') })
 
-/** For a page that has to wait for so many before it can draw. */
+/** Measures a blank page and `many` small answers one after the other, for comparison with a page that needs so many before it can draw. */
 export const blankAndAnswers = (trial: Trial, many = 1): Measure => ({
   what: many > 1 ? `a blank page, and ${many} small answers one after the other` : 'a blank page, and a small answer',
   async go() {

@@ -1,4 +1,4 @@
-// All that the speed table measures. A screen that matters adds a row.
+// The rows of the speed table. Every important screen has one.
 import type { KeyInput } from 'puppeteer-core'
 import { forTheAuditor } from './audit.ts'
 import { bankOfAYear } from './bank.ts'
@@ -48,7 +48,7 @@ const trial = await openTrial()
 const large = await openTrial({ busy: true })
 const school = await openTrial({ company: 'NIVRA4' })
 
-/** From the start of opening a screen until what the user needs is there. */
+/** Measures the opening of a screen, until the element `ready` is there. */
 const screen = (address: string, ready: string): Row => ({
   what: `Opening ${address}`,
   go: () => trial.opens(address, ready),
@@ -56,7 +56,7 @@ const screen = (address: string, ready: string): Row => ({
   limit: 3,
 })
 
-/** A page of earlier days takes as long as the one that came after it. */
+/** Measures the opening of an earlier version's page, compared with the page that replaced it. */
 const asIts = (successor: string, address: string, ready: string, itsReady = ready): Row => ({
   what: `Opening ${address}`,
   go: () => trial.opens(address, itsReady),
@@ -64,12 +64,12 @@ const asIts = (successor: string, address: string, ready: string, itsReady = rea
   limit: 1.1,
 })
 
-/** The products come while the user types or reads. */
+/** Only until the user can type: the products arrive afterwards. */
 const productMaster: Row = {
   what: 'Opening product, 100,000 products',
   async go() {
     const time = await large.opens('product', 'input:focus')
-    await large.stocked() // or the next opening meets a busy host
+    await large.stocked() // otherwise the host is still busy at the next opening
     return time
   },
   against: blankIn(large),
@@ -77,7 +77,7 @@ const productMaster: Row = {
   goes: 5,
 }
 
-/** The shop's whole catalogue is searched at every key. */
+/** Each key searches the whole catalogue. */
 const typed = [...'basmati rice'] as KeyInput[]
 const productSearch: Row = {
   what: 'A key in the product search, 100,000 products',
@@ -157,5 +157,5 @@ export const rows: Row[] = [
   ...billsByVoice(large, trial),
   ...heardOnThisPc(large, trial),
   soundToTheService(trial),
-  ...onOwnDatabase(large), // last: bills that it leaves unpaid are offered on the next page
+  ...onOwnDatabase(large), // last, because it leaves unpaid bills, which the next page would offer
 ]

@@ -1,4 +1,4 @@
-// What it costs that a save is kept on the disk as it goes.
+// Measures saves: how much the record of each step on this PC's disk slows them, and large purchases.
 import { renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { aPayment, aSale } from '../src/billing/test/a-sale.ts'
@@ -23,7 +23,7 @@ export function savedBill(trial: Trial): Row {
     cloud.behave()
     return time
   }
-  /** A disk that takes nothing doesn't stop the sale. */
+  /** Saves a bill while its steps can't be written to the disk, which doesn't stop a sale. */
   async function saveWithout() {
     const records = join(folder, 'unfinished')
     const { error } = console
@@ -43,7 +43,7 @@ export function savedBill(trial: Trial): Row {
 }
 
 let number = 0
-/** Its stock has a row for each product. */
+/** Returns a purchase of so many different products, so that the stock changes in as many rows. */
 async function aPurchase({ cloud }: Trial, lines: number): Promise<PurchaseToSave> {
   const db = cloud.books()
   const goods = await db.query<{ id: number }>('SELECT id FROM prod_mas WHERE del_flag = 0 AND ledg_stat = 0 ORDER BY id LIMIT ?', lines)
@@ -78,7 +78,7 @@ async function savePurchase(trial: Trial, asked: PurchaseToSave) {
   return invoiceId
 }
 
-/** Runs in the page: another rate for a line in the middle. Answers how long the page took to show what follows from it. */
+/** Runs in the page: changes the rate of a line in the middle, and returns the milliseconds until the new amounts are shown. */
 function changeRate(rate: number) {
   const boxes = document.querySelectorAll<HTMLInputElement>('#billingTableBody [data-field=prod_price]')
   const box = boxes[boxes.length >> 1]!
@@ -87,7 +87,7 @@ function changeRate(rate: number) {
   document.body.getBoundingClientRect()
   const from = performance.now()
   box.dispatchEvent(new Event('change', { bubbles: true }))
-  document.body.getBoundingClientRect() // laid out
+  document.body.getBoundingClientRect() // makes the browser lay out the page
   return performance.now() - from
 }
 

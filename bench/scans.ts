@@ -1,4 +1,4 @@
-// A photographed bill, from the service's answer until the user can look through it.
+// Measures the assistant: photographed bills, a question on Home, and how much it slows the screens.
 import { type AiService, aiService } from '../practice-cloud/ai-service.ts'
 // @ts-expect-error a plain script
 import { buildPages } from '../scripts/build.mjs'
@@ -14,7 +14,7 @@ declare global {
 
 let service: AiService | undefined
 let answering: AiService | undefined
-/** A restaurant, whose pages also come without what the assistant adds to them: in the same window, from files of their own. */
+/** A restaurant whose pages can also be opened without the assistant (`isBare`), in the same window, from files built without it. */
 let restaurant: Promise<Trial> | undefined
 let isBare = false
 export const closeScans = async () => Promise.all([service, answering, await restaurant].map(one => one?.close()))
@@ -41,7 +41,7 @@ export const besideTheAssistant: Row[] = [
   return { what: `Opening ${address} with the assistant`, go: opening(false), against: { what: 'without', go: opening(true) }, limit: 1.1, goes: 25 }
 })
 
-/** The service answers at once: what is left is Nivra's own share. */
+/** Measures Nivra's own share of a question's time: the AI service answers at once. */
 export function questionOnHome({ host, windows }: Trial): Row {
   const figures = ['getDashboardStats', 'getDailyCashBank', 'getClosingStock']
   const timed = async (work: () => Promise<unknown>) => {

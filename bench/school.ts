@@ -1,11 +1,11 @@
-// The first days of a school's year: thousands of students, and their fees still open.
+// Measures the billing of fees in a school with 3,000 students and 20,000 open bills.
 import type { Measure, Row } from './bench.ts'
 import { atCloud } from './road.ts'
 import type { Trial } from './trial.ts'
 
 const unseen = 1_000_000
 
-/** Copies of one record, with ids of their own. */
+/** Adds `many` copies of the record `from`. `changes`: other values for some fields, as SQL in which `n` counts the copies. */
 async function copies({ cloud }: Trial, table: string, from: number, many: number, changes: Record<string, string> = {}) {
   const db = cloud.books()
   const [record] = await db.query(`SELECT * FROM ${table} WHERE id = ?`, from)
@@ -22,7 +22,7 @@ export function feesOfASchool(school: Trial, shop: Trial, blank: Measure): Row[]
   const number = async (sql: string) => Object.values((await db.query<Record<string, number>>(sql))[0]!)[0]!
 
   let enrolled: Promise<void> | undefined
-  /** 3,000 students, 200 of them in one class that pays 10 fees. */
+  /** Adds students until there are 3,000, 200 of them in a class that pays 10 fees. */
   const enrol = () =>
     (enrolled ??= (async () => {
       const pupil = await number('SELECT MIN(id) FROM cus_mas WHERE cus_cat = 3 AND class_id = 8 AND batch_id = 2')
@@ -55,7 +55,7 @@ export function feesOfASchool(school: Trial, shop: Trial, blank: Measure): Row[]
       await page.keyboard.press('Enter')
     }
     await page.waitForFunction(() => !(document.querySelector('#addItemBtn') as HTMLButtonElement).disabled)
-    await new Promise(done => setTimeout(done, 50)) // sooner it would be a key that has bounced
+    await new Promise(done => setTimeout(done, 50)) // the page would ignore a quicker Enter as a bounced key
     await page.keyboard.press('Enter')
     await page.waitForSelector('#billingTableBody .prod-name-text')
     const took = performance.now() - from
@@ -65,7 +65,7 @@ export function feesOfASchool(school: Trial, shop: Trial, blank: Measure): Row[]
 
   const openBills = () => atCloud(school, 'getfeepenList_desk', { fd: '1970-01-01', td: '2999-12-31' })
   let owed: Promise<void> | undefined
-  /** 20,000 open bills. */
+  /** Adds 20,000 open bills. */
   const owe = () =>
     (owed ??= (async () => {
       await enrol()

@@ -1,4 +1,4 @@
-// What it costs that a counter works through its Shop Server: the same books, asked by way of it and straight.
+// Measures how much the way through the Shop Server slows a counter, compared with the direct way to the cloud.
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -17,7 +17,7 @@ async function open() {
   const ask = (name: string, args?: object) => answerOf(counter, name, args)
   async function pair() {
     await ask('pair', { ip: '127.0.0.1', code: relay.pairing.pairCode().code })
-    await new Promise(done => setTimeout(done, 500)) // it is asked how it is
+    await new Promise(done => setTimeout(done, 500)) // the counter has checked by then that the Shop Server answers
   }
   await pair()
   const bill = savedBill(counter)
@@ -36,7 +36,7 @@ async function open() {
       if (relay.asked.length > before !== off) throw new Error('It went another way')
       return time
     },
-    /** Of the two requests after it has gone silent. */
+    /** Returns the time of the first (0) or second (1) request after the Shop Server has gone silent. */
     async silent(which: 0 | 1) {
       await ask('useCloudNow', { off: true })
       await relay.stop()

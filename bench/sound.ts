@@ -1,10 +1,10 @@
-// How soon the AI service hears what is said.
+// Measures how soon speech reaches the AI service.
 import { type AiService, aiService } from '../practice-cloud/ai-service.ts'
 import type { Row } from './bench.ts'
 import type { Trial } from './trial.ts'
 
 type Asking = Window & { ask(name: string, args?: object): Promise<unknown> }
-/** Of 16 bits, 24,000 a second. */
+/** In bytes: 24,000 samples a second, of 16 bits each. */
 const tenthOfASecond = 4800
 
 let service: AiService | undefined

@@ -1,4 +1,4 @@
-// What a large shop waits for when it looks at its stock, and the labels for what came in.
+// Measures the stock reports of a large shop, the entry of opening stock, and the printing of labels.
 import { periods, today } from '../src/toolkit/rules/calendar.ts'
 import type { Row } from './bench.ts'
 import { emptyPdfOf } from './paper.ts'
@@ -26,7 +26,7 @@ export function stockAndLabels(trial: Trial, large: Trial): Row[] {
       async go() {
         if (!large.page.url().endsWith('/opening_stock')) {
           await large.host.ask('saveSettings', { opening_stock_enabled: '1' }, large.windows.main)
-          // All have their opening in a year that is locked by now: the first ones of the list go without.
+          // All products have an opening stock in a year that is locked, so the first ones lose theirs, to have a box that can be filled.
           const db = large.cloud.books()
           const first = await db.query<{ id: number }>('SELECT id FROM prod_mas WHERE del_flag = 0 ORDER BY prod_name LIMIT 20')
           for (const { id } of first) await db.remove('stock_mas', { prod_id: id, kind: 'opening' })

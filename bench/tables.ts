@@ -1,4 +1,4 @@
-// A restaurant with 120 tables, half of them taken.
+// Measures the floor plan of a restaurant with 120 tables, half of them taken.
 import type { Row } from './bench.ts'
 import { openTrial, type Trial } from './trial.ts'
 
@@ -53,7 +53,7 @@ export const tablesOfARestaurant: Row[] = [
     async go() {
       const { page, keepsAtWork } = await restaurant()
       const click = (button: string) => keepsAtWork(() => page.$eval(button, element => (element as HTMLElement).click()))
-      const anyway = await click('.floor h1') // its clock and its line go on
+      const anyway = await click('.floor h1') // the floor also works without a refresh, on its clock for example
       return (await click('.floor [title=Refresh]')) - anyway
     },
     limit: 5,
@@ -65,7 +65,7 @@ export const tablesOfARestaurant: Row[] = [
       const { page, cloud } = await restaurant()
       await page.bringToFront()
       await page.waitForSelector(table)
-      await page.$eval(table, card => (card as HTMLElement).click()) // by a hand it would be the second tap there, which counts for nothing
+      await page.$eval(table, card => (card as HTMLElement).click()) // not a real click: the page would ignore it as the second tap at the same place
       await page.waitForSelector('.option-card[value=add]')
       cloud.misbehave('*', 'far')
       const time = await page.evaluate(async lines => {

@@ -1,4 +1,4 @@
-// The morning of a salesman with a long beat.
+// Measures the day's page of a salesman with 300 customers on his beat.
 import { today } from '../src/toolkit/rules/calendar.ts'
 import type { Row } from './bench.ts'
 import type { Trial } from './trial.ts'

@@ -1,8 +1,8 @@
-// The small tools of every screen: a picture behind it, the sums of a year on Home, the calculator over a long bill.
+// Measures the small tools: a picture behind every screen, the summary of a year on Home, and the calculator over a long bill.
 import type { Measure, Row } from './bench.ts'
 import type { Trial } from './trial.ts'
 
-/** Runs in the page: a photo, as rough as real ones are. */
+/** Runs in the page: makes a picture that is as hard to draw as a photo, adds it as a theme, and returns its id. */
 async function photo() {
   const canvas = Object.assign(document.createElement('canvas'), { width: 1920, height: 1280 })
   const brush = canvas.getContext('2d')!
@@ -47,7 +47,7 @@ const year = {
   getDashboardPeriodBalances: { to: days.at(-1), cash: money, bank: money, pl: { total: 1, rows: worth }, stock: { opening: 1, closing: 2, rows: worth } },
 }
 
-/** Runs in the page: the answers are there already. */
+/** Runs in the page, when the answers are there already: shows the summary, and returns the milliseconds until it is drawn. */
 async function showSummary() {
   const from = performance.now()
   document.querySelector<HTMLElement>('#hdfShow')!.click()
@@ -66,7 +66,7 @@ export const yearOnHome = ({ page, opens, host }: Trial): Row => ({
     await page.click('#homeFilterBtn')
     await page.waitForSelector('#hdfPeriod:focus')
     await page.select('#hdfPeriod', 'lastfy')
-    await new Promise(done => setTimeout(done, 700)) // they come while the user still chooses
+    await new Promise(done => setTimeout(done, 700)) // the answers arrive while the user is still choosing
     host.ask = ask
     return page.evaluate(showSummary)
   },
@@ -74,7 +74,7 @@ export const yearOnHome = ({ page, opens, host }: Trial): Row => ({
   goes: 8,
 })
 
-/** Runs in the page, over the bill that is open there. */
+/** Runs in the page: opens the calculator over the bill, and returns the milliseconds until it has taken a key. */
 async function useCalculator() {
   const press = (key: string, held = {}) =>
     document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...held }))

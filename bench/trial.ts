@@ -1,4 +1,4 @@
-// A shop to measure in, with a user who is logged in and one window.
+// Opens a whole Nivra to measure in: a practice cloud, a logged-in user and one window.
 import { fork } from 'node:child_process'
 import { mkdirSync } from 'node:fs'
 import { setTimeout } from 'node:timers/promises'
@@ -30,7 +30,7 @@ export type Cloud = Pick<PracticeCloud, 'base' | 'misbehave' | 'behave' | 'shopS
   lessons: (count: number) => Promise<void>
 }
 
-/** The practice cloud in its own process. */
+/** Starts the practice cloud in a process of its own. `busy`: the shop with 100,000 products. */
 async function openCloud(busy: boolean, company: string): Promise<Cloud> {
   const server = fork('build/cloud.mjs', [busy ? 'busy' : '', company], { serialization: 'advanced', execArgv: [] })
   const waiting: ((answer: never) => void)[] = []
@@ -49,7 +49,7 @@ async function openCloud(busy: boolean, company: string): Promise<Cloud> {
     updateAmong: call('updateAmong'),
     add: call('add'),
     remove: call('remove'),
-    transaction: work => work(books), // nobody else writes meanwhile
+    transaction: work => work(books), // no transaction is needed, for nobody else writes
   }
   return {
     base: await opened,
@@ -64,11 +64,11 @@ async function openCloud(busy: boolean, company: string): Promise<Cloud> {
 }
 
 const opened = new Set<Trial>()
-/** The window that a row has used last. */
+/** The window that a row used last, and when. */
 let inUse: Page | undefined
 let usedAt = 0
 
-/** What a row does with its window goes through this. */
+/** Returns the window in a wrapper that notes each use, so that a stuck row is noticed. */
 const usedByRows = (page: Page) =>
   new Proxy(page, {
     get(_, name) {
@@ -79,7 +79,7 @@ const usedByRows = (page: Page) =>
     },
   })
 
-/** After a row that has stopped: a picture of its window, and a fresh start for the next one. Answers where the picture lies. */
+/** Saves a picture of the window after a row was stuck, and reloads the page for the next row. Returns the path of the picture. */
 export async function startAfresh(what: string) {
   const page = inUse
   const picture = `build/bench/${what.replace(/\W+/g, '-')}.png` as const
@@ -90,10 +90,10 @@ export async function startAfresh(what: string) {
   return isTaken ? picture : 'no picture'
 }
 
-/** For work of a row beside its window. */
+/** Rows call this during long work without the window, so that they don't count as stuck. */
 export const stillAtWork = () => void (usedAt = Date.now())
 
-/** Fails when a row has done nothing with any window for so long: what it waits for won't come. */
+/** Resolves like `found`, but throws when no window has been used for `ms` milliseconds: then the row is stuck. */
 export async function inTime<Found>(ms: number, found: Found) {
   usedAt = Date.now()
   const ended = new AbortController()
@@ -110,7 +110,7 @@ export async function inTime<Found>(ms: number, found: Found) {
 
 export const closeTrials = () => Promise.all([...opened].map(trial => trial.close()))
 
-/** `cloud`: another one than the practice cloud; `pages`: others than usual. */
+/** Opens a Nivra to measure in. `cloud`: instead of the practice cloud; `pages`: instead of the usual pages. */
 export async function openTrial({
   busy = false,
   company = 'NIVRA1',
@@ -135,8 +135,8 @@ export async function openTrial({
   const { ask } = host
   const page = usedByRows(nivra.page)
   await page.emulateFocusedPage(true)
-  await page.evaluateOnNewDocument(() => addEventListener('beforeunload', event => event.stopImmediatePropagation())) // what rows have typed may go
-  /** What the page on show waits for. Puppeteer's own count keeps what a page asked that was left meanwhile, and is never idle again. */
+  await page.evaluateOnNewDocument(() => addEventListener('beforeunload', event => event.stopImmediatePropagation())) // no question about unsaved entries
+  /** The open requests of the page. Puppeteer's own count is of no use: it keeps requests of pages that were left. */
   const waiting = new Set<HTTPRequest>()
   nivra.page.on('request', request => void waiting.add(request))
   nivra.page.on('response', response => void waiting.delete(response.request()))
@@ -147,7 +147,7 @@ export async function openTrial({
     ...nivra,
     page,
     browser,
-    /** Milliseconds from the start of opening a page until an element is there. */
+    /** Opens a page, and returns the milliseconds until the element `ready` is there. */
     async opens(address: string, ready: string) {
       await page.bringToFront()
       const { identifier } = await page.evaluateOnNewDocument(noteWhenReady, ready)
@@ -156,10 +156,10 @@ export async function openTrial({
       await page.removeScriptToEvaluateOnNewDocument(identifier)
       return at.jsonValue() as Promise<number>
     },
-    /** Milliseconds from a key until an element of the page that it leads to is there. */
+    /** Presses a key that leads to another page, and returns the milliseconds until that page's element `ready` is there. */
     async leads(key: KeyInput, ready: string) {
       const { identifier } = await page.evaluateOnNewDocument(noteWhenReady, ready)
-      // The window's name goes with it from page to page.
+      // The time of the key is kept in the window's name, which stays from page to page.
       await page.evaluate(() => {
         const note = () => void (window.name = String(performance.timeOrigin + performance.now()))
         addEventListener('keydown', note, { capture: true, once: true })
@@ -171,19 +171,19 @@ export async function openTrial({
       await page.removeScriptToEvaluateOnNewDocument(identifier)
       return time.jsonValue() as Promise<number>
     },
-    /** The page has its heavy list, fresh from the server, and has come to rest. */
+    /** Waits until the page has its long list from the server, and half a second more. */
     async stocked() {
       await page.waitForFunction(() => performance.getEntriesByType('resource').some(({ name }) => name.endsWith('/host/readAndKeep')), { timeout: 60_000 })
       await setTimeout(500)
     },
-    /** The page has got all that it has asked for. */
+    /** Waits until the page has had no open request for half a second. */
     async quiet() {
       for (let since = Date.now(); Date.now() - since < 500; await setTimeout(20)) if (waiting.size) since = Date.now()
     },
-    /** Milliseconds for which a key keeps the page at work, and the user waiting. */
+    /** Presses a key, and returns the milliseconds for which the page works on it, while the user waits. */
     presses: (key: KeyInput) => keepsAtWork(() => page.keyboard.press(key)),
     keepsAtWork,
-    /** As it was opened, whatever a row has put in the way of its requests. */
+    /** Takes back all that a row has changed about requests: delays, failures and replaced answers. */
     behaves() {
       nivra.cloud.behave()
       host.ask = ask
@@ -204,12 +204,12 @@ export async function openTrial({
     }
     const before = await worked()
     await act()
-    await setTimeout(300) // boxes wait for a pause in typing
+    await setTimeout(300) // some boxes only act after a pause in typing
     return (await worked()) - before
   }
 }
 
-/** Runs in the page, before its scripts. */
+/** Runs in the page before its own scripts, and notes in `readyAt` when the element is there. */
 function noteWhenReady(ready: string) {
   const look = () => {
     if (window.readyAt === undefined && document.querySelector(ready)) window.readyAt = performance.now()

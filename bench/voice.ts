@@ -1,22 +1,22 @@
-// A counter that is spoken to, in a shop with 100,000 products.
+// Measures billing by voice in a shop with 100,000 products.
 import type { Row } from './bench.ts'
 import { pickCustomer } from './counter.ts'
 import type { Trial } from './trial.ts'
 
 type Spoken = Window & { hear(text: string): Promise<void>; __voiceBillingLoaded?: true }
 
-/** Runs in the page: answers how long a sentence took until its line stood. */
+/** Runs in the page: acts on a sentence, and returns the milliseconds until its line is on the bill. */
 async function hear(said: string) {
   const lines = () => document.querySelectorAll('#billingTableBody [data-field=qty]').length
   const before = lines()
   const from = performance.now()
   void (window as unknown as Spoken).hear(said)
   while (lines() === before) await new Promise(done => setTimeout(done))
-  document.body.getBoundingClientRect() // laid out
+  document.body.getBoundingClientRect() // makes the browser lay out the page
   return performance.now() - from
 }
 
-/** Runs in the page: for how long it was deaf to keys at most, while it looks for a name. */
+/** Runs in the page: acts on a sentence, and returns the longest time for which the page couldn't take a key meanwhile. */
 async function deaf(said: string) {
   let longest = 0
   let isDone = false
@@ -41,7 +41,7 @@ export function billsByVoice({ page, origin, stocked }: Trial, usual: Trial): Ro
     await page.evaluate(pickCustomer)
     await page.$eval('#voiceBillingBtn', button => (button as HTMLElement).click())
     await page.waitForFunction(() => document.querySelector('#vbStatus')?.textContent === 'Listening…')
-    await page.evaluate(hear, 'mtr rava idli mix 2') // it has read the names
+    await page.evaluate(hear, 'mtr rava idli mix 2') // by then the names of the products are read
   }
   const goods = [
     'tata salt 3',
@@ -52,7 +52,7 @@ export function billsByVoice({ page, origin, stocked }: Trial, usual: Trial): Ro
     'colgate strong teeth 2',
     'surf excel easy wash 1',
   ]
-  /** Runs in the page: answers how long it took until the boxes of the open form were filled. */
+  /** Runs in the page: acts on a sentence, and returns the milliseconds until the boxes of the open form are filled. */
   async function fill(said: string) {
     const from = performance.now()
     await (window as unknown as Spoken).hear(said)

@@ -1,4 +1,4 @@
-// Entries of a large shop: a journal among 10,000 parties, and a year's 10,000 expenses.
+// Measures vouchers in a large shop: a journal with 10,000 parties to choose from, and a list of 10,000 expenses.
 import type { KeyInput } from 'puppeteer-core'
 import { periods, today } from '../src/toolkit/rules/calendar.ts'
 import type { Row } from './bench.ts'

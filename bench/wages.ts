@@ -1,10 +1,10 @@
-// The wages of a day in a company with many people.
+// Measures the entry of a day's wages in a company with many employees.
 import { today } from '../src/toolkit/rules/calendar.ts'
 import type { Row } from './bench.ts'
 import { answerOf, blankAndAnswers } from './road.ts'
 import type { Trial } from './trial.ts'
 
-/** So many employees in all. */
+/** Adds employees until there are so many. */
 async function employ({ cloud }: Trial, many: number) {
   const db = cloud.books()
   const [{ there }] = (await db.query<{ there: number }>('SELECT COUNT(*) AS there FROM emp_mas')) as [{ there: number }]
@@ -19,6 +19,7 @@ export function wagesOfADay(trial: Trial, large: Trial): Row[] {
   const ask = (name: string, args: unknown) => answerOf<{ success?: boolean }>(trial, name, args)
   const date = today(new Date())
   let gross = 500
+  /** Does work while each answer of the cloud takes 50 ms, and returns the milliseconds. */
   async function far(work: () => Promise<unknown>) {
     trial.cloud.misbehave('*', 'far')
     const from = performance.now()

@@ -1,4 +1,4 @@
-// Products that come in from a workbook, in a shop that has many.
+// Measures the import of products from a workbook, in a shop with 100,000 products.
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import exceljs from 'exceljs'
@@ -10,7 +10,7 @@ import type { Trial } from './trial.ts'
 
 const ROWS = 5000
 
-/** Runs in the page. */
+/** Runs in the page, and returns the milliseconds until the preview has a row. */
 const untilPreviewed = () =>
   new Promise<number>(done => {
     const from = performance.now()
@@ -22,7 +22,7 @@ const untilPreviewed = () =>
     watch.observe(document, { childList: true, subtree: true })
   })
 
-/** From a chosen file until the page shows what it would bring in, beside reading the file alone. */
+/** Measures the time from choosing a file until its preview, compared with only reading the file. `write` makes the file, `open` the page. */
 export function untilPreview(
   { page }: Trial,
   file: string,
@@ -35,7 +35,7 @@ export function untilPreview(
     async go() {
       await open?.()
       const [chooser] = await Promise.all([page.waitForFileChooser(), page.click(button)])
-      await new Promise(done => setTimeout(done, 1000)) // nobody finds a file sooner
+      await new Promise(done => setTimeout(done, 1000)) // a user needs at least so long to find a file
       const previewed = page.evaluate(untilPreviewed)
       await chooser.accept([file])
       const time = await previewed

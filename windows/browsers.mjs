@@ -1,8 +1,9 @@
-// Outside Wine: starts this PC's own browser for whoever asks, and says where it listens. There is none for Windows.
+// Starts this PC's own browser outside Wine, for there is none for Windows, and tells Nivra inside Wine its address.
 import { createServer } from 'node:http'
 import puppeteer from 'puppeteer-core'
 import { findBrowser } from '../build/browser.js'
 
+/** Opens the server that starts browsers on request. `port`: where it listens. */
 export async function openBrowsers() {
   const open = []
   const server = createServer(async (request, response) => {

@@ -1,15 +1,15 @@
-// Loaded before Nivra under Wine: what Wine 8, or a stand-in, does otherwise than Windows.
+// Loaded before Nivra under Wine. It makes up for what Wine 8 and our stand-ins do otherwise than Windows.
 import fs from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import net from 'node:net'
 import puppeteer from 'puppeteer-core'
 
-// Wine can't set after which time a connection is kept alive, and then refuses to connect.
+// Wine can't set `keepAlive`, and then refuses to connect.
 net.Socket.prototype.setKeepAlive = function () {
   return this
 }
 
-// What stands in for the books' database lets go of its files late.
+// The stand-in for SQLite closes its files late, so they can't always be deleted.
 const { rmSync } = fs
 fs.rmSync = (place, how) => {
   try {
@@ -20,7 +20,7 @@ fs.rmSync = (place, how) => {
 }
 syncBuiltinESMExports()
 
-// The browser stands outside.
+// The browser is started outside Wine, by browsers.mjs.
 puppeteer.launch = async ({ headless, args, ignoreDefaultArgs }) => {
   const reply = await fetch(`http://127.0.0.1:${process.env.NIVRA_BROWSERS}`, { method: 'POST', body: JSON.stringify({ headless, args, ignoreDefaultArgs }) })
   const said = await reply.text()

@@ -1,4 +1,4 @@
-// Stands in for better-sqlite3 under Wine, for its binary for Windows is in no package: the same answers from libsql.
+// Replaces better-sqlite3 under Wine, because its program for Windows is in no package. libsql gives the same answers.
 const { mkdtempSync, readFileSync, rmSync, writeFileSync } = require('node:fs')
 const { tmpdir } = require('node:os')
 const { join } = require('node:path')

@@ -1,5 +1,5 @@
-// Stands in for programs of Windows that aren't here, PowerShell above all. It notes each start in a file of its name, C:\powershell.log, and answers as
-// the program would, or does nothing where that would do nothing.
+// Replaces programs of Windows that Wine lacks, above all PowerShell. It notes each start in a file with the program's name, C:\powershell.log, and answers
+// PowerShell's scripts as Windows would.
 #include <stdio.h>
 #include <string.h>
 #include <wchar.h>
@@ -31,12 +31,12 @@ static void note(const WCHAR *program, const char *what) {
   fclose(log);
 }
 
-/** Without a console PowerShell ends before its first line, and says that all is well. */
+/** True when there is a console. Without one the real PowerShell ends before its first line, and reports success. */
 static int hasConsole(void) {
   return CreateFileW(L"CONOUT$", GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, NULL, OPEN_EXISTING, 0, NULL) != INVALID_HANDLE_VALUE;
 }
 
-/** What the printers are asked, a line each. */
+/** Answers the questions to printers, one in each line. */
 static void printers(void) {
   while (fgets(line, ROOM, stdin)) {
     int asksDriver = strstr(line, "\"do\":\"driver\"") != NULL;
@@ -45,7 +45,7 @@ static void printers(void) {
   }
 }
 
-/** A script whose last line is a text writes that. */
+/** Writes the text with which a script ends, as PowerShell does. */
 static void lastWord(void) {
   char *end = strrchr(script, '\'');
   if (!end || end[1]) return;
@@ -61,7 +61,7 @@ static int powershell(const WCHAR *program) {
     if (*at == '\n' || *at == '\r') *at = ' ';
   note(program, line);
   if (!hasConsole()) return 0;
-  Sleep(2500); // it takes as long to begin
+  Sleep(2500); // PowerShell takes as long to begin
 
   if (strstr(script, "ProtectedData")) while (fgets(line, ROOM, stdin)) fputs(line, stdout);
   else if (strstr(script, "ConvertFrom-Json")) printers();

@@ -1,19 +1,19 @@
-// `npm run windows`: Nivra on Windows' own Node, under Wine, in a copy of the project. Runs the tests of what meets the system, or those that are named;
-// with `start` it opens Nivra.
+// Runs Nivra on Windows' own Node, under Wine, in a copy of the project (`npm run windows`). It runs the tests that depend on the system, or those that are
+// named; with `start` it opens Nivra.
 import { execFileSync, spawn } from 'node:child_process'
 import { closeSync, copyFileSync, cpSync, existsSync, mkdirSync, openSync, readdirSync, readFileSync, readSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { openBrowsers } from './browsers.mjs'
 
-/** Outside the project: Wine's folder leads to the whole disk. */
+/** The folder for the copy. It is outside the project, because Wine's folder has a link to the whole disk. */
 const place = join(homedir(), '.cache', 'nivra-windows', resolve('.').replace(/\W+/g, '-').slice(1))
 const [app, prefix, disk] = ['app', 'prefix', 'prefix/drive_c'].map(name => join(place, name))
 const env = { ...process.env, WINEPREFIX: prefix, WINEDEBUG: '-all', WINEDLLOVERRIDES: 'mscoree=;mshtml=' }
 const run = (program, args, cwd = place) => execFileSync(program, args, { cwd, env, stdio: ['ignore', 'ignore', 'inherit'] })
 const forWindows = ['--os=win32', '--cpu=x64', '--ignore-scripts', '--no-audit', '--no-fund', '--silent']
 
-/** The project as it stands here, with packages for Windows. */
+/** Copies the project as it is now, and installs the packages for Windows. */
 function copyProject() {
   const stays = ['node_modules', 'build', '.git', '.types']
   mkdirSync(app, { recursive: true })
@@ -29,7 +29,7 @@ function copyProject() {
   copyFileSync(lock, installed)
 }
 
-/** What Wine lacks, and what can't be had for it. */
+/** Sets up Wine, and puts our replacements where it lacks a program or a library. */
 function standIns() {
   if (!existsSync(join(prefix, 'system.reg'))) {
     run('wineboot', ['-i'])
@@ -43,7 +43,7 @@ function standIns() {
   mkdirSync(edge, { recursive: true })
   for (const program of [
     join(disk, 'windows/system32/WindowsPowerShell/v1.0/powershell.exe'),
-    join(edge, 'msedge.exe'), // found, and never run
+    join(edge, 'msedge.exe'), // must be there, but is never started
     ...readdirSync(pdfs).flatMap(name => (name.endsWith('.exe') ? [join(pdfs, name)] : [])),
   ])
     cpSync(join(place, 'stand-in.exe'), program, { force: true })
@@ -54,7 +54,7 @@ function standIns() {
   copyFileSync('windows/sqlite.cjs', join(sqlite, 'index.js'))
 }
 
-/** Answers the exit code. Windows' Node can't write into a pipe of Linux: it writes a file, which is read along. */
+/** Runs Windows' Node, and returns its exit code. It can't write into a pipe of Linux, so it writes into a file, whose text is printed here. */
 async function inWine(args, port) {
   const log = join(place, 'log')
   const written = openSync(log, 'w')
@@ -74,15 +74,15 @@ async function inWine(args, port) {
   return code
 }
 
-const CRASHED = 5 // Wine's Node, once in a while
+const CRASHED = 5 // Node under Wine does this now and then
 const given = process.argv.slice(2)
 const tests = given.length > 0 ? given : ['shell', 'print', 'core', 'toolkit'].map(folder => `src/${folder}`)
 const args = given[0] === 'start' ? ['scripts/start.mjs'] : ['node_modules/vitest/vitest.mjs', 'run', '--config', 'windows/vitest.config.ts', ...tests]
 
-process.on('SIGINT', () => {}) // Wine hears it too, and ends first
+process.on('SIGINT', () => {}) // Wine gets the signal too, and must end first
 copyProject()
 standIns()
-process.chdir(place) // the browser takes C:\ for a folder here
+process.chdir(place) // the browser takes "C:\" for a folder, and makes it in the current one
 const browsers = await openBrowsers()
 try {
   let code = await inWine(args, browsers.port)

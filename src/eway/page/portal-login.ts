@@ -1,5 +1,5 @@
 // Logs in to a tax portal: at once with the stored login; a pop-up asks for another one when none is stored or the portal refuses it.
-import { nameOf, storedLogin } from '../../organisation/rules/portal-login.ts'
+import { storedLogin, storedUserName } from '../../organisation/rules/portal-login.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
@@ -36,7 +36,7 @@ interface PopupOptions {
 }
 
 /** The user name of the stored login; undefined when none is stored. */
-export const storedName = async (kind: PopupOptions['kind']) => nameOf((await ask('getGstPortalCreds')).data, kind)
+export const storedName = async (kind: PopupOptions['kind']) => storedUserName((await ask('getGstPortalCreds')).data, kind)
 
 /** True when the company has a GSTIN: without one there is no login to the portals. Also true when the company can't be read, for then the portal decides. */
 export async function hasGstin() {

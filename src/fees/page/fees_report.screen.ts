@@ -1,7 +1,7 @@
 // The list of saved fee bills, to correct, copy, print or cancel them.
 
 import { saleFromSaved } from '../../billing/rules/saved-sale.ts'
-import { placeOf } from '../../masters/rules/student.ts'
+import { classAndRoll } from '../../masters/rules/student.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { readSettings, termsOf } from '../../print/page/bill-settings.ts'
 import { InvoiceDirectPrint } from '../../print/page/direct-print.ts'
@@ -80,7 +80,7 @@ const page = reportPage<FeeReportRow, FeeReportFilter>({
       says: 'Student',
       find: typed => ask('getCustomersBySearchedu', typed),
       name: ({ cus_name }) => cus_name,
-      beside: found => placeOf(found),
+      beside: found => classAndRoll(found),
     }),
   },
   read: filter => must('getInvoiceReportedu', filter),

@@ -1,10 +1,11 @@
-// A fixed asset is there once, whether it was entered on its own page or on the way, while buying it.
+// Saves a new fixed asset, from its own page or from a purchase. After a lost answer the next try doesn't add it twice.
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { type AssetRecord, masters } from '../operations.ts'
 
 const content = (name: string, figures: unknown[]) => JSON.stringify([name, ...figures.map(figure => Number(figure) || 0)])
 
+/** Returns the handler that saves a new fixed asset. */
 export const assetEntry = (unfinished: Unfinished) => ({
   insertBlockSub: savedOnce<AssetRecord, { success: boolean; insertId?: number }>(
     unfinished,
@@ -20,7 +21,7 @@ export const assetEntry = (unfinished: Unfinished) => ({
           id,
           holds: content(item_name, [block_id, black_sub_mas_id, dep_rate, prod_price]),
         })),
-      // Who buys may enter one, and not correct others.
+      // Users who enter purchases may add assets, but not correct them.
       stays: (_cloud, { item_name }) => `${item_name} stays as it was entered first. It can be corrected under Fixed Assets.`,
     },
     masters.insertBlockSub,

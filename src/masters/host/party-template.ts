@@ -1,4 +1,4 @@
-// The workbook in which a company enters its customers and suppliers: with lists to choose from, notes on its headings, and instructions.
+// Makes the workbook in which a company enters its customers and suppliers, with lists to choose from, notes on the headings, and instructions.
 import exceljs, { type Borders, type Cell, type Fill, type Style, type Worksheet } from 'exceljs'
 import { fieldsFor, type PartyField } from '../rules/party-import-schema.ts'
 
@@ -38,6 +38,7 @@ function banner(sheet: Worksheet, row: number, columns: number, height: number, 
   sheet.getRow(row).height = height
 }
 
+/** Returns the workbook, still without parties. `isEdu`: leaves out the column for price types, which schools don't need. */
 export function buildPartyImportTemplate({ hasGST, states, isEdu }: { hasGST: boolean; states: readonly string[]; isEdu?: boolean }) {
   const fields = fieldsFor(hasGST, isEdu)
   const workbook = Object.assign(new exceljs.Workbook(), { creator: 'NIVRA', created: new Date() })
@@ -89,7 +90,7 @@ export function buildPartyImportTemplate({ hasGST, states, isEdu }: { hasGST: bo
   return workbook
 }
 
-/** The library's types don't tell of checks on a whole range; a check for each cell would make the file ten times as long. */
+/** Returns the sheet's checks on ranges, which the library's types lack. A check for each cell would make the file ten times as long. */
 const validations = (sheet: Worksheet) => (sheet as unknown as { dataValidations: { add(range: string, rules: object): void } }).dataValidations
 
 const notes = [

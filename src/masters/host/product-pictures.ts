@@ -1,13 +1,17 @@
+// Keeps product pictures small in the replies that pages get.
 import type { ReplyStep } from '../../core/host/cloud.ts'
 import type { Pictures } from '../../toolkit/host/pictures.ts'
 import type { Product } from '../operations.ts'
 
-/** Where products come with their pictures, and what the picture is called there. */
+/** The replies that hold a catalogue, and the name that the field of the picture has there. */
 const fields: Record<string, 'prod_img' | 'img'> = { getBillingData_desk: 'prod_img', hotelMeta_desk: 'img' }
-/** What says in `image_url` how it looks. */
+/** The replies whose rows have the picture in `image_url`. */
 const pictured = ['listMenuCategories_desk', 'listMenuProducts_desk', 'readMenuProduct_desk']
 
-/** Pictures are as large as phones take them. Catalogues travel with the addresses of small ones, which pages ask for when they show them. */
+/**
+ * Returns the step that replaces the pictures in a reply by the addresses of small ones. The originals are as large as phones take them; a page loads a small
+ * one when it shows the product.
+ */
 export function smallPictures({ smallShelf }: Pick<Pictures, 'smallShelf'>): ReplyStep {
   const shelf = smallShelf('product-pictures')
   const small = (picture: string) => (picture.startsWith('data:') ? shelf.take(picture) : picture)

@@ -1,8 +1,11 @@
-// Asked when a product is entered under a name that exists: is it a new batch of that product?
+// Asks, when a product is entered under a name that exists, whether to save it as a new batch of that product.
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
-/** `existingLabel`: what else can be done with the product that exists. */
+/**
+ * Returns "batch" for a new batch, "existing" for the other button, and undefined for Cancel. `existingLabel`: the text of the other button, for what else can be
+ * done with the saved product.
+ */
 export async function askAddAsBatch(name: string, { existingLabel }: { existingLabel?: string } = {}) {
   const answer = await ui.choose({
     title: 'Product already exists',

@@ -9,6 +9,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { assetForm } from './asset-form.ts'
 
+/** Builds the pop-up; `create` opens it. */
 export function assetPopup() {
   const form = assetForm('Fill all fields')
   const modal = addElement(html`<div class="modal" id="blockQuickModal" tabindex="-1" aria-labelledby="blockQuickTitle"><div class="modal-dialog modal-lg">
@@ -36,7 +37,7 @@ export function assetPopup() {
     { key: 'Alt+S', label: 'Save', group: 'This item', when: () => isOpen(modal.id), act: () => the<HTMLFormElement>('#blockQuickForm').requestSubmit() },
   ])
   return {
-    /** Answers the new one's id; nothing when none was entered. What is typed and not saved is there the next time. */
+    /** Opens the pop-up, and returns the new asset's id; undefined when none was saved. Unsaved entries are still there the next time. */
     async create() {
       if (isOpen(modal.id)) return
       saved = undefined

@@ -1,4 +1,4 @@
-// The boxes of a batch: its prices, its consignment and its barcode. The product form has them for a product's first batch, the batch history for every other.
+// The boxes of a batch: prices, batch number, expiry and barcode. The product form has them for a product's first batch, the batch history for all others.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -11,8 +11,8 @@ import { discountFor, priceAfter, type Rate, typeFields } from '../rules/prices.
 import { barcodeType, type ProductFacts } from '../rules/product.ts'
 import { productCode } from './product-code.ts'
 
-/** Loads when there is a code to show. */
-export const labels = () => import('./label-print.ts')
+/** Loads the printing of labels, when there is a barcode to show. */
+export const labelPrinting = () => import('./label-print.ts')
 
 export type BatchBoxes = BatchPrices & Pick<Batch, 'barcode' | 'batch_no' | 'expire' | 'prod_code'>
 
@@ -20,7 +20,10 @@ const amount = { kind: 'amount', blank: true } as const
 const typed = { ...amount, help: 'Enter the final selling price — the discount % is worked out automatically.' }
 const off = { ...amount, help: 'Enter the discount % off MRP — the selling price is worked out automatically.' }
 
-/** Of a customer type one of two boxes shows, as the settings say; the other holds what follows from it. */
+/**
+ * Returns the fields of a batch. Each customer type has a discount and a price: the settings decide which of the two is shown, and the hidden one is worked
+ * out. The arguments are the labels of the two.
+ */
 export const batchFields = (discount = 'Discount %', price = 'Selling Price (₹)'): Field<BatchBoxes>[] => [
   { name: 'cp', id: 'cost_price', label: 'Cost price', ...amount },
   { name: 'prod_price', label: 'Selling price', ...amount },
@@ -52,14 +55,18 @@ const fetching = 'Generating…'
 
 export type BatchPart = ReturnType<typeof batchPart>
 
+/** What the boxes of a batch ask about its product. */
 export interface BatchProduct {
-  /** Its tax. */
+  /** The product's GST rate. */
   rate: () => Rate
-  /** What its labels say of it. */
+  /** The product's names, for the labels. */
   identity: () => Pick<LabelBatch, 'prod_name' | 'model_name' | 'category'>
 }
 
-/** `prints`: labels can be printed right there. */
+/**
+ * Returns the boxes of a batch as parts of a form, with all that happens in them: prices follow discounts, and a barcode is proposed. `prefix`: begins the ids;
+ * `prints`: adds buttons that print labels.
+ */
 export function batchPart(
   form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 'showField'>,
   facts: ProductFacts,
@@ -72,9 +79,10 @@ export function batchPart(
   const mode = (id: string) => the<HTMLInputElement>(`#${prefix}${id}`)
   const chosen = () => modes.find(({ id }) => mode(id).checked)!.type
   const code = productCode(form, () => identity().prod_name ?? '')
-  /** The code in the box is only what the next one would be. */
+  /** True while the box only previews the next automatic barcode. */
   let isPreview = false
 
+  /** Shows, below the typed discount or price, the other of the two: "= ₹ 95.00" or "= 5 % off". */
   const tellOther = () => {
     for (const [type, { discount, price }] of typeFields.entries()) {
       const isTyped = facts.priceTyped[type]
@@ -84,7 +92,7 @@ export function batchPart(
     }
   }
 
-  /** What a customer is asked for, where bills add GST: whoever typed the price on the packet sees it here, and not at the counter. */
+  /** Shows the price with GST, where bills add it. So a user who typed the price on the packet sees the mistake before a customer does. */
   function showBilled() {
     const percent = Number(rate()) || 0
     const price = figure('prod_price')
@@ -93,7 +101,7 @@ export function batchPart(
     the(`#${prefix}billed`).textContent = isMore ? `On bills ₹ ${money(price * (1 + percent / 100))} with ${percent}% GST` : ''
   }
 
-  /** Prices from discounts. What a saved batch costs exactly stays so until its MRP, tax or discount changes. */
+  /** Works out the prices from the discounts. `exact`: the prices of a saved batch, which stay as they are until its MRP, tax or discount changes. */
   function showPrices(exact: Partial<BatchPrices> = {}) {
     for (const { discount, price } of typeFields) {
       const shown = Number(exact[price]) || priceAfter(figure(discount), figure('mrp'), rate())
@@ -103,13 +111,14 @@ export function batchPart(
     showBilled()
   }
 
+  /** Works out the discount from a typed price. */
   function followPrice({ discount, price }: (typeof typeFields)[number]) {
     const worked = discountFor(figure(price), figure('mrp'), rate())
     if (worked !== undefined) box(discount).value = worked
     tellOther()
   }
 
-  /** The batch as it stands in the boxes. A code that is still being fetched is none. */
+  /** Returns the typed batch, for its label. While a barcode is still being fetched, the batch has none. */
   const label = (): LabelBatch => ({
     ...identity(),
     barcode: chosen() === 'none' || box('barcode').value === fetching ? '' : box('barcode').value.trim(),
@@ -124,12 +133,12 @@ export function batchPart(
     waiting = setTimeout(async () => {
       const batch = label()
       the(`#${prefix}barcodePreviewContainer`).classList.toggle('awaited', !batch.barcode)
-      if (batch.barcode) await (await labels()).renderLabelPreview(the(`#${prefix}barcodePreview`), batch)
+      if (batch.barcode) await (await labelPrinting()).renderLabelPreview(the(`#${prefix}barcodePreview`), batch)
     }, 150)
   }
 
   const printLabels = async () =>
-    (await labels()).printBarcodeBatch(label(), the<HTMLInputElement>(`#${prefix}printCopies`).value, {
+    (await labelPrinting()).printBarcodeBatch(label(), the<HTMLInputElement>(`#${prefix}printCopies`).value, {
       forcePdf: the<HTMLInputElement>(`#${prefix}printViaPdfCheckbox`).checked,
     })
 
@@ -146,7 +155,7 @@ export function batchPart(
     void showCode()
   }
 
-  /** Brings the barcode's box in line with the way it is given. */
+  /** Shows, hides or locks the barcode's box, according to the chosen way: automatic, typed or none. */
   function follow(byUser = false) {
     const type = chosen()
     const code = box('barcode')
@@ -160,7 +169,7 @@ export function batchPart(
     showLabel()
   }
 
-  /** The barcode of a batch; a new one has none yet. */
+  /** Shows a batch's barcode, and how it was given. */
   function setBarcode(type: BarcodeType, code = '') {
     isPreview = false
     mode(modes.find(mode => mode.type === type)!.id).checked = true
@@ -168,7 +177,7 @@ export function batchPart(
     follow()
   }
 
-  /** Who scans or types a code where one would be generated has one: it goes into the box, and none of it is lost. */
+  /** When the user scans or types a code although an automatic one is chosen, switches to the typed way, and no letter is lost. */
   function takeCode({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) {
     const at = document.activeElement
     if (!/^[\w-]$/.test(key) || ctrlKey || altKey || metaKey || !(at === box('barcode') ? box('barcode').readOnly : modes.some(({ id }) => mode(id) === at)))
@@ -178,7 +187,7 @@ export function batchPart(
     box('barcode').focus() // before the key is written
   }
 
-  /** The price that bills never take isn't entered. */
+  /** Works out all prices. The plain selling price becomes 0 where bills start from the MRP. */
   function settlePrices(exact?: Partial<BatchPrices>) {
     if (facts.noSellingPrice) box('prod_price').value = '0'
     showPrices(exact)
@@ -186,7 +195,7 @@ export function batchPart(
 
   return {
     consignment: form.line('batch_no', 'expire'),
-    /** Off the MRP, for each type of customer. */
+    /** The boxes for discounts and prices of each customer type. */
     typePrices: html`<div id="${prefix}mrpDiscountRow"><p class="part-note">MRP is treated as GST-inclusive. For each type below, enter either a Discount % or the final Selling Price (₹) — whichever this type is set to in Settings — the other value is calculated for you.</p>
       <div class="type-prices">${typeFields.map(
         ({ discount, price }, type) => html`<div>${form.line(discount, price)}<small class="muted" id="${prefix}follows${type}"></small></div>`,
@@ -232,30 +241,30 @@ export function batchPart(
     showPrices,
     settlePrices,
     setBarcode,
-    /** After the boxes were filled from a saved batch. */
+    /** Must follow when the boxes were filled from a saved batch: shows its prices, code and barcode. */
     settle(batch: Product | Batch) {
       showPrices(batch)
       code.show(batch, Number('batch_id' in batch ? batch.batch_id : batch.id))
       setBarcode(barcodeType(batch), batch.barcode)
     },
-    /** After they were emptied for a new one, or filled with what it starts from. */
+    /** Must follow when the boxes were emptied, or filled with what a new batch starts from. `type`: how it gets its barcode. */
     settleNew(type: BarcodeType) {
       settlePrices()
       setBarcode(type)
       code.startNew()
     },
-    /** A saved product's prices change only by its batches. */
+    /** Locks the boxes of a saved product, whose prices change only with its batches; or opens them again. */
     lock(locked: boolean) {
       for (const { name } of batchFields()) box(name).disabled = (locked && name !== 'prod_code') || (name === 'prod_price' && facts.noSellingPrice)
       for (const { id } of modes) mode(id).disabled = locked
       ;(the(`#${prefix}regenerate`) as HTMLButtonElement).disabled = locked
     },
-    /** What is sent of barcode and code. A barcode that was only shown is given by the server, so that two users never get the same. */
+    /** Returns the barcode and code to send. A previewed barcode isn't sent: the server gives it, so that two users never get the same. */
     codesToSave: () => ({ barcode_type: chosen(), barcode: isPreview ? '' : box('barcode').value.trim(), prod_code: code.toSave() }),
   }
 }
 
-/** What every batch needs before it is saved. `what` is new: a batch, or a product with its first one. */
+/** Returns the check that a new batch has valid prices and, if it is to be typed, a barcode. `what`: "batch", or "product" with its first batch. */
 export const batchFault =
   (part: BatchPart, what: string): Check<BatchBoxes> =>
   boxes => {
@@ -271,7 +280,7 @@ export const batchFault =
     )
   }
 
-/** Asked last, once it is known to which product the batch belongs: its own code is no duplicate. */
+/** Returns the check that no other product has the typed barcode. It must come last, when `product` knows the product that the batch belongs to. */
 export const freeBarcode =
   (part: BatchPart, product: () => number | undefined): Check<BatchBoxes> =>
   async () => {

@@ -14,7 +14,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 import type { Batch, Product } from '../operations.ts'
 import type { Rate } from '../rules/prices.ts'
 import type { ProductFacts } from '../rules/product.ts'
-import { type BatchBoxes, batchFault, batchFields, batchPart, freeBarcode, labels } from './batch-boxes.ts'
+import { type BatchBoxes, batchFault, batchFields, batchPart, freeBarcode, labelPrinting } from './batch-boxes.ts'
 import { clearBatchCache } from './batch-offer.ts'
 
 const price = (name: 'cp' | 'prod_price' | 'mrp', head: string): Column<Batch> => ({
@@ -31,10 +31,10 @@ export const batchHistoryMarkup = html`<section id="batchHistoryContainer" class
 
 export type BatchHistory = ReturnType<typeof batchHistory>
 
-/** `rate` is the tax chosen in the product form, `changed` gets the current batch after one was saved. */
+/** Puts the list and the form of a product's batches on the page. `rate`: the tax chosen in the product form; `changed` gets the current batch after a save. */
 export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (current: Batch) => unknown) {
   let product: Product | undefined
-  /** The batch being corrected; none while a new one is entered. */
+  /** The batch being corrected; undefined while a new one is entered. */
   let editing: Batch | undefined
 
   const form = recordForm<BatchBoxes>(batchFields('Disc %', 'Price (₹)'), {
@@ -76,12 +76,12 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
 
   async function printLabel(batch: Batch) {
     const { prod_name, model_name, category } = product!
-    await (await labels()).promptAndPrintBarcode({ ...batch, prod_name, model_name, category })
+    await (await labelPrinting()).promptAndPrintBarcode({ ...batch, prod_name, model_name, category })
   }
 
   const load = ({ id }: Product) => list.read(must('getProductBatches', id))
 
-  /** A new batch starts from the prices of the current one. */
+  /** Opens the form for a saved batch; without one for a new batch, which starts from the prices of the current one. */
   function openForm(batch?: Batch) {
     editing = batch
     element.hidden = false
@@ -100,7 +100,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
   const closeForm = () => void (element.hidden = true)
 
   const save = once(async () => {
-    // Another product may be opened while the barcode is looked up.
+    // The user may open another product while the barcode is checked.
     const [of, corrected] = [product, editing]
     if (!of) return
     const boxes = form.collect()
@@ -130,9 +130,9 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
   addKeys([{ key: 'Alt+S', label: 'Save batch', when: () => element.contains(document.activeElement), act: () => element.requestSubmit() }])
 
   return {
-    /** A batch is being entered or corrected. */
+    /** True while a batch is entered or corrected. */
     isOpen: () => !element.hidden,
-    /** Shows the batches of a saved product; of a new one there are none. */
+    /** Shows the batches of a saved product; without one hides the list. */
     show(shown: Product | undefined) {
       product = shown
       closeForm()

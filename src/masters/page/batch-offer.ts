@@ -1,4 +1,4 @@
-// A new product is often one more batch of one that is there: its model and variant boxes offer those batches, to start from.
+// A new product is often similar to a saved one. So its model and variant boxes offer the batches of similar products, to start from.
 import { ask } from '../../toolkit/page/ask.ts'
 import { offerFor } from '../../toolkit/page/remembered-values.ts'
 import { type Identity, identity } from '../../toolkit/rules/used-values.ts'
@@ -8,7 +8,7 @@ import { batchHead, batchLine, batchRows } from '../rules/batch-rows.ts'
 const known = new Map<number, Batch[]>()
 const underWay = new Map<number, Promise<void>>()
 
-/** Batches have changed: those of a product, or of any. */
+/** Forgets the batches that were read, of one product or of all: they have changed. */
 export function clearBatchCache(product?: number) {
   for (const kept of [known, underWay]) product === undefined ? kept.clear() : kept.delete(product)
 }
@@ -17,7 +17,7 @@ function read(product: number) {
   const reading: Promise<void> =
     underWay.get(product) ??
     ask('getProductBatches', product).then(batches => {
-      if (underWay.get(product) !== reading) return // they have changed meanwhile
+      if (underWay.get(product) !== reading) return // the batches have changed meanwhile
       underWay.delete(product)
       known.set(product, batches)
     })
@@ -25,7 +25,7 @@ function read(product: number) {
   return reading
 }
 
-/** The first of them, a few at a time; the list then asks for the next. */
+/** Reads the batches of the first 40 products, 6 at a time. The list then asks for more. */
 async function readSome(products: number[]) {
   const [most, atOnce] = [40, 6]
   for (let from = 0; from < Math.min(most, products.length); from += atOnce) {
@@ -36,11 +36,13 @@ async function readSome(products: number[]) {
 interface BatchOffer {
   box: (name: Identity) => { id: string; value: string }
   products: () => readonly Product[]
-  /** Whether a new product is being entered. */
+  /** True while a new product is entered: only then batches are offered. */
   isNew: () => boolean
+  /** Fills the form from the chosen batch. */
   take: (batch: Batch, product: Product) => unknown
 }
 
+/** Makes the model and variant boxes of a product's form offer batches. */
 export function offerBatches({ box, products, isNew, take }: BatchOffer) {
   for (const field of ['model_name', 'variant'] as const) {
     offerFor(box(field).id, values => {

@@ -1,4 +1,4 @@
-// The filter box of reports that shows one customer's records, or one student's.
+// A filter for reports: a box to choose one customer or student.
 import { ask } from '../../toolkit/page/ask.ts'
 import { party } from '../../toolkit/page/report-filters.ts'
 

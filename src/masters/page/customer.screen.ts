@@ -1,4 +1,4 @@
-// Customers and suppliers: one list, one form.
+// The master of customers and suppliers; in a school, of students.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'

@@ -1,13 +1,14 @@
-// The products as this PC knows them. Of a large shop the first rows are there at once, all of the last copy soon after, and then what the server says.
+// The list of products, quickly also in a large shop: at once the first rows, soon all products of this PC's last copy, and then the server's list.
 import { ask } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import type { Product } from '../operations.ts'
 
 const copy = 'products'
 const beginning = 'products:first'
-/** What a list shows before it is scrolled. */
+/** How many products a list shows before the user scrolls. */
 const rows = 100
 
+/** Returns the first rows of this PC's copy; none when there is no copy yet. */
 export const firstProducts = async () => ((await ask('get-cached-data', beginning)) ?? []) as Product[]
 
 function keepFirst(products: Product[]) {
@@ -16,8 +17,8 @@ function keepFirst(products: Product[]) {
   return products
 }
 
-/** Throws when the server doesn't answer. */
+/** Returns the server's list, and keeps a copy of it. Throws when the server doesn't answer. */
 export const freshProducts = async () => keepFirst(await freshCopy('getProducts', undefined, copy))
 
-/** The last copy, and later, by `onFresh`, the server's list. */
+/** Returns this PC's last copy of all products; where there is none, waits for the server. `onFresh` gets the server's list when it arrives. */
 export const allProducts = (onFresh: (products: Product[]) => void) => cachedFirst('getProducts', undefined, products => onFresh(keepFirst(products)), copy)

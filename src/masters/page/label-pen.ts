@@ -1,4 +1,4 @@
-// What labels are drawn with: the letters of the page, and the bars of a code.
+// Draws the texts of labels as dots, in the letters of the page, and works out the bars of a code.
 import JsBarcode from 'jsbarcode'
 import { to1BitPacked } from '../../toolkit/rules/one-bit.ts'
 import { type Pen, PMM_FONT } from '../rules/label-tspl.ts'
@@ -15,7 +15,7 @@ function surface(width: number, height: number) {
   return context
 }
 
-/** Nothing where the page can't draw. */
+/** Returns what measures and draws texts; undefined where the page can't draw. */
 export function labelPen(): Pen | undefined {
   try {
     const ruler = surface(1, 1)
@@ -48,7 +48,7 @@ export function labelPen(): Pen | undefined {
   }
 }
 
-/** The bars of a code as ones and zeros; nothing when no barcode can hold it. */
+/** Returns the bars of a code as ones and zeros ("1101…"); undefined when no barcode can hold it. */
 export function encode(code: string) {
   const drawn = {} as { encodings?: { data: string }[] }
   try {

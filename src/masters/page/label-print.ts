@@ -1,4 +1,4 @@
-// Barcode labels: their preview, and their way to the label printer. What reaches no label printer opens in the print dialog.
+// Previews and prints barcode labels. Where no label printer takes the commands, the print dialog opens.
 import { settingsOf } from '../../core/rules/settings.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -10,6 +10,7 @@ import { buildLabelHtml, LABEL_APPEARANCE_CSS, labelDocument } from '../rules/la
 import { labelStream } from '../rules/label-tspl.ts'
 import './label-print.css'
 
+/** A batch with the number of its labels. */
 export interface LabelPrintItem {
   batch: LabelBatch
   copies: number
@@ -22,11 +23,11 @@ export interface LabelPrintResult {
   error?: string
 }
 
-/** Loads when labels are first drawn. */
+/** Loads what draws labels, when the first one is needed. */
 const pen = () => import('./label-pen.ts')
 const currentLook = async () => labelLook(settingsOf(await ask('getSettings')))
 
-/** Shows one label as it would come out; without a code, nothing. */
+/** Shows the label of a batch as it will be printed; empties the container when the batch has no barcode. */
 export async function renderLabelPreview(container: HTMLElement | null, batch?: LabelBatch | null) {
   if (!container) return
   if (!batch?.barcode) return void (container.innerHTML = '')
@@ -43,10 +44,10 @@ const valueBoxes = html`<label for="labelNetWeight">Net Weight</label><input cla
 const typedIn = (popup: HTMLElement, id: string) => popup.querySelector<HTMLInputElement>(`#${id}`)?.value.trim() ?? ''
 const valuesIn = (popup: HTMLElement): PrintValues => ({ packedOn: typedIn(popup, 'labelPackedOn'), netWeight: typedIn(popup, 'labelNetWeight') })
 
-/** These make files, not labels. */
+/** True for printers that make files. */
 const isVirtual = (name: string) => /pdf|xps|onenote|fax/i.test(name)
 
-/** Null: the user thought better of it. Without any printer to choose there is nothing to ask. */
+/** Asks which printer to use, and for the texts typed for this print. Returns null when the user cancels, and {} when there is no printer to choose. */
 async function pickPrinter({ style }: LabelLook): Promise<(PrintValues & { printerName?: string }) | null> {
   const [listed, saved] = await Promise.all([ask('get-printer-list'), ask('get-barcode-printer-name')])
   const printers = listed.filter(({ name }) => !isVirtual(name))
@@ -67,7 +68,7 @@ async function pickPrinter({ style }: LabelLook): Promise<(PrintValues & { print
 
 // ---- printing
 
-/** Codes that can't be on a label are named, and the others printed. */
+/** Returns the batches whose barcode fits a label, and tells the user which don't and why. */
 async function printable(labels: readonly LabelBatch[], look: LabelLook) {
   const faults = new Map(labels.flatMap(({ barcode }) => (codeFault(barcode!, look) ? [[barcode!, codeFault(barcode!, look)!] as const] : [])))
   if (faults.size > 0) await ui.alert('Not on a label', html`${[...faults].map(([code, why]) => html`<b>${code}</b>: ${why}.<br>`)}`)
@@ -121,6 +122,7 @@ async function print(wanted: readonly LabelBatch[], { forcePdf = false, what }: 
 
 const wholeCopies = (copies: unknown) => Math.max(1, Math.trunc(Number(copies)) || 1)
 
+/** Prints the labels of one batch. `forcePdf`: opens them as a PDF instead. */
 export const printBarcodeBatch = once(async (batch: LabelBatch | null | undefined, copies: unknown, { forcePdf = false } = {}): Promise<LabelPrintResult> => {
   if (!batch?.barcode) {
     await ui.alert('No Barcode', 'This batch does not have a barcode assigned.')
@@ -129,18 +131,20 @@ export const printBarcodeBatch = once(async (batch: LabelBatch | null | undefine
   return print(Array(wholeCopies(copies)).fill(batch), { forcePdf, what: 'label' })
 })
 
-/** Each batch as often as its item says; nothing when none has a barcode, which the user was told. */
+/** Returns each batch as often as it has copies; undefined when none has a barcode, which the user is told. */
 async function labelsOf(items: readonly LabelPrintItem[]) {
   const labels = items.flatMap(({ batch, copies }) => (batch?.barcode && copies > 0 ? Array<LabelBatch>(wholeCopies(copies)).fill(batch) : []))
   if (labels.length > 0) return labels
   await ui.alert('No Barcodes', 'None of the products in this purchase have a barcode assigned.')
 }
 
+/** Prints the labels of several batches, such as those of a purchase. `forcePdf`: opens them as a PDF instead. */
 export const printBarcodeBatches = once(async (items: readonly LabelPrintItem[], { forcePdf = false } = {}): Promise<LabelPrintResult> => {
   const labels = await labelsOf(items)
   return labels ? print(labels, { forcePdf, what: 'labels' }) : { success: false }
 })
 
+/** Saves the labels of several batches as a PDF, and opens it. */
 export const downloadBarcodeBatches = once(async (items: readonly LabelPrintItem[]): Promise<LabelPrintResult> => {
   const wanted = await labelsOf(items)
   if (!wanted) return { success: false }
@@ -160,7 +164,7 @@ export const downloadBarcodeBatches = once(async (items: readonly LabelPrintItem
   return answer
 })
 
-/** How many copies, and which way; then prints. */
+/** Asks for the number of copies and for the way, printer or PDF, and prints the labels of a batch. */
 export async function promptAndPrintBarcode(batch: LabelBatch | null | undefined) {
   if (!batch?.barcode) return void (await ui.alert('No Barcode', 'Enter, scan, or auto-generate a barcode above first.'))
   const chosen = await ui.form({

@@ -1,17 +1,18 @@
-// The quantity below which a product is to be bought again: a box of the product's form, kept apart from the product.
+// Reads and saves a product's low stock limit: Nivra warns when less is left. The limit is a box of the product's form, but isn't saved with the product.
 import { ask } from '../../toolkit/page/ask.ts'
 import { hook } from '../../toolkit/page/hook.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 
+/** Runs after a limit was saved. */
 export const limitSaved = hook<void>()
 
-/** Nothing when it could not be read. */
+/** Returns the limit as a text, empty without one; undefined when it could not be read. */
 export async function readLimit(prod_id: number) {
   const { success, limits } = await ask('getLowStockStatus')
   return success ? String(limits[prod_id] ?? '') : undefined
 }
 
-/** The product is saved by then; an empty text takes its limit away. */
+/** Saves the limit of a saved product, or tells the user why not. An empty text removes the limit. */
 export async function saveLimit(prod_id: number, text: string) {
   const { success, message } = await ask('setLowStockLimit', { prod_id, min_qty: text === '' ? null : Number(text) })
   if (success) await limitSaved.run()

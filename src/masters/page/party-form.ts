@@ -1,4 +1,4 @@
-// The boxes of a party, for the master and for every place where one is added on the way.
+// The boxes of a party, for the master and for the pop-ups in which a party is added during another entry.
 import type { State } from '../../core/operations.ts'
 import type { Organisation } from '../../organisation/operations.ts'
 import { fetchTaxpayer } from '../../organisation/page/taxpayer.ts'
@@ -14,7 +14,7 @@ import { alreadyThere, studentLike } from '../rules/student.ts'
 import { partyOpening } from './party-opening.ts'
 import './masters.css'
 
-/** How promising a party is. Manufacturers have words of their own for it, and a party that came in from a workbook may have another one. */
+/** Returns the choices for how promising a party is. Manufacturers have other words for it. `own`: the party's value, which may come from a workbook. */
 function potentiality(isManufacturer: boolean, own = '') {
   const usual = [
     { value: '', text: '-' },
@@ -24,7 +24,7 @@ function potentiality(isManufacturer: boolean, own = '') {
   return usual.some(({ value }) => value === own) ? usual : [...usual, { value: own, text: own }]
 }
 
-/** What the boxes hold; code and name of the state come from the state master. */
+/** The values in the boxes. Code and name of the state come from the state master. */
 type Boxes = Omit<Party, 'state_code' | 'state_name' | 'class_name'>
 
 const fields: Field<Boxes>[] = [
@@ -63,28 +63,29 @@ export type PartyLabels = Partial<Record<keyof Boxes, string>>
 interface PartyFormOptions {
   /** Keeps the ids apart on a page that has other forms. */
   prefix?: string
-  /** What this place calls its boxes, where that differs. */
+  /** Other labels for some boxes. */
   labels?: PartyLabels
-  /** Boxes that this place can't do without, beside the usual ones. */
+  /** Boxes that must be filled, in addition to the usual ones. */
   needs?: readonly (keyof Boxes)[]
-  /** How promising the party is can be chosen too. */
+  /** Adds the box for how promising the party is. */
   classed?: boolean
-  /** It is a supplier, whose GSTIN counts also where the company has none: it decides whether GST is paid to him. */
+  /** The party is a supplier. The GSTIN box is shown even when the company itself has none: suppliers with a GSTIN charge GST. */
   supplier?: boolean
-  /** It is a student of a school that bills fees: with class and batch, and told from others by them. */
+  /** The party is a student of a school that bills fees, with class and batch. */
   pupil?: boolean
-  /** Whoever saves it says whether it exists: asked before, a party whose answer got lost would be in its own way. */
+  /** Doesn't ask whether the party exists, because the save does. Otherwise a party whose answer got lost would count as its own duplicate. */
   unasked?: boolean
 }
 
+/** Returns the form of a party. Call `placed` and `begin` once its markup is on the page. */
 export function partyForm({ prefix = '', labels = {}, needs = [], classed = false, supplier = false, pupil = false, unasked = false }: PartyFormOptions = {}) {
   focusFlow(`#${prefix}cus_cat`, [{ at: 'input', Enter: box => void box.click() }])
   let states: State[] = []
   let org: Organisation = {}
-  /** Of the party in the form; the switch tells customers from suppliers only. */
+  /** True when the party in the form is a student, which its switch between customer and supplier can't say. */
   let isStudent = pupil
   const gst = () => hasGst(org.org_gst)
-  /** A company without GST takes as it is what it may not even see. */
+  /** Skips a check for companies without GST, for they don't see these boxes. */
   const ifGst =
     (check: Check<Boxes>): Check<Boxes> =>
     party =>
@@ -127,13 +128,13 @@ export function partyForm({ prefix = '', labels = {}, needs = [], classed = fals
   )
   const opening = partyOpening(prefix, supplier ? 'purchase' : 'sales', pupil)
 
-  /** GST between the two states; without our state nothing changes. */
+  /** Chooses the tax type for trade between our state and the party's. Nothing changes while one of them is unknown. */
   function setTaxType(ours: string | number | undefined, theirs: string | undefined) {
     if (hasGst(ours) && theirs) form.box('tax_type').value = String(taxTypeBetween(ours!, theirs))
   }
   const offerClasses = (own?: string) => classed && form.setOptions('p_class', potentiality(org.org_type === orgTypes.manufacturer, own))
   const ourState = () => org.state_code || org.org_gst?.slice(0, 2)
-  /** A new party starts in the company's own state. */
+  /** Returns the id of the company's own state, in which new parties start. */
   const ownState = () => (stateOfGstin(stateDigits(ourState()), states) ?? states.find(({ id }) => id === usualState))?.id
 
   return {
@@ -142,8 +143,8 @@ export function partyForm({ prefix = '', labels = {}, needs = [], classed = fals
     placed: opening.placed,
     boxes: () => [...form.boxes(), ...opening.boxes()],
     /**
-     * To be called once the boxes are on the page; what the user has typed by then stays. Answers the company's facts that the boxes follow, and throws
-     * when they can't be read: without them a save would empty what a party has there.
+     * Must be called once the boxes are on the page. Fills the lists, shows the boxes that this company needs, and returns whether it has GST and is a school.
+     * What the user has typed by then stays. Throws when the company can't be read: a save would then empty hidden fields.
      */
     async begin() {
       ;[org, states] = await Promise.all([must('getOrganisation'), must('getStates')])
@@ -165,7 +166,7 @@ export function partyForm({ prefix = '', labels = {}, needs = [], classed = fals
       }
       if (pupil) {
         const batches = await must('getBatches').catch((error: Unanswered) => {
-          if (error.isUnknown) return [] // a server may have students without them
+          if (error.isUnknown) return [] // a server may have students without batches
           throw error
         })
         form.setOptions('batch_id', [{ value: '', text: 'Select Batch' }, ...batches.map(({ id, batch_name }) => ({ value: id, text: batch_name }))])
@@ -190,7 +191,7 @@ export function partyForm({ prefix = '', labels = {}, needs = [], classed = fals
       form.showField('cus_cat', !isStudent)
       opening.show(party.id)
     },
-    /** What kind a new party is follows from the screen on which it is entered. */
+    /** Empties the form for a new party. The switch between customer and supplier is hidden: the screen decides. */
     reset() {
       offerClasses()
       form.reset()
@@ -200,6 +201,7 @@ export function partyForm({ prefix = '', labels = {}, needs = [], classed = fals
       if (own) form.box('st_id').value = String(own)
       opening.show(0)
     },
+    /** Returns the party to be saved. */
     party(): PartyToSave {
       const { batch_id, ...boxes } = form.collect()
       const state = stateOf(boxes)

@@ -1,4 +1,4 @@
-// The pop-up in which a party is entered or corrected without leaving the document that needs it.
+// The pop-up in which a party is added or changed, without leaving the document that needs it.
 import { askLater } from '../../frame/page/title-bar.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { addElement, the, write } from '../../toolkit/page/dom.ts'
@@ -20,45 +20,47 @@ import { type PartyLabels, partyForm } from './party-form.ts'
 
 type Told = readonly [title: string, text?: string]
 const required = (text: string): Told => ['Required', text]
-/** A new school has none to choose. */
+/** The message in a new school, which has no classes to choose from. */
 const noClasses = required('There are no classes yet. Enter them first under School, Classes & Fee Set-up.')
 
 export interface PartyPopupOptions {
-  /** What its parties are called here, and what they are saved as: 0 customers, 1 suppliers, 3 students. */
+  /** What the page calls the party. */
   word: 'Customer' | 'Supplier' | 'Student'
+  /** What the party is saved as: 0 a customer, 1 a supplier, 3 a student. */
   cus_cat: 0 | 1 | 3
-  /** Boxes that can't stay empty, beside the name. */
+  /** Boxes that must be filled, in addition to the name. */
   needs?: readonly ('cus_phone' | 'cus_addr' | 'roll_no' | 'class_id')[]
-  /** The only boxes that it has, where a name and a few facts are enough. */
+  /** Shows only these boxes. */
   boxes?: readonly (keyof Party)[]
-  /** All of them, as the place that asks lists them. */
+  /** Reads the page's own list of parties, in which the saved one is then looked up. */
   list?: () => Promise<Party[]>
-  /** Where others look for it. */
+  /** Other ids for the pop-up and its form, and another beginning for those of its boxes. */
   ids?: { modal: string; form: string; prefix: string }
-  /** What a page says in words of its own: its boxes, those that can't stay empty, and that the party wasn't saved. */
+  /** The page's own texts: for the labels, for boxes that are empty, and for a party that wasn't saved. */
   words?: { labels?: PartyLabels; lacks: Partial<Record<keyof PartyLabels, Told>>; unsaved?: Told }
-  /** A new one is saved in a way of its own, perhaps with more than the party's boxes. */
+  /** The page saves new parties itself, perhaps with more boxes. */
   own?: {
     title: () => string
     more: Markup
     emptied(): void
-    /** Answers whether it is saved; the user was told why it isn't. */
+    /** Returns true when the party is saved. Otherwise tells the user why not. */
     save(party: PartyToSave): Promise<boolean>
   }
 }
 
-/** The saved party as lists have it, when they do, and the list itself. */
+/** The list of parties after a save, and the saved party in it, if it is found there. */
 export interface SavedParty {
   party?: Party
   parties: Party[]
 }
 
-void askLater('getStates') // kept for the pop-up, which opens at once then: nobody waits before typing a name
+void askLater('getStates') // read ahead, so that the pop-up opens at once
 
 const usualIds = { modal: 'customerQuickModal', form: 'quickCustomerForm', prefix: 'q_' }
 
 export type PartyPopup = ReturnType<typeof partyPopup>
 
+/** Builds the pop-up. `create` opens it for a new party, `edit` for a saved one. */
 export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask('getPartyList', cus_cat), ids = usualIds, words, own }: PartyPopupOptions) {
   const isStudent = cus_cat === student
   const form = partyForm({
@@ -89,7 +91,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
   let isEdit = false
   let saved: SavedParty | undefined
 
-  /** The company's facts and the lists; without them no party can be saved rightly. */
+  /** The form with its lists. A reading that fails is tried again the next time. */
   let begun: ReturnType<typeof form.begin> | undefined
   const ready = () =>
     (begun ??= form.begin().catch(error => {
@@ -97,6 +99,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
       throw error
     }))
 
+  /** True when all needed boxes are filled; otherwise names the first empty one to the user. */
   async function isFilled() {
     for (const [name, told] of Object.entries(missing) as [keyof typeof missing, Told][]) {
       const box = form.box(name)
@@ -108,7 +111,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
     return true
   }
 
-  /** Answers the name of who is saved. */
+  /** Saves the party, and returns its name; undefined when it wasn't saved. */
   async function saveNow() {
     const party = trimmed(form.party())
     if (!(await isFilled()) || !(await form.approved(party))) return
@@ -120,7 +123,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
     const [done, parties] = await ui.busy('Saving…', async () => [await ask(isEdit ? 'updateCustomer' : 'addCustomer', party), await list()])
     const isIt = (other: Party) => (isStudent ? sameStudent(party, other) : other.cus_name === party.cus_name)
     const found = parties.findLast(other => (isEdit ? other.id === party.id : isIt(other)))
-    const isThere = done || (!isEdit && found) // the name was free: only the answer was lost
+    const isThere = done || (!isEdit && found) // the check has found no such party before, so it was saved now and only the answer got lost
     if (!isThere) {
       const why = await ask('getLastCustomerSaveMessage')
       const [title, text] = words?.unsaved ?? ['Error', `Failed to ${isEdit ? 'update' : 'create'} ${word.toLowerCase()}`]
@@ -146,7 +149,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
       if (start.gst_num) write(form.box('gst_num'), start.gst_num) // state and tax follow it, as if typed
       own?.emptied()
     }
-    form.showField('cus_cat', false) // that is the page's to say
+    form.showField('cus_cat', false) // the page decides between customer and supplier
     for (const { name, kind } of form.fields) if (boxes && kind !== 'hidden' && !boxes.includes(name)) form.showField(name, false)
     the(`#${ids.modal}Label`).textContent = own?.title() ?? `${isEdit ? 'Edit' : 'Create'} ${word}`
     the('#saveCustomerBtn').textContent = `${isEdit ? 'Update' : 'Save'} ${word}`
@@ -154,7 +157,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
     return saved as SavedParty | undefined
   }
 
-  /** Nothing opens when the server doesn't answer; the user is told. */
+  /** Runs `then`. When the server doesn't answer, tells the user instead. */
   async function orTold<T>(then: () => Promise<T>) {
     try {
       return await then()
@@ -177,13 +180,13 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
   addKeys([{ key: 'Alt+S', label: 'Save', group: `This ${word.toLowerCase()}`, when: () => isOpen(modal.id), act: () => element.requestSubmit() }])
 
   return {
-    /** For a new party, which may start from what is known of it. Answers what was saved, once the pop-up has closed. */
+    /** Opens the pop-up for a new party, and returns the saved one once it has closed. `start`: what is known already. */
     create: (start?: Partial<Party>) =>
       orTold(async () => {
         const { gst } = await keysWaitFor(ready())
         return open(undefined, { ...start, ...(!gst && { st_id: 0 }) })
       }),
-    /** For a saved one, as the server has it now. */
+    /** Opens the pop-up for a saved party, as the server has it now. */
     edit: (id: Party['id']) =>
       orTold(async () => {
         const [parties] = await ui.busy('Opening…', () => Promise.all([must(isStudent ? 'getCustomers_stud' : 'getCustomers'), ready()]))

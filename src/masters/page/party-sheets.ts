@@ -1,4 +1,4 @@
-// Customers and suppliers from a workbook, or students.
+// Imports customers and suppliers, or students, from a workbook.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { cellsIn, sheetImport } from '../../toolkit/page/sheet-import.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -9,6 +9,7 @@ import { orgTypes } from '../../toolkit/rules/screens.ts'
 import { recordsIn } from '../../toolkit/rules/sheet-import.ts'
 import { fieldsFor, PARTY_TYPES, type PartyLine, partyLines, partySheet } from '../rules/party-import-schema.ts'
 
+/** Returns what the template and the columns depend on: whether the company has GST, and whether it is a school. */
 async function asked() {
   const { org_gst, org_type } = await must('getOrganisation')
   return { hasGST: hasGst(org_gst), isEdu: org_type === orgTypes.school || org_type === orgTypes.education }
@@ -27,7 +28,7 @@ const columns = ({ hasGST, isEdu }: Awaited<ReturnType<typeof asked>>) =>
     }),
   )
 
-/** `pupils`: they are students. */
+/** Returns the import for the master's list. `pupils`: the workbook has students. `saved` runs after an import. */
 export function partySheets(saved: () => unknown, pupils = false) {
   const who = pupils ? 'Students' : 'Customers / Suppliers'
   return sheetImport<PartyLine>({

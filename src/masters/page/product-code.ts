@@ -1,5 +1,5 @@
-// A batch's own short code, by which its product is found like by a barcode. A new one is proposed from the product's name until the user writes one.
-// Only a company whose server keeps such codes has the box.
+// The box for a batch's short code, by which the product is found as by a barcode. A code is proposed from the product's name, until the user types one. The
+// box is hidden when the server doesn't keep such codes.
 import { ask } from '../../toolkit/page/ask.ts'
 import type { RecordForm } from '../../toolkit/page/record-form.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -9,24 +9,26 @@ export interface Coded {
   prod_code?: string
 }
 
-/** Milliseconds without a key before a name is given a code, and before a code is looked up. */
+/** So many milliseconds after the last key a code is proposed for the name, or the typed code is checked. */
 const nameRests = 350
 const codeRests = 500
 
 let kept: Promise<boolean> | undefined
+/** Whether the server keeps such codes. */
 const areKept = () => (kept ??= ask('suggestProdCode', { prod_name: '' }).then(({ enabled }) => enabled))
 
+/** Returns the handling of the box `prod_code` in a form. `name`: the product's name in that form. */
 export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, name: () => string) {
   const box = () => form.box('prod_code') as HTMLInputElement
   const hint = () => document.getElementById(`${box().id}_hint`)!
   let isOn = false
-  /** The code is proposed anew as the name changes. */
+  /** True while a new code is proposed when the name changes. */
   let follows = true
   let touched = false
-  /** The stored code stands in the box, so that an emptied box means none. */
+  /** True when the box began with the saved code, so that an emptied box deletes it. */
   let isKnown = false
   let batch = 0
-  /** An answer counts while nothing has changed since it was asked for. */
+  /** Counts the changes: an answer is dropped when something has changed since the question. */
   let turn = 0
   let waiting: ReturnType<typeof setTimeout>
 
@@ -64,7 +66,7 @@ export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, 
   }
 
   return {
-    /** To be called once the box is on the page. */
+    /** Must be called once the box is on the page. */
     async begin() {
       box().insertAdjacentHTML(
         'afterend',
@@ -89,19 +91,19 @@ export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, 
       form.showField('prod_code', isOn)
       if (isOn && follows) void suggest()
     },
-    /** For a new batch. */
+    /** Begins a new batch: a code is proposed. */
     startNew() {
       start({ follows: true })
       if (isOn) void suggest()
     },
-    /** For a saved one. */
+    /** Shows the code of a saved batch. */
     show({ prod_code }: Coded, id: number) {
       start({ follows: false, isKnown: prod_code !== undefined, batch: id })
       box().value = prod_code ?? ''
       if (isKnown && !prod_code) say('No code yet — type one or press Suggest.')
     },
     nameChanged: () => isOn && follows && later(suggest, nameRests),
-    /** Nothing where the stored code isn't known: it stays. */
+    /** Returns the code to save; undefined when the saved one isn't known and must stay. */
     toSave: () => (isOn && (follows || touched || isKnown) ? box().value.trim() : undefined),
   }
 }

@@ -1,4 +1,4 @@
-// Products from a workbook, for one list of the master.
+// Imports products from a workbook.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { sheetImport } from '../../toolkit/page/sheet-import.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -16,6 +16,7 @@ const columns = ({ gst, manufacturer }: ProductSheetFacts): Column<ProductLine>[
   ...(gst ? [{ name: 'tax_name', head: 'Tax', value: ({ product }: ProductLine) => product.tax_name }] : []),
 ]
 
+/** Returns the import for a list of the master. `activeTab`: the text on that list's tab. */
 export function productSheets(activeTab: string, saved: () => unknown) {
   async function asked() {
     const { org_gst, org_type } = await must('getOrganisation')

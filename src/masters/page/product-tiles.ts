@@ -1,4 +1,4 @@
-// Products as tiles to touch, found by their category. Whoever shows them says what a tap does, and what else stands on a tile.
+// Shows products as tiles to touch, with a strip of categories above them. The page decides what a tap does, and what else is on a tile.
 import { the } from '../../toolkit/page/dom.ts'
 import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -6,16 +6,19 @@ import { money } from '../../toolkit/rules/inr.ts'
 import type { Product } from '../operations.ts'
 import './product-tiles.css'
 
-/** So many are shown, and more when they are asked for. */
+/** So many tiles are shown, and so many more after each press on "Show more". */
 const STEP = 60
-/** As many can be tapped at once; those that are in sight too follow a moment later, and the others when somebody scrolls to them. */
+/** So many tiles are drawn at once, so that the first tap needn't wait. */
 const FIRST = 20
+/** So many follow when the browser is idle, until the window is full. The rest is drawn when the user scrolls. */
 const FURTHER = 12
 
 // ---- categories
 
+/** The key of the category "All Items". */
 export const allItems = '__all'
 
+/** The markup for `showCategories`. */
 export const categoryStrip = html`<div class="categories"><button type="button" class="edge" data-way="-1" aria-label="Earlier" tabindex="-1"><i class="bi bi-chevron-left"></i></button>
   <div></div><button type="button" class="edge" data-way="1" aria-label="Later" tabindex="-1"><i class="bi bi-chevron-right"></i></button></div>`
 
@@ -23,7 +26,10 @@ export const categoryOf = ({ category }: Pick<Product, 'category'>) => (category
 const byName = new Intl.Collator('en-IN').compare
 export const categoriesOf = (products: readonly Pick<Product, 'category'>[]) => [...new Set(products.map(categoryOf))].filter(Boolean).sort(byName)
 
-/** `own`: those that aren't of the products, such as favourites, by their keys. One that goes leaves all items chosen. */
+/**
+ * Makes a strip of categories work: `chosen` runs when the user picks one. `show` draws them; its `own` are further ones of the page, such as favourites, as names
+ * by key. When the chosen category disappears, "All Items" is chosen.
+ */
 export function showCategories(strip: HTMLElement, chosen: (category: string) => void) {
   const row = the('div', strip)
   let now = allItems
@@ -66,7 +72,7 @@ export function showCategories(strip: HTMLElement, chosen: (category: string) =>
       const markup = html`${Object.entries(all).map(([key, name]) => html`<button type="button" data-category="${key}" aria-pressed="${String(key === now)}">${name}</button>`)}`
       if (markup.text !== drawn) {
         row.innerHTML = drawn = markup.text
-        requestAnimationFrame(showEdges) // it is laid out by then
+        requestAnimationFrame(showEdges) // after the layout, when the widths are known
       }
       if (isGone) chosen(now)
     },
@@ -75,7 +81,7 @@ export function showCategories(strip: HTMLElement, chosen: (category: string) =>
 
 // ---- tiles
 
-/** Dark enough to be read on their own light ground. */
+/** Colours for the letters of products without a picture, dark enough on a light shade of the same colour. */
 const tints = ['#8a6d1f', '#9a4a1f', '#a8325e', '#6f46a8', '#3e55b5', '#1f7a8a', '#3b7a33']
 const tintOf = (name: string) => {
   let sum = 0
@@ -88,31 +94,34 @@ const picture = ({ picture, prod_img }: Product) =>
   html`<span class="dish-picture"><img src="${picture ?? prod_img}" alt="" loading="lazy" draggable="false"></span>`
 
 const count = new Intl.NumberFormat('en-IN', { maximumFractionDigits: 3 })
-/** Whole rupees need no paise. */
+/** Returns a price, without paise when it is in whole rupees. */
 const rupees = (price: number) => (Number.isInteger(price) ? count.format(price) : money(price))
 
+/** What the page decides about its tiles. */
 interface Own<P extends Product> {
-  /** In the corner of the picture: what its users know it by. */
+  /** The text in the corner of the picture, such as the code that users know the product by. */
   code?(product: P): string | undefined
   price(product: P): number
-  /** Small buttons, on the tile that was touched last and under the mouse. */
+  /** Small buttons, shown on the tile that was touched last or is under the mouse. */
   tools?(product: P): Markup
   /** What a tap says: "Add to bill". */
   says: string
   pick(product: P): unknown
-  /** What is chosen can be lessened on its tile, by a small button called `less`. */
+  /** Adds a small button to chosen products that calls `act` with "less". */
   steps?: true
-  /** A small button was pressed, named by its `data-does`. */
+  /** Runs when a small button is pressed. `does`: the button's `data-does`. */
   act?(does: string, product: P): unknown
+  /** The text shown when there are no products. */
   nothing(): string
 }
 
+/** Returns what draws the tiles into a box: `show` the products, and `mark` the chosen quantities. */
 export function showTiles<P extends Product>(box: HTMLElement, { code, price, tools, says, pick, steps, act, nothing }: Own<P>) {
   const rows = keptRows(box)
   let products: readonly P[] = []
   let most = STEP
   let quantities: ReadonlyMap<number, number> = new Map()
-  /** On show, by id. */
+  /** The products on the drawn tiles, by id. */
   let shown = new Map<number, P>()
 
   const tile = (product: P) => {
@@ -131,7 +140,7 @@ export function showTiles<P extends Product>(box: HTMLElement, { code, price, to
   const elementOf = (id: number) => box.querySelector<HTMLElement>(`[data-id="${id}"]`)
   const productOf = (element: Element) => shown.get(Number(element.closest<HTMLElement>('[data-id]')?.dataset.id))
 
-  /** The one that has the small buttons. */
+  /** The id of the product whose tile has the small buttons. */
   let touched: number | undefined
   function equip(id = touched) {
     box.querySelector('.dish-tools')?.remove()
@@ -166,7 +175,7 @@ export function showTiles<P extends Product>(box: HTMLElement, { code, price, to
     ])
   }
 
-  // The cursor stays where the user types.
+  // A tap must not take the cursor out of the box in which the user types.
   box.addEventListener('mousedown', event => event.preventDefault())
   box.addEventListener('click', ({ target }) => {
     const element = target as Element
@@ -181,7 +190,7 @@ export function showTiles<P extends Product>(box: HTMLElement, { code, price, to
     if (does) act?.(does, product)
     else pick(product)
   })
-  // Under a finger nothing may change before it leaves.
+  // Only for a mouse: under a finger the tile must not change before the tap ends.
   box.addEventListener('pointerover', ({ target, pointerType }) => {
     const product = pointerType === 'mouse' && productOf(target as Element)
     if (product && product.id !== touched) equip(product.id)
@@ -197,7 +206,7 @@ export function showTiles<P extends Product>(box: HTMLElement, { code, price, to
   )
 
   return {
-    /** `anew`: another question was asked, whose answer begins at its top. Else what stands where it stood isn't touched. */
+    /** Draws the products. `anew`: they answer a new search, so the list begins at its top; otherwise it stays scrolled, and equal tiles aren't drawn again. */
     show(found: readonly P[], { anew = false } = {}) {
       products = found
       if (anew) {
@@ -206,13 +215,13 @@ export function showTiles<P extends Product>(box: HTMLElement, { code, price, to
       }
       draw(anew ? FIRST : Math.max(drawn, FIRST))
     },
-    /** What stands on the bill; only those tiles change that show another quantity. */
+    /** Shows the quantities on the bill, by product id. Only tiles whose quantity has changed are drawn again. */
     mark(now: ReadonlyMap<number, number>) {
       const before = quantities
       quantities = now
       for (const id of new Set([...before.keys(), ...now.keys()])) if (now.get(id) !== before.get(id)) redraw(id)
     },
-    /** The small buttons say something else. */
+    /** Draws the small buttons again, when `tools` would return others. */
     equip: () => equip(),
   }
 }

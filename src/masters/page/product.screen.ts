@@ -1,4 +1,4 @@
-// Products: what the company sells and buys, with batches, prices and barcodes.
+// The master of products, with their batches, prices and barcodes.
 import { settingsOf } from '../../core/rules/settings.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
@@ -21,7 +21,7 @@ import { productForm } from './product-form.ts'
 import { productMaster } from './product-master.ts'
 import { productSheets } from './product-sheets.ts'
 
-// Taken for "no GSTIN", an unanswered question would save products without their tax.
+// `must`: if a missing answer counted as "no GSTIN", products would be saved without their tax.
 const company = Promise.all([must('getOrganisation'), must('getSettings').then(settingsOf)])
 const { facts, holds } = await lastKnown(
   'productFacts',
@@ -30,7 +30,7 @@ const { facts, holds } = await lastKnown(
 
 let products: readonly Product[] = []
 let saved: SavedProduct & { asBatch?: string } = { success: false }
-/** There once a saved product is opened. */
+/** The batches below the form. Built when the first saved product is opened. */
 let history: BatchHistory | undefined
 const form = productForm(facts, () => products)
 
@@ -91,7 +91,7 @@ const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
     grows: true,
     built: rows => void drawBarcodes(rows),
   },
-  gate: async action => ((await holds) ? guardEditDelete(action) : location.reload()), // a batch's prices follow from the facts too
+  gate: async action => ((await holds) ? guardEditDelete(action) : location.reload()), // when the company's settings have changed, the screen begins anew
   load: async () => keep(await freshProducts()),
   async save(product) {
     if (!(await holds)) return 'The company’s settings have changed. Please open this screen again.'
@@ -137,9 +137,10 @@ function batchChanged(current: Batch) {
   void page.reload()
 }
 
-/** Services are products of their own screen. */
+/** The ids of services, which have a screen of their own. */
 const services = new Set<number>()
 let everything: readonly Product[] = []
+/** Remembers the products that were read, and returns them without the services. */
 function keep(list: readonly Product[]) {
   everything = list
   for (const product of list) if (isService(product)) services.add(product.id)
@@ -148,11 +149,11 @@ function keep(list: readonly Product[]) {
   return products
 }
 
-publish({ moveNext: goOn }) // after a remembered value was taken
+publish({ moveNext: goOn }) // runs after a remembered value was chosen
 productMaster.begins({ products: () => everything, reload: page.reload, addTool: page.addTool })
 const ready = form.begin()
 const first = keep(await firstProducts())
-if (first.length > 0) page.showRecords(first) // none is known yet, which isn't "none"
+if (first.length > 0) page.showRecords(first) // an empty copy doesn't mean that there are no products
 await ready
 
 try {

@@ -1,10 +1,10 @@
-// What every form of a service asks for: its HSN, its price and its tax.
+// The fields that all forms of services share: HSN, price and tax.
 import type { Field } from '../../toolkit/page/record-form.ts'
 import { type Option, withOwn } from '../../toolkit/rules/record-fields.ts'
 import type { Product, Tax } from '../operations.ts'
 import type { ServiceBoxes } from '../rules/service.ts'
 
-/** The rates to choose from, with the one that the service has. */
+/** Returns the choices for a service's tax, with the one that the service already has, though it may be inactive. */
 export function ratesFor(rates: readonly Tax[], { tax_id = 0, tax_name = '', cgst = 0, sgst = 0 }: Partial<Product> = {}): Option<number | ''>[] {
   const offered = rates.map(({ id, tax_name, tax_val }) => ({ value: id, text: tax_name, data: { tax: tax_val } }))
   return [{ value: '', text: 'Select Tax %' }, ...withOwn(offered, { value: tax_id, text: tax_name, data: { tax: cgst + sgst } })]
@@ -18,5 +18,5 @@ export const taxedFields = (rates: readonly Tax[]): Field<ServiceBoxes>[] => [
   taxField(rates),
 ]
 
-/** In percent, of what is chosen in their tax box. */
+/** Returns the GST rate in % that is chosen in such a tax box. */
 export const chosenRate = (box: HTMLElement) => Number(box.querySelector<HTMLOptionElement>(':checked')?.dataset.tax) || 0

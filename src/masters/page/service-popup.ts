@@ -1,4 +1,4 @@
-// The pop-up in which something that is billed without stock is entered or corrected on the way: a school's fees, for one. What is new is an income.
+// The pop-up in which a service, such as a school's fee, is added or changed during another entry. New services are an income.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
@@ -14,11 +14,12 @@ import { html } from '../../toolkit/rules/html.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { Product } from '../operations.ts'
 import { isHsn } from '../rules/product.ts'
-import { hasOtherPrice, kindOf, type ServiceBoxes, serviceRecord } from '../rules/service.ts'
+import { hasOtherPrice, type ServiceBoxes, serviceKind, serviceRecord } from '../rules/service.ts'
 import { chosenRate, ratesFor, taxedFields } from './service-fields.ts'
 
 type Boxes = ServiceBoxes & { uom_id: number }
 
+/** Builds the pop-up, and returns what opens it. */
 async function build() {
   const [org, rates, units] = await Promise.all([must('getOrganisation'), must('getTaxes'), must('getUoms')])
   const gst = hasGst(org.org_gst)
@@ -64,7 +65,7 @@ async function build() {
     const unit = units.find(({ id }) => id === uom_id)
     const facts = { gst, manufacturer: org.org_type === orgTypes.manufacturer, rate: chosenRate(form.box('tax_id')) }
     const product = {
-      ...serviceRecord({ ...service, hsn_code: service.hsn_code.trim(), kind: editing ? kindOf(editing) : 'income' }, facts, editing),
+      ...serviceRecord({ ...service, hsn_code: service.hsn_code.trim(), kind: editing ? serviceKind(editing) : 'income' }, facts, editing),
       ...(unit && { uom_id: unit.id, uom: unit.uom_name }),
     }
     const answer = await ui.busy('Saving…', () => {
@@ -92,7 +93,7 @@ async function build() {
     saved = undefined
     form.reset()
     form.setOptions('tax_id', ratesFor(rates, service))
-    if (service) form.fill({ ...service, amount: service.prod_price, kind: kindOf(service) })
+    if (service) form.fill({ ...service, amount: service.prod_price, kind: serviceKind(service) })
     else form.put({ prod_name })
     the('#serviceQuickTitle').textContent = service ? 'Edit Service' : 'Create Service'
     the('#saveServiceQuickBtn').textContent = service ? 'Update Service' : 'Save Service'
@@ -101,7 +102,7 @@ async function build() {
   }
 }
 
-/** Answers the id of what was saved; nothing when nothing was. */
+/** Returns what opens the pop-up for a new service and for a saved one. Both return the id of the saved service; undefined when none was saved. */
 export function servicePopup() {
   let built: ReturnType<typeof build> | undefined
   async function opened(prod_name: string, read?: () => Promise<Product | undefined>) {

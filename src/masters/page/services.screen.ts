@@ -1,4 +1,4 @@
-// Services: what is billed or spent without leaving the stock.
+// The master of services, which are billed or paid for but have no stock.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -11,11 +11,11 @@ import { html } from '../../toolkit/rules/html.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { Product, ProductToSave } from '../operations.ts'
 import { isHsn, isService } from '../rules/product.ts'
-import { hasOtherPrice, kindOf, kinds, type ServiceBoxes, serviceColumns, serviceRecord } from '../rules/service.ts'
+import { hasOtherPrice, type ServiceBoxes, serviceColumns, serviceKind, serviceKinds, serviceRecord } from '../rules/service.ts'
 import { productCode } from './product-code.ts'
 import { chosenRate, ratesFor, taxedFields } from './service-fields.ts'
 
-// Taken for "no GSTIN", an unanswered question would save services without their tax.
+// `must`: if a missing answer counted as "no GSTIN", services would be saved without their tax.
 const [org, rates] = await needed(Promise.all([must('getOrganisation'), must('getTaxes')]))
 const gst = hasGst(org.org_gst)
 const manufacturer = org.org_type === orgTypes.manufacturer
@@ -30,11 +30,11 @@ const checks: Check<ServiceBoxes>[] = [
   ({ tax_id }) => gst && !tax_id && error('Invalid Tax', 'Please Select Tax', 'tax_id'),
   async ({ prod_name, id }) =>
     (await ask('checkProductExist', { prod_name, id: id || undefined })) && error('Failed!', `${prod_name.trim()} already exists!`, 'prod_name'),
-  // A question, not a fault: whoever says no goes on with the form.
+  // This one asks the user. "No" leads back to the form.
   async ({ kind }) =>
     !(await ui.ask({
       title: 'Service',
-      text: html`You are saving this service as <b>${kinds[kind as keyof typeof kinds]}</b>.<br>Do you want to continue?`,
+      text: html`You are saving this service as <b>${serviceKinds[kind as keyof typeof serviceKinds]}</b>.<br>Do you want to continue?`,
       yes: 'Yes, Save',
       no: 'No, Cancel',
       icon: 'warning',
@@ -54,7 +54,7 @@ const form = recordForm<ServiceBoxes>(
       start: '',
       required: true,
       wide: 4,
-      options: [{ value: '', text: 'Select Type' }, ...(['expenditure', 'income'] as const).map(value => ({ value, text: kinds[value] }))],
+      options: [{ value: '', text: 'Select Type' }, ...(['expenditure', 'income'] as const).map(value => ({ value, text: serviceKinds[value] }))],
     },
     { name: 'prod_cat', label: 'Kind', kind: 'switch', sides: { labelSale: 'Sale', labelPurchase: 'Purchase' } },
   ],
@@ -80,7 +80,7 @@ const page: RecordPage<Product> = recordPage<Product, ServiceBoxes>({
   form: {
     ...form,
     placed() {
-      the<HTMLFormElement>('#serviceForm').noValidate = true // what is missing is said in words
+      the<HTMLFormElement>('#serviceForm').noValidate = true // the page itself says which box is empty
       for (const name of ['hsn_code', 'tax_id'] as const) form.showField(name, gst)
       form.showField('prod_cat', manufacturer)
       form.box('prod_name').addEventListener('input', code.nameChanged)
@@ -89,7 +89,7 @@ const page: RecordPage<Product> = recordPage<Product, ServiceBoxes>({
     fill(service) {
       editing = service
       form.setOptions('tax_id', ratesFor(rates, service))
-      form.fill({ ...service, amount: service.prod_price, kind: kindOf(service) })
+      form.fill({ ...service, amount: service.prod_price, kind: serviceKind(service) })
       code.show(service, Number(service.batch_id))
     },
     reset() {

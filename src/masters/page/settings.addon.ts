@@ -1,4 +1,4 @@
-// What the masters add to Settings: the unit that new products start with, and how many labels lie on a roll.
+// Adds two choices to Settings: the unit that new products start with, and how many labels lie side by side on a roll.
 import { settingsPage } from '../../organisation/page/settings-page.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { html } from '../../toolkit/rules/html.ts'

@@ -1,4 +1,4 @@
-// Tax rates: named percentages that products and vouchers are taxed by.
+// The master of taxes: named GST rates for products and vouchers.
 import { ask } from '../../toolkit/page/ask.ts'
 import { namesPage } from '../../toolkit/page/name-master.ts'
 import { html } from '../../toolkit/rules/html.ts'

@@ -1,4 +1,4 @@
-// What the model and variant boxes of a new product offer: the batches of the products that are described alike, each with its prices.
+// The rows that the model and variant boxes of a new product offer: batches of similar products, each with its prices.
 import { html } from '../../toolkit/rules/html.ts'
 import { comparable, type Described, identity } from '../../toolkit/rules/used-values.ts'
 import type { Batch, Product } from '../operations.ts'
@@ -6,22 +6,23 @@ import { isService } from './product.ts'
 
 export type BatchField = 'model_name' | 'variant'
 
+/** A row of the offer: a model or variant, with a batch that the new product can start from. */
 export interface BatchRow {
   value: string
-  /** Without it the row is the value alone. */
+  /** Missing when no batch of this model or variant is known: then the row only offers the value. */
   of?: { product: Product; batch: Batch }
 }
 
 const mostRows = 250
 
-/** The products that have what is filled in above the field; none until all of that is filled in. */
+/** Returns the products that agree with all boxes above this one (brand, category, model); none while one of these is empty. */
 function alike(products: readonly Product[], field: BatchField, filled: Described) {
   const above = identity.slice(0, identity.indexOf(field)).map(name => [name, comparable(filled[name])] as const)
   if (above.some(([, wanted]) => wanted === '')) return []
   return products.filter(product => above.every(([name, wanted]) => comparable(product[name]) === wanted) && !isService(product))
 }
 
-/** `waiting` are the products whose batches aren't known yet. */
+/** Returns the rows to offer for these values, and in `waiting` the ids of products whose batches have yet to be read. */
 export function batchRows(
   values: readonly string[],
   field: BatchField,
@@ -46,9 +47,11 @@ export function batchRows(
 const prices = { MRP: 'mrp', CP: 'cp', RP: 'ret_sel_price', WP: 'wh_sel_price', DP: 'dis_sel_price' } as const
 const rupees = (price: unknown) => (price === null || price === undefined || price === '' ? '-' : Math.round(Number(price)))
 
+/** The headings above the rows. */
 export const batchHead = (field: BatchField) =>
   html`<div class="batch-row"><span>${field === 'model_name' ? 'Model' : 'Variant'}</span>${Object.keys(prices).map(head => html`<span>${head}</span>`)}</div>`
 
+/** A row with a batch: the value, what tells the batch apart, and its prices in whole rupees. */
 export function batchLine(value: string, field: BatchField, { product, batch }: NonNullable<BatchRow['of']>) {
   const { barcode, batch_no, expire } = batch
   const about = [barcode, batch_no && `B: ${batch_no}`, expire && `Exp: ${expire}`].filter(Boolean).join(' · ')

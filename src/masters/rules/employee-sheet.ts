@@ -1,4 +1,4 @@
-// Employees that come in from a workbook: its columns, and what is asked of each row.
+// Reads employees from a workbook: its columns, and the checks of each row.
 import { recordsIn, type Sheet, type SheetCell, type SheetLine } from '../../toolkit/rules/sheet-import.ts'
 import type { Employee } from '../operations.ts'
 
@@ -17,7 +17,7 @@ export interface EmployeeLine extends SheetLine {
   employee: Omit<Employee, 'id'>
 }
 
-/** The rows of a workbook; nothing when it has no such headings. `known`: phones that employees have. */
+/** Returns the employees in a workbook, each with its faults; undefined without the headings. `known`: phone numbers of saved employees. */
 export function employeeLines(cells: readonly SheetCell[][], known: ReadonlySet<string>): EmployeeLine[] | undefined {
   const employees = recordsIn(employeeSheet, cells)?.flatMap(({ row, cells }) => {
     const [emp_name, phone, address] = [cells.emp_name, cells.phone, cells.address].map(cell => String(cell).trim()) as [string, string, string]

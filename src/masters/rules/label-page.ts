@@ -1,18 +1,18 @@
-// Labels as a page: the preview, the PDFs, and what reaches a printer through its driver. Each row of labels is a page of its own size.
+// Draws labels as a web page, for the preview, for PDFs and for printers with a driver. Each row of labels is a page of exactly its size.
 import { isForeign } from '../../toolkit/rules/drawing.ts'
 import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
 import { barWidth, DOTS_PER_MM, type Label, type LabelBatch, type LabelLook, labelOf, labelSize, type PrintValues } from './label.ts'
 
-/** The bars of a code as ones and zeros; nothing when it can't be written. */
+/** Returns the bars of a code as ones and zeros ("1101…"); undefined when no barcode can hold it. */
 export type Encode = (code: string) => string | undefined
 
-/** By style: how high the bars are, and the code written below them. */
+/** For each style, in pixels: the height of the bars, and the look of the code below them. */
 const bars = {
   detailed: { height: 26, size: 9, bold: false, gap: 2 },
   simple: { height: 10, size: 12, bold: false, gap: 0 },
   three: { height: 10, size: 10, bold: true, gap: 2 },
 }
-/** Of a screen's pixel, 96 to the inch. */
+/** Converts to pixels of a screen, 96 to the inch. */
 const pixels = (millimetres: number) => (millimetres * 96) / 25.4
 
 function barcode(code: string, look: LabelLook, encode: Encode): Markup | undefined {
@@ -27,7 +27,7 @@ function barcode(code: string, look: LabelLook, encode: Encode): Markup | undefi
 
 const classes = { info: 'label-info-line', name: 'label-prod-name', price: 'label-mrp', tax: 'label-tax', expiry: 'label-usebefore' }
 
-/** Product and model share a size at which the longer one fits its line, if it can. */
+/** Returns the letter size for product and model, so that the longer of the two fits its line. It is never below 8 pixels. */
 function nameSize({ above }: Label) {
   const fits = above.filter(({ kind }) => kind === 'name').map(({ text }) => Math.min(10, Math.round((126 / (0.58 * (text.length + 1))) * 10) / 10))
   return Math.max(8, Math.min(...fits))
@@ -61,7 +61,7 @@ export const LABEL_APPEARANCE_CSS = `
 .barcode-label.pmm .label-key { width: 46px }
 `
 
-/** One label as it comes out. */
+/** Returns one label, as it will be printed. */
 export const buildLabelHtml = (batch: LabelBatch, look: LabelLook, encode: Encode, values?: PrintValues) =>
   labelMarkup(labelOf(batch, look, values), look, encode)
 
@@ -71,7 +71,7 @@ export interface LabelDocument {
   pageHeightMm: number
 }
 
-/** `labels` in the order of printing, a batch for each label. */
+/** Returns the whole page to print. `labels`: a batch for each label, in the order of printing. */
 export function labelDocument(labels: readonly LabelBatch[], look: LabelLook, encode: Encode, values?: PrintValues): LabelDocument {
   const { width, height: pageHeightMm } = labelSize(look)
   const pageWidthMm = Number((width * look.perRow).toFixed(1))

@@ -1,4 +1,4 @@
-// Labels for label printers, command by command. Texts are dots, drawn by the page in the preview's letters; bars are the printer's own.
+// Makes the commands for label printers. The page draws the texts as dots, in the letters of the preview; the printer itself draws the bars.
 import { footroom, HEADROOM, isForeign } from '../../toolkit/rules/drawing.ts'
 import type { PackedBitmap } from '../../toolkit/rules/one-bit.ts'
 import { barWidth, dots, type Label, type LabelLine, type LabelLook, labelSize, MARGIN, usualModules } from './label.ts'
@@ -10,8 +10,9 @@ export interface DrawnText {
   y: number
   size: number
   bold?: boolean
-  /** Thickened by an outline so wide, or by a second strike beside it. */
+  /** Thickens the letters by an outline of this width. */
   stroke?: number
+  /** Thickens the letters by printing them twice, one dot apart. */
   double?: boolean
 }
 /** Texts that reach the printer as one picture. */
@@ -20,26 +21,26 @@ export interface Block {
   height: number
   texts: DrawnText[]
 }
-/** What the page lends: how wide a text is, and a block as dots. Neither where the page can't draw. */
+/** Measures texts, and draws a block as dots. The page has it only where it can draw. */
 export interface Pen {
   measure(text: string, size: number, bold?: boolean): number
   draw(block: Block): PackedBitmap
 }
 export const PMM_FONT = 'Arial, Helvetica, sans-serif'
 
-/** Sizes follow the preview: a screen's pixel is two dots and a bit. */
+/** Measures of the simple style, in dots. They follow the preview, in which a pixel is a little more than two dots. */
 const PMM = { keys: 98, text: 21, smallest: 17, price: 21, value: 22, top: 8, bottom: 4, gap: 2, slack: 8, bars: 44, leastBars: 14, stroke: 0.4 }
 const STD = { gap: 3, top: 8, bottom: 4 }
-/** A printer's own letters, by its numbers: name, width and height. */
+/** A font of the printer: its name, and the width and height of a letter in dots. */
 type Font = [name: string, width: number, height: number]
 const fonts = { small: ['1', 8, 12], usual: ['2', 12, 20] } satisfies Record<string, Font>
 
 // ---- commands
 
-/** What may stand between the quotes of a command: anything else would end it, or print as something else. */
+/** Returns a text that a command can hold between its quotes: "₹" becomes "Rs.", quotes and foreign letters are left out. */
 export const tsplClean = (text: string) => text.replaceAll('₹', 'Rs.').replace(/["\r\n]|[^ -~]/g, '')
 
-/** The printer can't write such a code itself: its bars go as dots. */
+/** True when the printer can't write the code itself, so that its bars are sent as dots. */
 const needsDots = (code: string) => tsplClean(code) !== code
 
 const latin1 = (bytes: Uint8Array) => {
@@ -49,7 +50,7 @@ const latin1 = (bytes: Uint8Array) => {
 }
 const bitmap = ({ rowBytes, height, packed }: PackedBitmap, x: number, y: number) => `BITMAP ${x},${y},${rowBytes},${height},0,${latin1(packed)}`
 
-/** Bars as a picture: each row is the same. */
+/** Returns the bars as a picture. `modules`: ones and zeros; `narrow`: the width of one bar in dots. */
 function barsOf(modules: string, narrow: number, height: number): PackedBitmap {
   const width = modules.length * narrow
   const rowBytes = Math.ceil(width / 8)
@@ -69,7 +70,7 @@ type Write = (code: string, x: number, y: number, height: number) => string
 
 // ---- texts
 
-/** Cut until it fits, with "…" behind it. */
+/** Returns the text; when it doesn't fit, cut short with "…" at its end. */
 function cut(text: string, room: number, width: (text: string) => number) {
   if (width(text) <= room) return text
   let end = text.length
@@ -77,7 +78,7 @@ function cut(text: string, room: number, width: (text: string) => number) {
   return `${text.slice(0, end)}…`
 }
 
-/** Fills lines word by word. What is beyond the last line joins it, and is cut there. */
+/** Breaks a text into at most `most` lines, between words. The last line is cut short when the rest doesn't fit. `room`: the width of each line. */
 function wrapped(text: string, most: number, room: (line: number) => number, width: (text: string) => number) {
   const lines: string[] = []
   let line: string | undefined
@@ -94,7 +95,7 @@ function wrapped(text: string, most: number, room: (line: number) => number, wid
   return kept.map((line, place) => cut(line, room(place), width))
 }
 
-/** Where the first line of a block begins: its marks would stand above the picture. */
+/** Returns the room above the first line of a block: foreign letters have marks that would be cut off. */
 const headroom = (text = '') => (isForeign(text) ? HEADROOM : 0)
 const lineHeight = (size: number, text: string) => Math.round(size * 1.12) + footroom(text)
 
@@ -161,7 +162,7 @@ interface TextRow {
   centred?: boolean
   key?: string
   keyCol?: number
-  /** So many lines instead of smaller letters. */
+  /** Breaks a long text into up to so many lines, instead of making it smaller. */
   wrap?: number
 }
 
@@ -170,7 +171,7 @@ const styles = {
   three: { gap: 2, top: 6, lineFactor: 1.1, centred: false, bars: 48 },
 }
 
-/** The rows of a label, sized as the preview has them. */
+/** Returns the rows above and below the bars, in the sizes of the preview. */
 function rowsOf({ above, code, below }: Label, look: LabelLook): { before: TextRow[]; after: TextRow[] } {
   const sizes: Record<LabelLine['kind'], Omit<TextRow, 'text'>> = look.style === 'three'
     ? { info: { size: 17 }, name: { size: 19, wrap: 2 }, price: { size: 19, bold: true }, tax: { size: 15 }, expiry: { size: 17 } }
@@ -244,7 +245,10 @@ function printed(label: Label, { x, width, height }: Place, write: Write) {
   return commands
 }
 
-/** Each row of labels is a block of its own: the printer finds the gap before it, and one row can hold different labels. `modules` are the bars of a code. */
+/**
+ * Returns the commands that print these labels. Without a `pen` the printer uses its own letters. Each row of labels is a print of its own, so the printer
+ * finds the gap before it, and a row can hold different labels. `modules` returns the bars of a code as ones and zeros.
+ */
 export function labelStream(labels: readonly Label[], look: LabelLook, pen: Pen | undefined, modules: (code: string) => string | undefined) {
   const { width, height } = labelSize(look)
   const [wide, high] = [dots(width), dots(height)]
@@ -258,7 +262,7 @@ export function labelStream(labels: readonly Label[], look: LabelLook, pen: Pen 
     if (pen)
       try {
         return look.style === 'simple' ? simple(label, at, pen, write) : standard(label, look, at, pen, write)
-      } catch {} // the pen has told why
+      } catch {} // the pen has logged why
     return printed(label, at, write)
   }
   const once = (label: Label, place: number) => {

@@ -1,8 +1,8 @@
-// What a barcode label says, in each of its styles. The preview, files and drivers get it as a page (label-page.ts), label printers as dots (label-tspl.ts).
+// Decides what a barcode label says, in each of its styles. label-page.ts draws it for the preview, files and drivers, label-tspl.ts for label printers.
 import type { Settings } from '../../core/rules/settings.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 
-/** A batch, with what its product is. */
+/** A batch with the names of its product. */
 export interface LabelBatch {
   barcode?: string | null
   batch_no?: string | null
@@ -18,26 +18,27 @@ export interface LabelLook {
   style: 'detailed' | 'simple' | 'three'
   /** Labels side by side on the roll. */
   perRow: number
-  /** Prices hold GST. */
+  /** Prices include GST, and the label says so. */
   withGst: boolean
 }
 
+/** Reads the company's settings: how many labels lie side by side (1 to 3), and which style they have. */
 export function labelLook({ barcode_labels_per_row, barcode_simple_format_enabled, gstPriceMode }: Settings): LabelLook {
   const count = Math.trunc(Number(barcode_labels_per_row))
   const perRow = count > 0 ? Math.min(count, 3) : 1
   return { perRow, style: perRow === 3 ? 'three' : barcode_simple_format_enabled ? 'simple' : 'detailed', withGst: gstPriceMode }
 }
 
-/** In millimetres. */
+/** The size of one label, in millimetres. */
 export const labelSize = ({ perRow }: Pick<LabelLook, 'perRow'>) => ({ width: perRow === 3 ? 33.8 : 50, height: 25 })
 
-/** Typed for one print, and never kept. */
+/** Texts that the user types for one print. They aren't saved. */
 export interface PrintValues {
   packedOn?: string
   netWeight?: string
 }
 
-/** "23-12-26" */
+/** Today as labels show it: "23-12-26". */
 export const packedToday = (now = new Date()) => {
   const [year, month, day] = today(now).split('-')
   return `${day}-${month}-${year!.slice(2)}`
@@ -45,10 +46,11 @@ export const packedToday = (now = new Date()) => {
 
 export interface LabelLine {
   kind: 'info' | 'name' | 'price' | 'tax' | 'expiry'
-  /** Stands in a column of its own, before a colon. */
+  /** A word like "MRP", in a column of its own with a colon behind it. */
   key?: string
   text: string
 }
+/** The lines of a label above and below its barcode. */
 export interface Label {
   above: LabelLine[]
   code: string
@@ -59,6 +61,7 @@ const cleaned = (text: string | null | undefined) => (text ?? '').replace(/\s+/g
 const amountOf = (value: LabelBatch['mrp']) => Number(value) || 0
 const written = (amount: number) => amount.toFixed(2)
 
+/** Returns what the label of a batch says. */
 export function labelOf(batch: LabelBatch, { style, withGst }: LabelLook, { packedOn, netWeight }: PrintValues = {}): Label {
   const code = batch.barcode ?? ''
   const [mrp, price] = [amountOf(batch.mrp), amountOf(batch.prod_price)]
@@ -107,18 +110,18 @@ export const DOTS_PER_MM = 8
 export const MARGIN = 32
 export const dots = (millimetres: number) => Math.round(millimetres * DOTS_PER_MM)
 
-/** How wide a code is taken to be where it is centred, in bars. Digits go in pairs. */
+/** Returns the usual width of a code, counted in bars: enough to centre it. Two digits share a sign. */
 export const usualModules = (code: string) => (/^\d+$/.test(code) ? Math.ceil(code.length / 2) : code.length) * 11 + 35
-/** How wide it is at the most: printers choose the shortest way to write it, and an odd digit takes two signs. */
+/** Returns the greatest width of a code, counted in bars. Printers encode in ways of their own, and an odd digit may take two signs. */
 const modulesOf = (code: string) => usualModules(code) + (/^\d(\d\d)*$/.test(code) ? 11 : 0)
 
-/** How many dots a bar is wide: two, or one where two would run into the next label. Nothing: the code doesn't fit. */
+/** Returns the width of a bar in dots: 2, or 1 where 2 would run into the next label; undefined when the code doesn't fit at all. */
 export const barWidth = (code: string, look: Pick<LabelLook, 'perRow'>) =>
   [2, 1].find(narrow => MARGIN + modulesOf(code) * narrow <= dots(labelSize(look).width))
 
-/** What barcodes can hold: plain letters, digits and signs. */
+/** True when a barcode can hold the code: plain letters, digits and signs. */
 const isWritable = (code: string) => /^[\0-\x7f]+$/.test(code)
 
-/** Why a code can't be on a label. */
+/** Returns why a code can't be on a label; undefined when it can. */
 export const codeFault = (code: string, look: Pick<LabelLook, 'perRow'>) =>
   !isWritable(code) ? 'no barcode can hold its letters' : barWidth(code, look) === undefined ? 'it is too long for the label' : undefined

@@ -1,12 +1,13 @@
-// Parties that come in from a workbook: the columns, by which the template is built and read, and what is asked of each row.
+// Reads parties from a workbook: its columns, which the template is made from too, and the checks of each row.
 import type { State } from '../../core/operations.ts'
 import { gstin, pan, phone, pin } from '../../toolkit/rules/fields.ts'
 import type { Sheet, SheetCell, SheetField, SheetLine, SheetRecord } from '../../toolkit/rules/sheet-import.ts'
 import type { Party, PartyImportRow } from '../operations.ts'
 import { priceTypes, student } from './party.ts'
 
-/** By their place: `tax_type` and `cus_pr_type`. */
+/** The texts for `tax_type` (0 and 1). */
 export const TAX_TYPES = ['Intra State - CGST / SGST', 'Inter State - IGST'] as const
+/** The texts for `cus_pr_type` (0 to 2). */
 export const PARTY_TYPES = priceTypes
 
 type Key =
@@ -29,13 +30,13 @@ export interface PartyField {
   header: string
   required?: true
   gstOnly?: true
-  /** Schools and other education have no such column. */
+  /** Left out for schools and other education. */
   notEdu?: true
   list?: 'states' | readonly string[]
   kind?: 'amount'
   rule: string
   example: string
-  /** In characters. */
+  /** The width of the column, in characters. */
   width: number
 }
 
@@ -109,9 +110,10 @@ export const FIELDS: readonly PartyField[] = [
   },
 ]
 
-/** Older templates have it; it is still read. */
+/** Columns of older templates. They are still read. */
 export const LEGACY_COLUMNS = [{ key: 'p_class', header: 'Potentiality Class', width: 0 }] as const
 
+/** Returns a heading without stars, capitals and double blanks, so that "Phone *" is found as "phone". */
 export const normHeader = (heading: unknown) =>
   String(heading ?? '')
     .replaceAll('*', '')
@@ -119,6 +121,7 @@ export const normHeader = (heading: unknown) =>
     .trim()
     .toLowerCase()
 
+/** The columns that this company's template has. */
 export const fieldsFor = (hasGST: boolean, isEdu = false) => FIELDS.filter(({ gstOnly, notEdu }) => (hasGST || !gstOnly) && !(isEdu && notEdu))
 
 type Column = Key | 'p_class'
@@ -144,7 +147,10 @@ const textOf = (cell: SheetCell) => String(cell).trim()
 const small = (text: unknown) => textOf(String(text ?? '')).toLowerCase()
 const placeIn = (list: readonly string[], text: string) => list.findIndex(entry => small(entry) === small(text))
 
-/** Tells which texts are saved already, or stand in an earlier row. */
+/**
+ * Returns a check for one column: its faults are that a saved party or an earlier row has the same text. `read` takes the text from a saved party, `called`
+ * names it in the faults.
+ */
 function uses(parties: readonly Party[], read: (party: Party) => unknown, called: string) {
   const saved = new Set(parties.map(party => small(read(party))))
   const seen = new Set<string>()
@@ -156,13 +162,14 @@ function uses(parties: readonly Party[], read: (party: Party) => unknown, called
   }
 }
 
+/** Returns the parties of a workbook, each with its faults. `pupils`: they are students, who may share a phone number. */
 export function partyLines(
   records: readonly SheetRecord<Column>[],
   { hasGST, isEdu }: { hasGST: boolean; isEdu: boolean },
   { states, parties }: { states: readonly State[]; parties: readonly Party[] },
   pupils = false,
 ): PartyLine[] {
-  /** Brothers and sisters have their parents' phone and address; only with the same name it is the same student. */
+  /** What tells students apart: brothers and sisters have the same phone number, so the name belongs to it. */
   const pupil = ({ cus_name, cus_phone }: Pick<Party, 'cus_name' | 'cus_phone'>) => `${cus_name}\n${cus_phone}`
   const usedPupil = uses(parties, pupil, 'Student')
   const usedPhone = uses(parties, ({ cus_phone }) => cus_phone, 'Phone')

@@ -1,4 +1,4 @@
-// What was open with a party before the company came to Nivra. Debit and credit mean opposite things when selling and when buying.
+// The words for a party's opening balance. Debit and credit mean opposite things when selling and when buying.
 import type { OpenedSide, PartySide } from '../operations.ts'
 
 interface Side {
@@ -9,7 +9,7 @@ interface Side {
   other: string
 }
 
-export const sides: Record<PartySide, Side> = {
+export const openingSides: Record<PartySide, Side> = {
   sales: {
     label: 'Sales side',
     who: 'customer',
@@ -27,9 +27,9 @@ export const sides: Record<PartySide, Side> = {
 }
 export const amountNames = ['debit', 'credit'] as const
 
-/** Each amount with what it means there. */
-export const amountsOf = (side: PartySide, opened: OpenedSide) =>
+/** Returns the amounts of an opening balance above 0, each with its meaning on that side: "has to pay you". */
+export const openingAmounts = (side: PartySide, opened: OpenedSide) =>
   amountNames.flatMap(name => {
     const amount = opened[name] || 0
-    return amount > 0 ? [{ name: name === 'debit' ? 'Debit' : 'Credit', amount, short: sides[side][name].short }] : []
+    return amount > 0 ? [{ name: name === 'debit' ? 'Debit' : 'Credit', amount, short: openingSides[side][name].short }] : []
   })

@@ -1,3 +1,4 @@
+// Facts about parties: the walk-in customer, price types, and the state that decides between CGST and IGST.
 import type { State } from '../../core/operations.ts'
 import type { ListFile } from '../../toolkit/rules/columns.ts'
 import type { Party } from '../operations.ts'
@@ -7,7 +8,7 @@ export const walkIn = 1000
 
 export const isWalkIn = (party: Pick<Party, 'id'> | null) => Number(party?.id) === walkIn
 
-/** Older records store "0" for no phone. */
+/** Returns the party's phone number; empty without one, for which older records have "0". */
 export function phoneOf({ cus_phone }: { cus_phone?: string | null }) {
   const phone = (cus_phone ?? '').trim()
   return phone === '0' ? '' : phone
@@ -25,18 +26,18 @@ export const stateDigits = (code: string | number | null | undefined) =>
     .padStart(2, '0')
     .slice(0, 2)
 
-/** 0 within the state: CGST and SGST; 1 between states: IGST. */
+/** Returns the `tax_type` for trade between two states: 0 within one state (CGST and SGST), 1 between two (IGST). */
 export const taxTypeBetween = (ours: string | number, theirs: string | number) => (stateDigits(ours) === stateDigits(theirs) ? 0 : 1)
 
-/** The state that a GSTIN begins with; several rows may share a code, and the last one counts. */
+/** Returns the state whose code a GSTIN begins with. Several rows may share a code: the last one counts. */
 export const stateOfGstin = (gstin: string, states: readonly State[]) => states.findLast(({ st_code }) => stateDigits(st_code) === gstin.slice(0, 2))
 
-/** New parties start in this row of the state master where the company's own state isn't known. */
+/** The id of the state in which new parties start when the company's own state isn't known. */
 export const usualState = 28
 
 const inFile = (name: keyof Party, head: string, width: number) => ({ name, head, width })
 
-/** The workbook of the master's list. */
+/** The workbook into which the master's list is exported. */
 export const partyFile = ({ gst, school }: { gst: boolean; school: boolean }): ListFile<Party> => ({
   title: school ? 'Student Master' : 'Customer / Supplier Master',
   base: school ? 'Student_Master' : 'Customer_Supplier_Master',

@@ -1,17 +1,18 @@
-// What the three types of customers pay. The MRP contains GST; a discount is taken off its taxable part.
+// Works out what the three types of customers pay. The MRP includes GST; a discount is taken off the part without GST.
 
-/** By `cus_pr_type`: retailer, distributor, wholesaler. */
+/** The fields of each customer type, in the order of `cus_pr_type`: retailer, distributor, wholesaler. */
 export const typeFields = [
   { discount: 'disc_ret', price: 'ret_sel_price' },
   { discount: 'disc_dis', price: 'dis_sel_price' },
   { discount: 'disc_wh', price: 'wh_sel_price' },
 ] as const
 
-/** Without a tax there are no prices yet; a tax of 0 % is one. */
+/** The GST rate in %; undefined while no tax is chosen. */
 export type Rate = number | undefined
 
 const taxable = (mrp: number, rate: number) => (mrp * 100) / (100 + rate)
 
+/** Returns the price with GST after a discount in %; undefined without an MRP or a tax. */
 export function priceAfter(discount: number, mrp: number, rate: Rate) {
   if (!mrp || rate === undefined) return
   const full = taxable(mrp, rate)
@@ -19,7 +20,7 @@ export function priceAfter(discount: number, mrp: number, rate: Rate) {
   return discounted + (discounted * rate) / 100
 }
 
-/** Between 0 and 100. A text with six decimals: two would bring a typed price back a paisa off. */
+/** Returns the discount in % that brings the MRP down to `price`, both with GST. Six decimals, or a typed price comes back a paisa off. */
 export function discountFor(price: number, mrp: number, rate: Rate) {
   if (!mrp || !price || rate === undefined) return
   const full = taxable(mrp, rate)

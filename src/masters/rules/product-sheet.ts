@@ -1,4 +1,4 @@
-// Products that come in from a workbook: its template, and what each of its rows will be.
+// Reads products from a workbook: its template, and the product that each row becomes.
 import { grouped } from '../../toolkit/rules/inr.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import { headsIn, type Sheet, type SheetCell, type SheetLine, type SheetRecord, templateOf, textIn } from '../../toolkit/rules/sheet-import.ts'
@@ -29,9 +29,9 @@ export const productSheet: Sheet<Name> = {
 
 export interface ProductSheetFacts {
   gst: boolean
-  /** Keeps what it buys apart from what it sells, and enters no cost price here. */
+  /** The company keeps separate lists of what it buys and sells, and has no cost price in the workbook. */
   manufacturer: boolean
-  /** The products are for the list of what is bought. */
+  /** The products are for the list of purchase products. */
   bought: boolean
 }
 
@@ -41,6 +41,7 @@ export const productSheetFacts = ({ hasGST, orgType, activeTab }: ProductTemplat
   bought: activeTab === 'PURCHASE PRODUCT',
 })
 
+/** Returns the name and the rows of an empty workbook, with the columns that this company uses. */
 export function productTemplate(asked: ProductTemplate) {
   const { gst, manufacturer, bought } = productSheetFacts(asked)
   const kind = manufacturer ? (bought ? 'purchase_' : 'sales_') : ''
@@ -54,7 +55,7 @@ export interface ProductLine extends SheetLine {
   product: ProductRow
 }
 
-/** What to do about columns that every product needs and the sheet lacks. */
+/** Returns a message that names the headings which the sheet lacks but every product needs; empty when all are there. */
 export function headsLacking(cells: readonly SheetCell[][], { gst }: ProductSheetFacts) {
   const found = headsIn(productSheet, cells)?.columns
   const lacking = (['name', 'price', ...(gst ? (['tax'] as const) : [])] as const).filter(name => !found?.has(name))
@@ -62,7 +63,7 @@ export function headsLacking(cells: readonly SheetCell[][], { gst }: ProductShee
   return named && `The sheet has no heading ${named}. Use the headings of the file that "Template" saves.`
 }
 
-/** "1,949 will be imported, 51 not: 4, 17, …", by the numbers that the preview gives them. */
+/** Says how many rows are good: "1,949 will be imported, 51 not: 4, 17, …". The numbers are those of the preview. */
 export function importedOf(lines: readonly SheetLine[]) {
   const wrong = lines.filter(({ faults }) => faults.length > 0).map(({ row }) => row)
   const taken = `${grouped(lines.length - wrong.length)} will be imported`
@@ -71,14 +72,15 @@ export function importedOf(lines: readonly SheetLine[]) {
 
 const price = (text: string) => (/^(\d+\.?\d*|\.\d+)$/.test(text) ? Number(text) : 0)
 
-/** Which of the names stand in a sheet: of a large shop's products few do. */
+/** Returns those of the names that occur in the sheet, so that a page needn't get all names of a large shop. */
 export const writtenIn = (cells: readonly SheetCell[][], names: ReadonlySet<string>) => [
   ...new Set(cells.flatMap(row => row.map(cell => comparable(String(cell))).filter(text => names.has(text)))),
 ]
 
-/** The number that the first row goes by at the server. */
+/** The first product's row number for the server. */
 const firstRow = 7
 
+/** Returns the products of a workbook, each with its faults. `known.inUse`: names that products have already. */
 export function productLines(
   records: readonly SheetRecord<Name>[],
   { gst, manufacturer, bought }: ProductSheetFacts,

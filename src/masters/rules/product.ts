@@ -1,4 +1,4 @@
-// What a company's settings make of the product form, and what is true of every product and batch.
+// Rules for products and batches: the boxes that a company's settings ask for, the columns of lists, and records as they are saved.
 import type { Settings } from '../../core/rules/settings.ts'
 import type { Organisation } from '../../organisation/operations.ts'
 import type { Column, ListFile } from '../../toolkit/rules/columns.ts'
@@ -10,33 +10,34 @@ import { comparable } from '../../toolkit/rules/used-values.ts'
 import type { BarcodeType, Batch, BatchToSave, Product, ProductToSave, SavedProduct } from '../operations.ts'
 import { typeFields } from './prices.ts'
 
+/** What a company's record and settings decide about its products. */
 export interface ProductFacts {
   gst: boolean
-  /** Its e-way bills need HSN codes, though it charges no GST: a composition dealer. */
+  /** A composition dealer: charges no GST, but needs HSN codes for e-way bills. */
   hsnAlone: boolean
-  /** Keeps what it buys apart from what it sells. */
+  /** Keeps separate lists of what it buys and sells. */
   manufacturer: boolean
-  /** Sells by no unit. */
+  /** Has no units of measure. */
   education: boolean
   barcodes: boolean
-  /** Discounts and prices by type of customer. */
+  /** Products have an MRP, and discounts and prices for each type of customer. */
   mrpPricing: boolean
-  /** Bills take selling prices as they are; otherwise GST comes on top. */
+  /** Selling prices include GST; otherwise bills add it. */
   priceWithGst: boolean
-  /** Bills take the MRP, so the plain selling price stays 0. */
+  /** Bills start from the MRP, so the plain selling price stays 0. */
   noSellingPrice: boolean
   /** Brand, category, model and variant make up the name. */
   namedByIdentity: boolean
-  /** Batch number and expiry. */
+  /** Batches have a number and an expiry date. */
   consignments: boolean
   openingStock: boolean
-  /** A product entered again may become a batch of the one that exists. */
+  /** A product that is entered again may become a new batch of the saved one. */
   severalBatches: boolean
-  /** A new product can say how much of it is on the purchase that is being typed. */
+  /** A product that is added during a purchase also asks for the purchased quantity. */
   boughtAtOnce: boolean
-  /** 0: none. */
+  /** The id of the unit that new products start with; 0: none. */
   usualUnit: number
-  /** By type of customer: the price is typed and the discount worked out. */
+  /** For each type of customer, true when the price is typed and the discount worked out; false when it is the other way round. */
   priceTyped: boolean[]
 }
 
@@ -61,14 +62,14 @@ export function productFacts(org: Organisation, settings: Settings): ProductFact
   }
 }
 
-/** A service has no stock. */
+/** True for a service: a product without stock. */
 export const isService = ({ ledg_stat }: Pick<Product, 'ledg_stat'>) => ledg_stat === 1
 
-/** Manufacturers keep what they buy apart from what they sell. */
+/** `isSold` and `isBought` tell a manufacturer's two lists of products apart. For all others every product is sold. */
 export const isSold = ({ prod_cat }: Pick<Product, 'prod_cat'>) => prod_cat === 0
 export const isBought = (product: Pick<Product, 'prod_cat'>) => !isSold(product)
 
-/** The ordinary product of that name, however it is written. */
+/** Returns the product of that name, whatever its capitals and blanks. Services don't count. */
 export const findByName = (name: string, products: readonly Product[]) =>
   comparable(name) === '' ? undefined : products.find(product => comparable(product.prod_name) === comparable(name) && !isService(product))
 
@@ -79,10 +80,10 @@ export const composedName = (parts: string[]) =>
     .join(' ')
 
 export const isHsn = (code: string) => /^\d{4,8}$/.test(code)
-/** Rooms and meals: they are taxed where they are given, wherever the guest lives. */
+/** True for rooms and meals: they are taxed in the state where they are served, wherever the guest lives. */
 export const isServedHere = (code: string) => code.startsWith('9963')
 
-/** Older rows don't say how they got their barcode; its form tells. */
+/** Returns how a batch got its barcode. Older records don't have the type: there the form of the code decides. */
 export function barcodeType({ barcode, barcode_type }: Pick<Batch, 'barcode' | 'barcode_type'>): BarcodeType {
   if (!barcode) return 'none'
   return barcode_type || (/^[A-Z0-9]{3}-[A-Z0-9]{4}-[A-Z0-9]{4}$/.test(barcode) ? 'auto' : 'manual')
@@ -100,10 +101,10 @@ const batchKeys = [
   'prod_code',
 ] as const
 
-/** What of a product to be saved belongs to its batch. */
+/** Returns those fields of a product that are saved with its batch. */
 export const batchIn = (product: ProductToSave) => Object.fromEntries(batchKeys.map(key => [key, product[key]])) as Omit<BatchToSave, 'prod_id' | 'batch_id'>
 
-/** A saved product as it is sent to be saved. */
+/** Returns a saved product in the form in which products are sent, so that it can be saved again. */
 export const asSent = ({ manufacture_stat = 0, ecom_stat = 0, spec_stat = 0, ...product }: Product): ProductToSave => ({
   ...product,
   batch_no: product.batch_no ?? '',
@@ -118,7 +119,7 @@ export const asSent = ({ manufacture_stat = 0, ecom_stat = 0, spec_stat = 0, ...
   opening_amt: null,
 })
 
-/** The row that lists will have of what was just saved: a product with its batch, or a new batch of the product `before`. */
+/** Returns the row for lists after a save, without asking the server. `isBatch`: only a new batch of the product `before` was saved. */
 export function savedRow(sent: ProductToSave, { id, batch_id = null, barcode }: SavedProduct, before: Product | undefined, isBatch: boolean): Product {
   const { manufacture, is_ecommerce, opening_qty, ...product } = sent
   const batch = { batch_id, barcode: barcode || sent.barcode }
@@ -129,11 +130,11 @@ export function savedRow(sent: ProductToSave, { id, batch_id = null, barcode }: 
 
 const ifAny = (text: string | null | undefined) => text || '-'
 
-/** Where a page draws the barcode of a row. */
+/** Returns the place in which the page then draws the barcode. */
 const barcodePlace = ({ barcode }: Pick<Product, 'barcode'>) =>
   barcode ? html`<svg class="barcode" data-barcode="${barcode}"></svg>` : html`<small class="muted">No Barcode</small>`
 
-/** The list of the master. */
+/** The columns of the master's list. */
 export const productColumns = ({ barcodes, gst, education, noSellingPrice }: ProductFacts): Column<Product>[] => [
   ...(barcodes ? [{ name: 'barcode', head: 'Barcode', show: barcodePlace, wide: true as const }] : []),
   { name: 'prod_code', head: 'Code', show: ({ prod_code }) => ifAny(prod_code) },
@@ -149,7 +150,7 @@ export const productColumns = ({ barcodes, gst, education, noSellingPrice }: Pro
 const inFile = (name: keyof Product, head: string, width: number) => ({ name, head, width })
 const priceInFile = (name: 'cp' | 'mrp' | 'prod_price', head: string, width: number) => ({ ...inFile(name, head, width), kind: 'amount' as const })
 
-/** The workbook of one of the master's lists; `kind` parts what a manufacturer sells from what it buys. */
+/** The workbook into which a list of the master is exported. `kind`: which of a manufacturer's two lists. */
 export const productFile = ({ gst, education }: ProductFacts, kind?: 'Sales' | 'Purchase'): ListFile<Product> => ({
   title: kind ? `Product Master - ${kind}` : 'Product Master',
   base: kind ? `Product_Master_${kind}` : 'Product_Master',
@@ -170,7 +171,10 @@ export const productFile = ({ gst, education }: ProductFacts, kind?: 'Sales' | '
   ],
 })
 
-/** What the prices of a product that is sold loose are for. `isOdd`: a piece would cost as much as the whole unit did. */
+/**
+ * Returns a note on a product that is sold loose: which unit each price is for. `isOdd` is true when the entries look wrong: the units are the same, or a
+ * piece sells for as much as the whole unit cost.
+ */
 export function looseNote(
   { cp, prod_price, mrp, loose_count }: Pick<Product, 'cp' | 'prod_price' | 'mrp' | 'loose_count'>,
   { unit, piece, mrpPricing }: { unit: string; piece: string; mrpPricing: boolean },

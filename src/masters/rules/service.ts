@@ -1,4 +1,4 @@
-// A service is a product without stock, of one price: what the company earns with it, or spends on it.
+// Rules for services: products without stock, which have a single price and are an income or an expense.
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
@@ -16,13 +16,15 @@ export interface ServiceBoxes {
   prod_cat: number
 }
 
-export const kinds = { expenditure: 'Special Product Expenditure', income: 'Special Product Income' }
-export const kindOf = ({ spec_stat }: Pick<Product, 'spec_stat'>) => (spec_stat === 1 ? 'income' : 'expenditure')
+export const serviceKinds = { expenditure: 'Special Product Expenditure', income: 'Special Product Income' }
+/** Returns whether a service is an income or an expense. */
+export const serviceKind = ({ spec_stat }: Pick<Product, 'spec_stat'>) => (spec_stat === 1 ? 'income' : 'expenditure')
 
 const prices: (keyof BatchPrices)[] = ['prod_price', 'cp', 'mrp', 'ret_sel_price', 'dis_sel_price', 'wh_sel_price']
-/** The price stands in its batch, which is saved only when it changes. */
+/** True when the service's saved price is another one. Then its batch, which has the price, must be saved too. */
 export const hasOtherPrice = (service: Product, amount: number) => prices.some(price => service[price] !== amount)
 
+/** The fields that a new service has no boxes for. */
 const unknown: Partial<Product> = {
   brand_name: null,
   category: null,
@@ -39,7 +41,7 @@ const unknown: Partial<Product> = {
   loose_count: 0,
 }
 
-/** What the screen doesn't show stays as the saved one has it. */
+/** Returns the service to be saved. Fields without a box keep the value that they have in `saved`. `rate`: the GST rate in %. */
 export function serviceRecord(
   boxes: ServiceBoxes,
   { gst, manufacturer, rate }: { gst: boolean; manufacturer: boolean; rate: number },
@@ -68,7 +70,7 @@ export function serviceRecord(
   }
 }
 
-const shortKind = (service: Product) => (kindOf(service) === 'income' ? 'Income' : 'Expenditure')
+const shortKind = (service: Product) => (serviceKind(service) === 'income' ? 'Income' : 'Expenditure')
 
 export const serviceColumns = (gst: boolean): Column<Product>[] => [
   { name: 'prod_name', head: 'Service', wide: true },
@@ -76,7 +78,7 @@ export const serviceColumns = (gst: boolean): Column<Product>[] => [
     name: 'kind',
     head: 'Type',
     value: shortKind,
-    show: service => html`<span class="badge-soft ${kindOf(service) === 'expenditure' && 'warn'}">${shortKind(service)}</span>`,
+    show: service => html`<span class="badge-soft ${serviceKind(service) === 'expenditure' && 'warn'}">${shortKind(service)}</span>`,
   },
   ...(gst ? [{ name: 'hsn_code', head: 'HSN' }] : []),
   { name: 'prod_price', head: 'Amount', kind: 'amount', show: ({ prod_price }) => money(prod_price) },

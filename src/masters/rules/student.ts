@@ -1,4 +1,4 @@
-// Students may share names: a student is told by name, roll number and class.
+// Tells students apart. They may share a name, so roll number and class count too.
 import type { Party } from '../operations.ts'
 import { student } from './party.ts'
 
@@ -9,7 +9,7 @@ const plain = (text: unknown) =>
     .trim()
     .toLowerCase()
 
-/** Whether two are the same one. Who has no roll number or no class is nobody else. */
+/** True when both are the same student: name, roll number and class agree. Without a roll number or a class nobody is the same. */
 export const sameStudent = (one: Told, other: Told) =>
   plain(one.cus_name) !== '' &&
   plain(one.roll_no) !== '' &&
@@ -18,13 +18,14 @@ export const sameStudent = (one: Told, other: Told) =>
   plain(one.roll_no) === plain(other.roll_no) &&
   Number(one.class_id) === Number(other.class_id)
 
-/** The student who is there already. */
+/** Returns the saved student who is the same as `wanted`, if there is one. */
 export const studentLike = <Row extends Party>(among: readonly Row[], wanted: Told & Partial<Pick<Party, 'id'>>) =>
   among.find(row => row.cus_cat === student && row.id !== wanted.id && sameStudent(wanted, row))
 
+/** The message that this student is saved already. */
 export const alreadyThere = ({ cus_name, roll_no, class_name }: Party) =>
   `A student with the same Name, Roll No. and Class already exists (${cus_name} – Roll No. ${roll_no}${class_name ? `, ${class_name}` : ''}).`
 
-/** Which of several of one name it is. */
-export const placeOf = ({ roll_no, class_name }: Pick<Party, 'roll_no' | 'class_name'>) =>
+/** Returns what tells students of one name apart: "Class 5 · Roll No 12". */
+export const classAndRoll = ({ roll_no, class_name }: Pick<Party, 'roll_no' | 'class_name'>) =>
   [class_name, roll_no && `Roll No ${roll_no}`].filter(Boolean).join(' · ')

@@ -1,15 +1,16 @@
-// What the tax form tells while a rate is typed. The server holds the rules; this only warns.
+// The names of taxes, and the hints of the tax form while a rate is typed. They only warn: the server decides.
 import { counted } from '../../toolkit/rules/counted.ts'
 import type { Hint } from '../../toolkit/rules/name-master.ts'
 import { comparable } from '../../toolkit/rules/used-values.ts'
 import type { TaxName, TaxRow } from '../operations.ts'
 
-/** A rate without a name of its own is called by its value. */
+/** Returns the name for a tax that gets none of its own: "5%" for the digits "05". */
 export const usualName = (digits: string) => (digits ? `${Number(digits)}%` : '')
 
-/** What a product's tax is called, for a line at that rate. One saved before the product changed its tax keeps its bare rate. */
+/** Returns the name of the product's tax for a line; undefined when the line has another rate, because the product's tax has changed since. */
 export const nameAt = (rate: number, tax: TaxName | null | undefined) => (tax && Math.abs(rate - tax.tax_val) < 0.001 ? tax.tax_name : undefined)
 
+/** Returns the text below the boxes: what will be added, or why it can't be. `taxes`: the saved ones. */
 export function taxHint(digits: string, typedName: string, taxes: readonly TaxRow[]): Hint {
   if (!digits) return { text: 'Enter the tax name and the tax value (whole number 0 – 100).' }
   const value = Number(digits)
@@ -26,5 +27,7 @@ export function taxHint(digits: string, typedName: string, taxes: readonly TaxRo
   return { text: `Will add value ${value} — CGST ${value / 2} + SGST ${value / 2} (or IGST ${value}).${use}` }
 }
 
+/** Says why the rate of a used tax can't change. */
 export const lockedText = ({ used }: TaxRow) => `Used in ${counted(used, 'record')} — value can't change`
+/** Says why a used tax can't be deleted. */
 export const whyKept = ({ tax_name, used }: TaxRow) => `"${tax_name}" is used in ${counted(used, 'entry', 'entries')}. You can make it Inactive instead.`

@@ -1,4 +1,4 @@
-// A new product that is one more batch of one that is there starts from that batch.
+// A new product can start from the batch of a similar one.
 import { expect, test } from 'vitest'
 import { openTill } from '../../billing/test/till.ts'
 import type { Batch, Product } from '../operations.ts'
@@ -14,14 +14,14 @@ test.each([
   ['no category', 'model_name', { brand_name: 'Nandi' }, ['Sona', 'Idli'], []],
   ['no model', 'variant', { brand_name: 'Nandi', category: 'Rice' }, ['5 kg', '25 kg'], []],
   ['the model', 'variant', { brand_name: 'Nandi', category: 'Rice', model_name: 'Sona' }, ['5 kg 12', '5 kg 11', '25 kg 20'], []],
-] as const)('with %s filled in above, the %s offers its batches', (_, field, filled, shown, waiting) => {
+] as const)('with %s filled in above, the box %s offers the batches of similar products', (_, field, filled, shown, waiting) => {
   const values = field === 'variant' ? ['5 kg', '25 kg'] : ['Sona', 'Idli']
   const found = batchRows(values, field, filled, products, id => batches[id] as Batch[] | undefined)
   expect(found.rows.map(({ value, of }) => (of ? `${value} ${of.batch.id}` : value))).toEqual(shown)
   expect(found.waiting).toEqual(waiting)
 })
 
-test('a batch that is picked fills the form but for what must be its own', async () => {
+test('a chosen batch fills the form of a new product, all but its barcode', async () => {
   const till = await openTill('home')
   const { page, db, origin } = till
   await till.setting('extra_fields_enabled', '1')

@@ -5,7 +5,7 @@ import { openScreen } from '../../test/open-screen.ts'
 const value = (page: Page, selector: string) => page.$eval(selector, box => (box as HTMLInputElement).value)
 const told = (page: Page, text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
 const press = (page: Page, name: string) => page.locator(`::-p-text(${name})`).click()
-/** When and by whom it was made comes a moment after the row. */
+/** Waits for a row with this text. The time and the user of its creation are added a moment after the row, so they are left out. */
 const listed = (page: Page, name: string) =>
   page.waitForFunction(
     wanted =>
@@ -14,7 +14,7 @@ const listed = (page: Page, name: string) =>
     name,
   )
 
-test('a GSTIN chooses state and tax; the party is saved once, whoever clicks twice, and found in the list', async () => {
+test('a GSTIN chooses state and tax; a double click saves the party once, and the search finds it', async () => {
   const { page, cloud } = await openScreen('customer')
   await page.waitForFunction(() => document.querySelector('#state_id')!.children.length > 1)
   await page.type('#cus_name', 'Sri Murugan Stores')
@@ -31,7 +31,7 @@ test('a GSTIN chooses state and tax; the party is saved once, whoever clicks twi
   for (const key of ['ArrowDown', 'Enter', 'Enter'] as const) await page.keyboard.press(key) // the row, its first button
   await page.waitForFunction(() => (document.querySelector('#cus_name') as HTMLInputElement).value === 'Sri Murugan Stores')
 
-  // What is typed there isn't lost to a click on another row.
+  // A click on another row asks before the typed address is lost.
   await page.type('#cus_addr', '12, Main Road')
   const editAnother = async () => {
     await press(page, 'CUSTOMER / SUPPLIER LIST')
@@ -49,14 +49,14 @@ test('a GSTIN chooses state and tax; the party is saved once, whoever clicks twi
   await page.waitForFunction(() => (document.querySelector('#cus_name') as HTMLInputElement).value === 'Kaveri Super Market')
 })
 
-test('Enter leads through the boxes to the Save button; whoever types on meanwhile opens nothing in the list', async () => {
+test('Enter leads through the boxes to the Save button, and keys typed during the save open nothing in the list', async () => {
   const { page, cloud } = await openScreen('customer')
   await page.waitForFunction(() => document.querySelector('#state_id')!.children.length > 1)
   await page.type('#cus_name', 'Ravi Stores\n9845012345\n12, Main Road\n570001')
   while (await page.evaluate(() => document.activeElement!.id !== 'saveCustomerBtn')) await page.keyboard.press('Enter')
   cloud.misbehave('checkCustomerDuplicate', 'drop', 1)
   await page.keyboard.press('Enter')
-  await told(page, 'Not saved') // nobody knows whether the name is taken
+  await told(page, 'Not saved') // without an answer the name may be taken
   await page.keyboard.press('Enter')
   await page.waitForSelector('#saveCustomerBtn:focus')
   cloud.misbehave('addCustomer_desk', 'drop', 1)
@@ -73,7 +73,7 @@ test('Enter leads through the boxes to the Save button; whoever types on meanwhi
   ])
 })
 
-test('a party used in accounts stays, and so does one that the server did not answer for', async () => {
+test('a party is not deleted when accounts use it, or when the server does not answer', async () => {
   const { page, cloud } = await openScreen('customer')
   const parties = () => cloud.books().query('SELECT id FROM cus_mas WHERE del_flag = 0')
   const before = await parties()
@@ -89,7 +89,7 @@ test('a party used in accounts stays, and so does one that the server did not an
   expect(await parties()).toEqual(before)
 })
 
-test('editing asks for the password where the company has one', async () => {
+test('changing a party asks for the password if the company has switched that on', async () => {
   const { page, cloud } = await openScreen('customer')
   await cloud.books().insert('app_settings', { name: 'edit_delete_pwd_enabled', value: '1' })
   await press(page, 'CUSTOMER / SUPPLIER LIST')
@@ -101,7 +101,7 @@ test('editing asks for the password where the company has one', async () => {
   expect(await value(page, '#cus_id')).toBe('')
 })
 
-test('a school enters its students with their class, and a student stays one', async () => {
+test('a school enters students with their class, and a changed student stays a student', async () => {
   const { page, cloud, origin } = await openScreen('login')
   await cloud.books().update('org_mas', { id: 1 }, { org_type: 0, org_gst: '' })
   cloud.misbehave('getClasses_desk', 'html', 1)
@@ -127,7 +127,7 @@ test('a school enters its students with their class, and a student stays one', a
   expect(await cloud.books().query('SELECT cus_cat, roll_no FROM cus_mas WHERE id = ?', namesake)).toEqual([{ cus_cat: 3, roll_no: '18' }])
 })
 
-test('where the server knows no batches, a school has its students without', async () => {
+test('students are entered without batches when the server has none', async () => {
   const { page, cloud, origin } = await openScreen('login', { company: 'NIVRA4' })
   cloud.misbehave('getBatches_desk', 404)
   await page.goto(`${origin}/studentcreate`)
@@ -139,7 +139,7 @@ test('where the server knows no batches, a school has its students without', asy
   await expect.poll(saved, { timeout: 10_000 }).toEqual([{ cus_cat: 3, batch_id: 0 }])
 })
 
-test('a state that is typed before the states are there is chosen once they come', async () => {
+test('a state that is typed before the list of states has arrived is chosen afterwards', async () => {
   const { page, host, origin } = await openScreen('home')
   const { ask } = host
   let answer = () => {}

@@ -1,11 +1,11 @@
-// What was open with a party goes along with it, and can be deleted while nothing stands on it.
+// A party's opening balance is saved with the party, and can be deleted while nothing uses it.
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { otherCloud } from '../../test/system.ts'
 
-test('a new customer brings an amount along; opened again, it is told, and deleted', async () => {
+test('a new customer is saved with an opening balance, which the form then shows and deletes', async () => {
   const { page, cloud, origin } = await openScreen('customer')
   const db = cloud.books()
   const said = (text: string) => page.waitForSelector(`::-p-text(${text})`)
@@ -28,8 +28,8 @@ test('a new customer brings an amount along; opened again, it is told, and delet
   expect(await disagreements(db)).toEqual([])
 })
 
-// Others say so when the party is saved.
-test.skipIf(otherCloud)('who may not enter openings is offered none', async () => {
+// Other servers only refuse the balance when the party is saved.
+test.skipIf(otherCloud)('a user who may not enter opening balances sees no boxes for them', async () => {
   const { page } = await openScreen('customer', { as: 5 })
   await page.waitForSelector('#opening[hidden]')
 })

@@ -9,7 +9,7 @@ const soon = { timeout: 10_000 }
 const closed = (page: Page) => page.waitForSelector('.swal2-container', { hidden: true })
 const press = (page: Page, name: string) => page.locator(`.swal2-actions ::-p-text(${name})`).click()
 
-/** The Product Master of a company with these settings. */
+/** Opens the Product Master of a company with these settings. */
 async function openMaster(settings: Record<string, string> = {}, org: Record<string, unknown> = {}) {
   const { page, cloud, origin } = await openScreen('login')
   const books = cloud.books()
@@ -35,7 +35,7 @@ async function openMaster(settings: Record<string, string> = {}, org: Record<str
     open,
     pick,
     step,
-    /** What every product needs, and its MRP. */
+    /** Fills the boxes that every product needs, and the MRP. */
     async enter(name: string, mrp: string) {
       await step(1)
       await page.type('#prod_name', name)
@@ -67,7 +67,7 @@ async function openMaster(settings: Record<string, string> = {}, org: Record<str
 }
 const all = { mrp_enabled: '1', barcode_enabled: '1', opening_stock_enabled: '1', multi_batch_enabled: '1', wholesaler_price_entry_enabled: '1' }
 
-test('a product is entered with its prices by type of customer, and entered again it becomes a batch', async () => {
+test('a product is entered with prices for each type of customer, and becomes a batch when it is entered again', async () => {
   const { page, enter, save, step, batches, books } = await openMaster(all)
   await enter('Amul Butter 500 g', '280')
   await page.type('#cost_price', '236')
@@ -91,7 +91,7 @@ test('a product is entered with its prices by type of customer, and entered agai
   expect(product).toMatchObject({ cgst: 6, sgst: 6, uom: 'Pkt', ledg_stat: 0 })
   expect(await books.query('SELECT qty FROM stock_mas WHERE prod_id = ?', product!.id as number)).toEqual([{ qty: 12 }])
 
-  // What was typed stands for the next product, but for what must be its own.
+  // The entries stay for the next product, all but its barcode, stock and code.
   expect([await value(page, '#prod_id'), await value(page, '#prod_name'), await value(page, '#mrp'), await value(page, '#opening_qty')]).toEqual([
     '',
     'Amul Butter 500 g',
@@ -119,7 +119,7 @@ test('a product is entered with its prices by type of customer, and entered agai
   expect(await value(page, '#prod_name')).toBe('')
 })
 
-test('the products of a composition dealer keep their HSN codes for e-way bills, and need none', async () => {
+test('a composition dealer can enter HSN codes for e-way bills, but need not', async () => {
   const { page, row, batches, books, save } = await openMaster({}, { org_gst_type: 'composition' })
   const name = 'Tata Salt 1 kg'
   const code = async () => (await books.query('SELECT hsn_code FROM prod_mas WHERE prod_name LIKE ?', `${name}%`))[0]!.hsn_code
@@ -133,7 +133,7 @@ test('the products of a composition dealer keep their HSN codes for e-way bills,
   expect(await code()).toBe(before)
 })
 
-test('prices of a saved product change by its batches: a new one, or one put right', async () => {
+test('the prices of a saved product change with a new batch, or with a corrected one', async () => {
   const { page, row, batches } = await openMaster(all)
   const name = 'Tata Salt 1 kg'
   const [before] = await batches(name)
@@ -181,7 +181,7 @@ test('prices of a saved product change by its batches: a new one, or one put rig
   await expect.poll(async () => (await batches(name))[0], soon).toEqual({ ...before, cp: 24 })
 })
 
-test('only a product that nothing uses is deleted, and never on an unanswered question', async () => {
+test('a product is deleted only when the server says that nothing uses it', async () => {
   const { page, cloud, row, enter, step, save, batches } = await openMaster({ opening_stock_enabled: '1' })
   await enter('Amul Butter 500 g', '280')
   await step(3)
@@ -211,7 +211,7 @@ test('only a product that nothing uses is deleted, and never on an unanswered qu
   expect(await batches('Tata Salt 1 kg')).toHaveLength(1)
 })
 
-test('reads that fail empty neither the list nor a product', async () => {
+test('a failed read empties neither the list nor a product', async () => {
   const { page, cloud, books, open, row } = await openMaster()
   const [salt] = await books.query<{ id: number }>("SELECT * FROM prod_mas WHERE prod_name = 'Tata Salt 1 kg'")
   for (const list of ['getTaxes_desk', 'getUoms_desk', 'getProducts_desk']) cloud.misbehave(list, 'html')
@@ -233,7 +233,7 @@ test('reads that fail empty neither the list nor a product', async () => {
   await page.waitForFunction(() => (document.querySelector('#prod_name') as HTMLInputElement).value.endsWith('(Iodised)'))
 })
 
-test('a product from before the settings of today is corrected as it is', async () => {
+test('a product that lacks what newer settings require can still be changed', async () => {
   const { page, books, open, save, row } = await openMaster({ extra_fields_enabled: '1', mrp_enabled: '1', gstPriceMode: '1' })
   const [salt] = await books.query<{ id: number }>("SELECT id FROM prod_mas WHERE prod_name = 'Tata Salt 1 kg' AND model_name = ''")
   await open(`?edit=${salt!.id}`)
@@ -244,7 +244,7 @@ test('a product from before the settings of today is corrected as it is', async 
   await row('Tata Salt 1 kg')
 })
 
-test('a long list is built as it is walked through, and searched whole', async () => {
+test('a long list is drawn as the user scrolls, but the search covers all of it', async () => {
   const { page, books, open } = await openMaster()
   for (let number = 1; number <= 30; number++) await books.insert('prod_mas', { prod_name: `Steel Tumbler No ${number}`, hsn_code: '73239390', uom: 'Nos' })
   await open()
@@ -261,7 +261,7 @@ test('a long list is built as it is walked through, and searched whole', async (
   expect(await names()).toEqual(['Prestige Pressure Cooker 3 L'])
 })
 
-test('a product gets a code from its name or by hand; it stays until it is changed, and is not given twice', async () => {
+test('a product gets a code from its name or by hand, which stays until it is changed, and no other product gets it', async () => {
   const { page, row, save, step, batches } = await openMaster({ barcode_enabled: '1' })
   const code = () => value(page, '#prod_code')
   const shows = (text: string) => page.waitForFunction(text => document.querySelector('#prod_code_hint')!.textContent!.includes(text), {}, text)

@@ -24,7 +24,7 @@ test('prices follow from discounts, and discounts from typed prices to the paisa
   for (const typed of [0.01, 33.33, 999.99, 1234.57]) expect(price(Number(discountFor(typed, 1999, 12)), 1999, 12)).toBe(typed.toFixed(2))
 })
 
-test('batches that say nothing about their barcode are told by its form', () => {
+test('the form of a barcode shows how an older batch got it', () => {
   const types: [barcode: string, stored: Parameters<typeof barcodeType>[0]['barcode_type'], type: string][] = [
     ['SLT-0000-0041', undefined, 'auto'],
     ['8901030865275', '', 'manual'],
@@ -35,7 +35,7 @@ test('batches that say nothing about their barcode are told by its form', () => 
   for (const [barcode, barcode_type, type] of types) expect(barcodeType({ barcode, barcode_type })).toBe(type)
 })
 
-test('the selling price is left out only where bills take the MRP', () => {
+test('products have no selling price only where bills start from the MRP', () => {
   const held = (org: object, settings: Record<string, string>) => productFacts(org, settingsOf({ data: settings })).noSellingPrice
   const on = { mrp_enabled: '1', gstPriceMode: '1' }
   expect([held({}, on), held({ org_type: 1 }, on), held({}, { mrp_enabled: '1' }), held({}, {})]).toEqual([true, false, false, false])
@@ -56,7 +56,7 @@ test('the tax form says what adding would do', () => {
   for (const [value, name, hint] of hints) expect(taxHint(value, name, taxes).text).toBe(hint)
 })
 
-test('what is sold by the piece says what its prices are for, and what is odd', () => {
+test('a product that is sold by the piece explains its prices, and warns when they look wrong', () => {
   const note = (prod_price: number, mrp = 0, mrpPricing = false, loose_count = 100) =>
     looseNote({ cp: 80, prod_price, mrp, loose_count }, { unit: 'Box', piece: 'Pcs', mrpPricing })
   expect(note(1.2)).toMatchObject({ text: expect.stringContaining('1 Pcs sells at ₹ 1.20 and costs ₹ 0.80'), isOdd: false })

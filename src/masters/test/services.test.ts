@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-test('a service is entered at one price, which its corrections change in one save or not at all', async () => {
+test('a service has one price, and a change saves the service and its price together or not at all', async () => {
   const { page, cloud } = await openScreen('services')
   const told = (text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
   const closed = () => page.waitForSelector('.swal2-container', { hidden: true })
@@ -51,7 +51,7 @@ test('a service is entered at one price, which its corrections change in one sav
   await expect.poll(services).toMatchObject([{ prod_name: 'Home delivery in town', cp: 900, mrp: 900, ret_sel_price: 900 }])
 })
 
-test('a service keeps its rate, though it is offered no more', async () => {
+test('a service keeps its tax after that was made inactive', async () => {
   const { page, cloud, origin } = await openScreen('home')
   await cloud.books().update('tax_mas', { tax_val: 18 }, { active: 0 })
   await page.goto(`${origin}/services`)

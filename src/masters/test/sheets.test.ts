@@ -9,7 +9,7 @@ import type { Party } from '../operations.ts'
 import { partyLines, partySheet } from '../rules/party-import-schema.ts'
 import { productLines, productSheet } from '../rules/product-sheet.ts'
 
-test('a row of a product workbook becomes a product, or tells all that is wrong with it', () => {
+test('a row of a product workbook becomes a product, or lists all its faults', () => {
   const known = {
     inUse: ['Tata Salt'],
     uoms: [{ id: 4, uom_name: 'PCS' }],
@@ -41,7 +41,7 @@ test('a row of a product workbook becomes a product, or tells all that is wrong 
   expect(maker[0]!.product).toEqual({ ...soap, hsn_code: '', cp: 0, cgst: 0, sgst: 0, tax_id: 0, tax_name: '', prod_cat: 1 })
 })
 
-test('the product template comes back filled in: good rows are saved, and a refusal leaves them in view', async () => {
+test('the good rows of a filled product template are saved, and stay in view when the server refuses them', async () => {
   const { page, cloud, folder } = await openScreen('product')
   const shows = (text: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, text)
   const file = `${folder}/product_with_gst_template.xlsx`
@@ -80,7 +80,7 @@ test('the product template comes back filled in: good rows are saved, and a refu
   expect(saved).toEqual([{ prod_price: 62.5, cp: 40, barcode: '0890' }])
 })
 
-test('a new company brings in its own list: each row has its verdict, and all that share a barcode are named at once', async () => {
+test('the preview of a product list judges each row, and a refusal names all products that share a barcode', async () => {
   const { cloud, company } = await registered()
   const db = cloud.books(company)
   await db.insert('org_mas', { org_name: 'Meena Stores', org_gst: '29ABCDE1234F1Z5', org_gst_type: 'regular', org_type: 2 })
@@ -153,7 +153,7 @@ const good = [
   'A',
 ]
 
-test('a row of a party workbook becomes a party, or tells all that is wrong with it', () => {
+test('a row of a party workbook becomes a party, or lists all its faults', () => {
   const known = {
     states: [{ id: 12, st_code: '29', st_name: 'Karnataka' }],
     parties: [{ cus_phone: '9000000001', cus_email: 'OLD@shop.in', gst_num: '' } as Party],
@@ -189,7 +189,7 @@ test('a row of a party workbook becomes a party, or tells all that is wrong with
     tax_type: 1,
     cus_pr_type: 2,
   })
-  // Of students only the same name and phone together are the same one.
+  // Students are the same only when both name and phone number agree.
   const pupils = ['Asha', 'Ravi', 'asha'].map(name => row({ ...own, 'NAME *': name, phone: 9000000001 }))
   const students = partyLines(recordsIn(partySheet, [heads, ...pupils])!, { hasGST: false, isEdu: true }, known, true)
   expect(students.map(({ party, faults }) => [party.cus_cat, faults.join()])).toEqual([
@@ -201,7 +201,7 @@ test('a row of a party workbook becomes a party, or tells all that is wrong with
   expect(school.party).toMatchObject({ ...ravi, gst_num: '', state_name: '', st_id: 0, tax_type: 0, cus_pr_type: 0, p_class: '' })
 })
 
-test('the party template has the columns of the company, and lists only where there is something to choose', async () => {
+test('the party template has the columns that the company needs, and lists for those with choices', async () => {
   const columns = (hasGST: boolean, isEdu: boolean, states: string[] = []) => {
     const [sheet, instructions, lists] = buildPartyImportTemplate({ hasGST, isEdu, states }).worksheets
     return [sheet!.columnCount, instructions!.rowCount - 10, lists!.getRow(1).values]
@@ -214,7 +214,7 @@ test('the party template has the columns of the company, and lists only where th
   ])
 })
 
-test('the party template comes back filled in; as long as a row is wrong, nothing is saved', async () => {
+test('a filled party template is saved only when all rows are good', async () => {
   const { page, cloud, folder } = await openScreen('customer')
   const shows = (text: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, text)
   const file = `${folder}/gst_customer_supplier_template.xlsx`

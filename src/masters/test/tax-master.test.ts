@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
-test('rates are added, renamed, switched and deleted by keys and mouse, and refusals change nothing', async () => {
+test('taxes are added, renamed, switched off and deleted by keys and mouse, and a refusal changes nothing', async () => {
   const { page, cloud } = await openScreen('tax_master')
   const rates = () => cloud.books().query('SELECT tax_name, tax_val, active FROM tax_mas WHERE del_flag = 0 AND tax_val IN (3, 7) ORDER BY tax_name')
   const told = (text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
@@ -60,7 +60,7 @@ test('rates are added, renamed, switched and deleted by keys and mouse, and refu
   await told("Can't delete")
 })
 
-test('once a filter hides the row that is being changed, what is typed for a new one is added', async () => {
+test('when a filter hides the tax that is being changed, the form adds a new one', async () => {
   const { page, cloud } = await openScreen('tax_master')
   await (await page.waitForSelector('#taxRows [data-action=edit]'))!.click()
   await press(page, 'Alt+F12')
@@ -73,7 +73,7 @@ test('once a filter hides the row that is being changed, what is typed for a new
   await expect.poll(() => cloud.books().find('tax_mas', { tax_val: 7, del_flag: 0 })).toHaveLength(1)
 })
 
-test('who may not manage taxes only reads them', async () => {
+test('a user who may not manage taxes can only read them', async () => {
   const { page } = await openScreen('tax_master', { as: 3 })
   await page.waitForSelector('#taxRows [role=switch]:disabled')
   expect(await page.$$('#taxRows button')).toEqual([])

@@ -4,7 +4,7 @@ import { hasTwoNames, isWrongNumber, ownershipOf, registrationOf } from '../../o
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
-test('only a number that is wrong itself leaves its box', () => {
+test('a failed search says whether the GSTIN itself is wrong, and the taxpayer’s facts fill the form’s choices', () => {
   for (const message of ['Invalid GSTIN', 'No record found', 'This is not a valid number', 'The GSTIN does not exist'])
     expect([message, isWrongNumber(message)]).toEqual([message, true])
   for (const message of ['Invalid auth token', 'Network error', 'Details not found: try again', 'GST search failed'])
@@ -16,7 +16,7 @@ test('only a number that is wrong itself leaves its box', () => {
   expect(['Composition Taxpayer', 'SEZ Unit', ''].map(taxpayer_type => registrationOf({ taxpayer_type }))).toEqual(['composition', 'regular', undefined])
 })
 
-test('who types a GSTIN in a pop-up gets the party from the register, by the key that else saves the bill', async () => {
+test('in the pop-up of a party, Alt+G fills the form from the typed GSTIN', async () => {
   const { page, cloud } = await openScreen('billing')
   const dialog = () => page.waitForSelector('.swal2-popup').then(popup => popup!.evaluate(({ textContent }) => textContent))
   const held = (id: string) => page.$eval(`#${id}`, box => (box as HTMLInputElement).value)

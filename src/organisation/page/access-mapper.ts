@@ -1,4 +1,4 @@
-// Which menu entries and Home widgets the users of each type see. Whoever opens the popup says how a type's rights are read and saved.
+// The pop-up in which a manager decides which menu entries and Home widgets the users of each type see. The page that opens it reads and saves these rights.
 
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -11,7 +11,7 @@ import type { Managed, PermissionSet, PermissionsToSave } from '../operations.ts
 interface Options {
   title?: string
   subtitle?: string
-  /** Without a type the server chooses one. */
+  /** Reads the rights of a type. Without a type the server chooses one. */
   loadPerm: (type?: number) => Promise<Managed<PermissionSet>>
   savePerm: (request: PermissionsToSave) => Promise<Managed<PermissionSet>>
   initialType?: number
@@ -29,7 +29,7 @@ const tick = (part: Part, entry: Entry) => {
   }${forced && html` disabled`}> <span>${entry.label}${forced && ' 🔒'}</span></label>`
 }
 
-/** Neighbours of one group stand under one heading. */
+/** Returns the menu entries in groups. Entries of a group that aren't neighbours become two groups, so that the order stays. */
 function runs(menus: PermissionSet['menus']) {
   const found: { grp: string; entries: PermissionSet['menus'] }[] = []
   for (const entry of menus) {
@@ -59,6 +59,7 @@ const discard = () =>
 
 let opened: HTMLElement | undefined
 
+/** Opens the pop-up, and resolves when it has closed. A pop-up that is still open is closed first, without saving. */
 async function open({ title = 'Menu & Widget Permissions', subtitle = '', loadPerm, savePerm, initialType, onClose }: Options) {
   opened?.dispatchEvent(new Event('drop'))
   const modal = document.createElement('div')
@@ -138,7 +139,7 @@ async function open({ title = 'Menu & Widget Permissions', subtitle = '', loadPe
       closeModal(modal)
     })
   })
-  /** Another one takes its place. */
+  // Another pop-up opens in its place.
   modal.addEventListener('drop', () => {
     dirty = false
     closeModal(modal)

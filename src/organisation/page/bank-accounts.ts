@@ -1,4 +1,4 @@
-// The organisation's bank accounts. They are saved with it; only a deletion happens at once.
+// The bank accounts in the organisation's form. They are saved with the organisation; only a deletion happens at once.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import type { Field } from '../../toolkit/page/record-form.ts'
@@ -25,7 +25,7 @@ export const bankFields: readonly Field<OrgBank>[] = [
 export const bankSection = html`<div id="bankContainer" class="record-cards"></div>
 <button type="button" class="btn btn-quiet" id="addBankBtn"><i class="bi bi-plus-lg"></i> Bank account</button>`
 
-/** `fields`: what is asked of an account. `made` prepares the card of a new one. */
+/** Returns the cards of the bank accounts. `counted` gets their number when it changes; `made` prepares the card of a new account. */
 export function bankAccounts(counted: (banks: number) => void, fields = bankFields, made: (card: Card<OrgBank>) => void = () => {}) {
   const banks = cards<OrgBank, { success: boolean; error?: string; used?: boolean }>({
     name: 'bank',
@@ -41,10 +41,13 @@ export function bankAccounts(counted: (banks: number) => void, fields = bankFiel
     void beginActive(card)
     return card
   }
-  /** A payment begins with the active account; without one it stops until an account is chosen. Another organisation's may be it already. */
+  /**
+   * Makes a new account active if no other is, also none of another organisation. Payments begin with the active account; without one the user must choose an
+   * account each time.
+   */
   async function beginActive(card: Card<OrgBank>) {
     const saved = await must('getOrgBanksnew').catch(() => undefined)
-    if (!saved) return // there may be one
+    if (!saved) return // the accounts could not be read: one may be active
     const others = banks.list().filter(other => other !== card)
     const elsewhere = saved.filter(({ id }) => !others.some(other => other.id === id))
     if ([...elsewhere, ...others.map(({ form }) => form.collect())].some(({ bank_active }) => bank_active === 1)) return

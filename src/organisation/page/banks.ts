@@ -1,10 +1,10 @@
-// The company's bank accounts in the selector of a payment.
+// The list box of a payment in which a bank account is chosen.
 import { must } from '../../toolkit/page/ask.ts'
 import { neededWhen } from '../../toolkit/page/selects.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { accountName } from '../rules/banks.ts'
 
-/** Fills the selector and chooses the active account; of several the last. `byBank`: some of the amount goes there now. */
+/** Fills the list box and chooses the active account; of several the last. `byBank`: true while a part of the amount is paid by bank. */
 export function payingBank(select: HTMLSelectElement, byBank = () => true) {
   neededWhen(select, byBank)
   const read = async () => {
@@ -19,14 +19,14 @@ export function payingBank(select: HTMLSelectElement, byBank = () => true) {
     /** The active account's id, or "" when none is active. */
     usual: async () => (await accounts).usual,
     /**
-     * Why a payment can't be saved yet. Every one names an account, also in cash; but a company that has none at all is paid in cash and on
-     * credit without. `byBank`: some of the amount goes there.
+     * Returns why a payment can't be saved yet; undefined when it can. Every payment needs an account, also in cash. Only a company that has none can take
+     * cash and sell on credit without an account. `byBank`: a part of the amount is paid by bank.
      */
     async missing(byBank: boolean, says = { title: 'Bank Required', text: 'Please select a bank' }) {
       if (select.value) return
       let now = await accounts
-      if (!now.isRead || (now.isNone && byBank)) now = await (accounts = read()) // they may be there by now, to be looked at before the next press
-      if (select.value && !byBank) return // in cash there is nothing to look at
+      if (!now.isRead || (now.isNone && byBank)) now = await (accounts = read()) // the user may have added one meanwhile, and sees the choice before he saves again
+      if (select.value && !byBank) return // for cash the chosen account doesn't matter
       if (!now.isRead) return { ...says, text: 'The bank accounts could not be read. Try again.' }
       if (!now.isNone) return says
       return byBank ? { ...says, text: 'There is no bank account yet. Enter it under Organisation.' } : undefined

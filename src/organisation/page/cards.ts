@@ -1,9 +1,9 @@
-// Records that belong to the organisation, a card for each: its bank accounts and its godowns.
+// Shows records that belong to the organisation, bank accounts and godowns, with a card for each.
 import { the } from '../../toolkit/page/dom.ts'
 import { type Field, type RecordForm, recordForm } from '../../toolkit/page/record-form.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import type { Kept } from '../operations.ts'
+import type { SaveAnswer } from '../operations.ts'
 
 export interface Card<R> {
   /** Null until the record is saved. */
@@ -12,16 +12,17 @@ export interface Card<R> {
   form: RecordForm<R>
 }
 
-export interface CardOptions<R, Removed extends Kept> {
-  /** What one of them is: it begins the ids of the boxes, and stands in the questions. */
+export interface CardOptions<R, Removed extends SaveAnswer> {
+  /** What a record is called, as in "godown". It begins the ids of the boxes, and is in the questions. */
   name: string
   into: HTMLElement
   fields: readonly Field<R>[]
-  /** Beside the button that removes the card. */
+  /** Further buttons beside the one that removes the card. */
   buttons?: Markup
-  /** How many there are has changed. */
+  /** Runs when the number of cards has changed. */
   counted: (cards: number) => void
   remove: (id: number) => Promise<Removed>
+  /** Runs when the server refuses a deletion. */
   refused: (reply: Removed) => unknown
   removed?: () => unknown
 }
@@ -29,7 +30,8 @@ export interface CardOptions<R, Removed extends Kept> {
 const capital = (name: string) => name[0]!.toUpperCase() + name.slice(1)
 let numbered = 0
 
-export function cards<R extends { id?: number | null }, Removed extends Kept>(options: CardOptions<R, Removed>) {
+/** Returns the cards, which begin empty. `add` shows a saved record, or an empty card for a new one. */
+export function cards<R extends { id?: number | null }, Removed extends SaveAnswer>(options: CardOptions<R, Removed>) {
   const { name, into, fields, buttons, counted, refused } = options
   let shown: Card<R>[] = []
 

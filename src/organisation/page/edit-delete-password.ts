@@ -1,4 +1,4 @@
-// Creates or resets the password that editing and deleting asks for, against a one-time password mailed to the organisation.
+// The tab on which the password for edits and deletions is created or reset. That takes a one-time password, which is mailed to the organisation.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
@@ -18,7 +18,7 @@ async function refreshEditDeletePasswordStatus() {
   try {
     isSet = (await must('getEditDeletePasswordStatus')).isSet
   } catch (error) {
-    if (error instanceof Unanswered) return // nobody knows whether there is one
+    if (error instanceof Unanswered) return // it is unknown whether there is a password
     throw error
   }
   const hint = the('#edPasswordHint')

@@ -1,4 +1,4 @@
-// Settings open over whatever screen there is; entry pages tell when today's financial year takes no entries.
+// Lets Settings open over every screen, and shows on entry pages when today's financial year takes no entries.
 import { entryDay, type Times, whenAnotherDay } from '../../toolkit/page/another-day.ts'
 import { isEditing } from '../../toolkit/page/entry-dates.ts'
 import { renewed } from '../../toolkit/page/lifetime.ts'
@@ -15,8 +15,9 @@ publish({
 
 const dates = screenAt(document.body.dataset.screen ?? '')?.dates
 let now: Times
-/** It loads where it has something to say, or had. */
+/** The hint beside the dates. It loads when it is first needed. */
 let hint: Promise<(outside?: Day) => Promise<void>> | undefined
+/** Shows the hint while entries get another day than today, and removes it afterwards. */
 async function lookAtYear() {
   const isOutside = entryDay(now) !== now.day && !isEditing()
   if (isOutside) hint ??= import('./year-hint.ts').then(({ yearHintAt }) => yearHintAt(dates!))

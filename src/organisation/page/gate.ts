@@ -1,12 +1,15 @@
-// Asks for the company's password before a saved record is edited or deleted, where the company wants that.
+// Asks for the company's password before a saved record is changed or deleted, if the company has switched that on.
 import { settingsOf } from '../../core/rules/settings.ts'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 
-/** Runs the action, or doesn't; answers what the action answers. Nothing runs on a guess. */
+/**
+ * Runs `action` after the right password, or at once if none is needed, and returns its result. Without the password, or when the settings can't be read, nothing
+ * runs and undefined comes back.
+ */
 export async function guardEditDelete<T>(action: () => T): Promise<Awaited<T> | undefined> {
-  if (typeof action !== 'function') return // add-ons call it by name
+  if (typeof action !== 'function') return // scripts of add-ons call this function by name, perhaps wrongly
   return (await isAllowed()) ? await action() : undefined
 }
 

@@ -1,4 +1,4 @@
-// The first steps of a company that registered itself: its organisation, its bank accounts, and then it can bill.
+// The set-up of a company that has registered itself: first its organisation, then its bank accounts. After that it can bill.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
@@ -34,7 +34,7 @@ const wide: Partial<Record<keyof Boxes, number>> = {
   org_signature: 5,
 }
 
-/** The boxes of the organisation's master that a first bill needs. */
+/** Returns a field of the organisation's master as this form needs it: with its own label, width and necessity. */
 const field = (name: keyof Boxes): Field<Boxes> => {
   const own = organisationFields.find(field => field.name === name) as Field<Boxes>
   const needed = neededFields.get(name)
@@ -63,7 +63,7 @@ const longest: Partial<Record<keyof OrgBank, number>> = {
   org_bank_ifsc: 11,
   upi_id_bank: 100,
 }
-/** Their labels stand above them. */
+/** The fields of a bank account. They have labels here, and so no hints inside the boxes. */
 const accountFields = bankFields
   .filter(({ name }) => name !== 'qr_code')
   .map(({ hint: _, ...field }) => {
@@ -91,7 +91,7 @@ show(html`<section class="onboarding">
 const button = (id: string) => the<HTMLButtonElement>(`#${id}`)
 const [next, back, skip] = [button('nextBtn'), button('backBtn'), button('skipBankBtn')]
 const panels = stepPanels(the('.onboarding'))
-/** It is never sent a second time. */
+/** True once the organisation is saved: it must not be sent a second time. */
 let isSaved = false
 
 const say = (text: string) => void (the('#obMsg').textContent = text)
@@ -126,7 +126,7 @@ function organisation(): Organisation {
   return { ...typed, ...capitals, state_code: OrgState.get() }
 }
 
-/** The accounts that were entered; nothing when one isn't complete, which the user was told. */
+/** Returns the accounts that were entered; undefined when one isn't complete, which the user is told. */
 function enteredBanks() {
   const entered: OrgBank[] = []
   for (const { form } of banks.list()) {
@@ -173,7 +173,7 @@ const save = once(async (chosen: OrgBank[]) => {
   let fault: string | undefined
   await busy('Saving your organisation…', async () => {
     try {
-      // An earlier try may have arrived, though its answer got lost.
+      // An earlier try may have saved the organisation, although its answer got lost.
       const { has_org } = await must('getSelfRegOnboardingStatus')
       if (has_org) return
       const { success, error } = await ask('addOrganisation', { ...organisation(), org_id: 0, banks: chosen, deletedBankIds: [] })

@@ -1,10 +1,10 @@
-// The State list of the organisation's forms. A GSTIN decides the state, and locks the list on it; without one the user chooses.
+// The list box for the state in the organisation's forms. A GSTIN decides the state and locks the list; without a GSTIN the user chooses.
 import { ask } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { watch } from '../../toolkit/page/watch.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
-/** What a new organisation starts with; the server's own default. */
+/** The state of a new organisation, Karnataka, which is also the server's default. */
 const DEFAULT_CODE = 29
 
 let loaded = false
@@ -13,7 +13,7 @@ let wanted = DEFAULT_CODE
 const list = () => document.querySelector<HTMLSelectElement>('#org_state_code')
 const isListed = (code: number) => [...(list()?.options ?? [])].some(({ value }) => value !== '' && Number(value) === code)
 
-/** The listed state that a complete GSTIN begins with. */
+/** Returns the code of the state that the typed GSTIN begins with; undefined while it isn't complete, or when no such state is listed. */
 function stateOfGstin() {
   const gstin = document.querySelector<HTMLInputElement>('#org_gst')?.value.trim().toUpperCase() ?? ''
   const code = /^\d\d[0-9A-Z]{13}$/.test(gstin) ? Number(gstin.slice(0, 2)) : 0
@@ -24,6 +24,7 @@ const select = (code: number) => {
   list()!.value = isListed(code) ? String(code) : ''
 }
 
+/** Chooses and locks the state of the typed GSTIN, or opens the list when there is none. */
 function sync() {
   const states = list()
   if (!loaded || !states) return
@@ -37,6 +38,7 @@ function sync() {
   hint.hidden = !code
 }
 
+/** Chooses and reads the state, by its GST code. */
 export const OrgState = {
   set(code: unknown) {
     wanted = Number(code) > 0 ? Number(code) : DEFAULT_CODE
@@ -45,7 +47,7 @@ export const OrgState = {
     sync()
   },
   reset: () => OrgState.set(DEFAULT_CODE),
-  /** Nothing leaves the stored state as it is. */
+  /** Returns undefined when no state is chosen, or the list hasn't been read: the saved state then stays. */
   get: () => (loaded ? (stateOfGstin() ?? (Number(list()?.value) || undefined)) : undefined),
   sync,
 }

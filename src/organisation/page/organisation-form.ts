@@ -1,4 +1,4 @@
-// The organisation's form: its identity, tax registration, document numbers, what documents show of it, and its bank accounts.
+// The organisation's form: name and address, tax registration, document numbers, the look of printed documents, and bank accounts.
 import { the, write } from '../../toolkit/page/dom.ts'
 import { type Check, type Field, recordForm } from '../../toolkit/page/record-form.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
@@ -7,13 +7,13 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Organisation, OrganisationRecord, OrgBank } from '../operations.ts'
 import { businessTypes, ownershipTypes } from '../rules/lists.ts'
 import {
-  boxesOf,
-  keptOf,
   lengthHints,
   type Numbering,
   type NumberingBoxes,
   numberHints,
+  numberingBoxes,
   numberingFault,
+  numberingToSave,
   RET_NUM_BOXES,
   type Switch,
 } from '../rules/numbering.ts'
@@ -22,7 +22,7 @@ import { bankAccounts, bankSection } from './bank-accounts.ts'
 import { OrgState } from './org-state.ts'
 import { fetchTaxpayer } from './taxpayer.ts'
 
-/** The stored record with its accounts; one that is new has no `id`. */
+/** An organisation with its bank accounts. A new one has no `id`. */
 export type WholeOrganisation = Organisation & Partial<Numbering> & { banks?: OrgBank[] }
 
 type Boxes = Required<Omit<Organisation, 'id' | 'org_gst_display' | 'is_composition'>> & { org_id: number } & NumberingBoxes
@@ -75,7 +75,7 @@ const boxes = recordForm(organisationFields, { checks })
 const section = (title: string | Markup, says: string, content: Markup) =>
   html`<section class="form-section"><header><h2>${title}</h2><p>${says}</p></header><div>${content}</div></section>`
 
-/** A switch with what it does, and below it the boxes that it opens. */
+/** Returns a switch with an explanation, and below it the boxes that are shown while it is on. */
 const option = (name: string, label: string, says: string, opens?: Markup) =>
   html`<div class="form-check form-switch option"><input class="form-check-input" type="checkbox" role="switch" id="${name}" name="${name}">
 <label for="${name}">${label}<small>${says}</small></label></div>${opens}`
@@ -103,7 +103,7 @@ ${option('ret_num_continue', 'Continue returns, challans and proformas too', 'Ea
   html`${boxes.line('org_logo', 'org_signature')}${option('hide_org_print', 'Print on my own letterhead', 'Leaves out logo, name and contact details.')}`,
 )}${section(html`Bank accounts <span class="badge-soft" id="bankCount">0</span>`, 'Payments go to the active one unless you choose another.', bankSection)}`
 
-/** Below each box that continues a series stands what its next number will be. */
+/** Shows the boxes for last numbers, and below each box the next number. */
 function showNumbers() {
   const typed = boxes.collect()
   for (const [wrap, on] of [
@@ -127,7 +127,7 @@ function showNumbers() {
 
 type BoxOf = (name: 'org_name' | 'org_gst' | 'org_gst_type' | 'ownership_type') => HTMLInputElement | HTMLSelectElement
 
-/** Without a GSTIN there is no registration type to choose. Answers whether it is the composition scheme. */
+/** Locks the choice of the registration type while there is no GSTIN. Returns true for the composition scheme. */
 export function followGstin(box: BoxOf) {
   const type = box('org_gst_type') as HTMLSelectElement
   const registered = hasGst(box('org_gst').value)
@@ -136,7 +136,7 @@ export function followGstin(box: BoxOf) {
   return type.value === 'composition'
 }
 
-/** What a registration says beside name and address. A choice that the list doesn't have stays as it is. */
+/** Returns what fills ownership and registration type from the GST portal's answer. A value that the list lacks changes nothing. */
 export const fillTypes = (box: BoxOf) => (taxpayer: Taxpayer) => {
   const [ownership, registration] = [box('ownership_type') as HTMLSelectElement, box('org_gst_type')]
   const [owned, registered] = [ownershipOf(taxpayer), registrationOf(taxpayer)]
@@ -170,7 +170,7 @@ export const organisationForm = {
   fill({ id, banks = [], ...org }: WholeOrganisation) {
     boxes.fill({
       ...org,
-      ...boxesOf(org),
+      ...numberingBoxes(org),
       org_id: id,
       org_gst_type: org.org_gst_type?.trim().toLowerCase() === 'composition' ? 'composition' : 'regular',
     })
@@ -190,7 +190,7 @@ export const organisationForm = {
     const { org_id, ret_num_continue, ...typed } = boxes.collect()
     return {
       ...typed,
-      ...keptOf({ ...typed, ret_num_continue }),
+      ...numberingToSave({ ...typed, ret_num_continue }),
       id: org_id || undefined,
       state_code: OrgState.get(),
       banks: accounts.collect(),
@@ -201,5 +201,5 @@ export const organisationForm = {
   box: boxes.box,
 } satisfies Editor<WholeOrganisation> & Pick<typeof boxes, 'box'>
 
-/** As the server takes it. Accounts that were deleted went at once. */
+/** Returns the organisation as it is sent. `deletedBankIds` is always empty, for accounts are deleted at once. */
 export const sentOf = ({ id, banks = [], ...org }: WholeOrganisation): OrganisationRecord => ({ ...org, org_id: id ?? 0, banks, deletedBankIds: [] })

@@ -1,4 +1,4 @@
-// The tabs of the organisation's form. Beside its details each keeps something of its own, and saves it by itself.
+// The tabs beside the organisation's form. Each has records of its own and saves them itself.
 import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 
@@ -6,23 +6,23 @@ export interface Pane {
   id: string
   label: string
   markup: Markup
-  /** The user types that see it; everybody when left out. */
+  /** The user types that see the tab; all when left out. */
   only?: readonly number[]
-  /** Schools do without it. */
+  /** Hidden in schools. */
   notInEducation?: true
-  /** The screen is open; the user may see the pane. */
+  /** Runs once when the screen opens, if the user may see the tab. */
   begin?: (user_type: number) => void
-  /** A saved organisation is being edited, or a new one. */
+  /** Runs when an organisation is opened in the form. Without an id it is a new one. */
   show?: (org_id: number | undefined) => void
-  /** Its tab was chosen. */
+  /** Runs when the user chooses the tab. */
   opened?: () => void
 }
 
 const added: Pane[] = []
-/** What a later folder keeps with the organisation. */
+/** Adds a tab from another folder. */
 export const addPane = (pane: Pane) => void added.push(pane)
 
-/** Puts the panes beside the form, and tabs above them. */
+/** Puts the tabs on the page, with the form as the first. `user_type`: the user's own, which decides what he sees. */
 export function openPanes(form: HTMLElement, panes: readonly Pane[], user_type: number) {
   const seen = [...panes, ...added].filter(({ only }) => only?.includes(user_type) ?? true)
   form.insertAdjacentHTML(
@@ -70,7 +70,7 @@ export function openPanes(form: HTMLElement, panes: readonly Pane[], user_type: 
     show(org_id: number | undefined) {
       for (const { show } of seen) show?.(org_id)
     },
-    /** Shops have godowns, schools don't. */
+    /** Hides the tabs that schools don't need, or shows them. */
     setEducation(on: boolean) {
       if (on === education) return
       education = on

@@ -1,9 +1,9 @@
-// What later subsystems put on the Settings screen begins here: their `settings.addon.ts` listens.
+// Lets other folders add to the Settings screen: each `settings.addon.ts` calls `settingsPage.on`.
 import type { Section, SettingName } from '../../core/rules/settings.ts'
 import { hook } from '../../toolkit/page/hook.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 
-/** Something of this PC: saved at once, and never with the company's settings. */
+/** A setting of this PC. It is saved at once, and not with the company's settings. */
 export type Preference = Switch | Choice
 
 interface Named {
@@ -14,26 +14,26 @@ interface Named {
 }
 interface Switch extends Named {
   value: boolean
-  /** Answers what holds from now on; an error says why nothing changed. */
+  /** Saves the switch, and returns its new state. Throws when nothing has changed, with the reason. */
   save(on: boolean): Promise<boolean>
 }
 interface Choice extends Named {
   value: string
-  /** By the values that are saved. */
+  /** The texts of the choices, by the values that are saved. */
   options: Readonly<Record<string, string>>
   save(value: string): Promise<string>
 }
 
-/** A part of a section that looks and saves its own way. */
+/** A part of a section with its own look, which saves its entries itself. */
 export interface OwnPart {
   section: Section
   markup: Markup
-  /** It is on the page now. */
+  /** Runs when the part is on the page. */
   placed(part: HTMLElement): void
 }
 
 export interface SettingsPage {
-  /** The control of a choice: radios or a select, named after the setting. A choice without one isn't offered. */
+  /** The controls for settings with several choices: radios or a list box, named after the setting. A setting without a control isn't shown. */
   choices: Partial<Record<SettingName, Markup>>
   preferences: Preference[]
   parts: OwnPart[]

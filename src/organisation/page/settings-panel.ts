@@ -1,4 +1,4 @@
-// Settings slide in from the right over the screen that is open; what lies underneath stays as it was.
+// The panel in which Settings slide in over the open screen, which stays as it was.
 import Offcanvas from 'bootstrap/js/dist/offcanvas'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -23,7 +23,7 @@ function build() {
     element.classList.add('loaded')
     frame.contentWindow!.focus()
   })
-  // Keys are for the panel; the screen underneath must not save or leave meanwhile.
+  // All keys go to the panel, so that the screen underneath doesn't save or close.
   const isOpen = () => element.classList.contains('show')
   addKeys([{ key: '*', layer: 'popup', when: isOpen, act: ({ key }: KeyboardEvent) => (key === 'Escape' ? panel.hide() : toFocus), keeps: /./ }])
   return panel
@@ -31,7 +31,7 @@ function build() {
 
 let panel: Offcanvas | undefined
 
-/** Closed it is only hidden: opened again it shows what it held. */
+/** Opens the panel. It still has what was entered before it was closed. */
 export function open() {
   panel ??= build()
   panel.show()

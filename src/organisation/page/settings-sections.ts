@@ -1,4 +1,4 @@
-// Finding one's way on the Settings screen: one open section at a time, its tab, and the search.
+// The sections of the Settings screen, of which one is open at a time, with their tabs and the search.
 import { sections } from '../../core/rules/settings.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -22,7 +22,8 @@ function placeIndicator() {
   if (active) Object.assign(the('#tabIndicator').style, { left: `${active.offsetLeft}px`, width: `${active.offsetWidth}px` })
 }
 
-export function openPanel(section: string, scroll = true) {
+/** Opens a section and closes the others. `scroll`: brings the section to the top of the window. */
+export function openSection(section: string, scroll = true) {
   const panel = the(`#${section}Section`)
   for (const each of panels()) setOpen(each, each === panel)
   for (const tab of tabs()) tab.classList.toggle('active', tab.dataset.tab === section)
@@ -30,10 +31,11 @@ export function openPanel(section: string, scroll = true) {
   if (scroll) panel.scrollIntoView({ block: 'start', behavior: 'smooth' })
 }
 
+/** Makes the tabs and the heads of the sections work. */
 export function installSections() {
-  for (const tab of tabs()) tab.addEventListener('click', () => openPanel(tab.dataset.tab!))
+  for (const tab of tabs()) tab.addEventListener('click', () => openSection(tab.dataset.tab!))
   for (const panel of panels())
-    head(panel).addEventListener('click', () => (isOpen(panel) ? setOpen(panel, false) : openPanel(panel.id.replace('Section', ''), false)))
+    head(panel).addEventListener('click', () => (isOpen(panel) ? setOpen(panel, false) : openSection(panel.id.replace('Section', ''), false)))
   addEventListener('resize', placeIndicator)
 }
 
@@ -41,12 +43,13 @@ interface Found {
   section: keyof typeof sections
   label: string
   row: HTMLElement
-  /** Everything that a search looks at. */
+  /** The text that is searched. */
   words: string
 }
 
+/** Shows a found setting, and marks it for a moment. A hidden setting is represented by the switch that opens it. */
 function jump({ section, row }: Found) {
-  openPanel(section, false)
+  openSection(section, false)
   const shown = row.hidden ? the(`#${row.dataset.under}`).closest<HTMLElement>('.setting')! : row
   setTimeout(() => {
     shown.scrollIntoView({ block: 'center', behavior: 'smooth' })
@@ -55,7 +58,7 @@ function jump({ section, row }: Found) {
   }, 60)
 }
 
-/** Finds settings by their words; it never touches a value. */
+/** Makes the search box find settings by their words, and lead to the chosen one. */
 export function installSearch(box: HTMLInputElement) {
   const index = [...panels()].flatMap(panel =>
     [...panel.querySelectorAll<HTMLElement>('.setting')].map((row): Found => {

@@ -1,4 +1,4 @@
-// Fetch, beside the GSTIN box of a form: what the GST portal knows of the number fills the other boxes, as if it had been typed.
+// The Fetch button beside the GSTIN box of a form. It asks the GST portal about the number, and fills the other boxes as if the user had typed.
 //
 //   fetchTaxpayer({ gstin: form.box('gst_num'), boxes: { name: form.box('cus_name'), … }, next: form.box('cus_phone') })
 import { ask } from '../../toolkit/page/ask.ts'
@@ -10,18 +10,18 @@ import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { gstin as rule } from '../../toolkit/rules/fields.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { detailsOf, hasTwoNames, isActive, isWrongNumber, type Taxpayer } from '../rules/taxpayer.ts'
+import { hasTwoNames, isActive, isWrongNumber, type Taxpayer, taxpayerDetails } from '../rules/taxpayer.ts'
 import './taxpayer.css'
 
 type Box = HTMLInputElement | HTMLSelectElement
 
 export interface TaxpayerForm {
   gstin: Box
-  /** What the portal doesn't know stays as it is. State and tax follow the GSTIN by the form's own rules. */
+  /** The boxes to fill. Those that the portal knows nothing for stay as they are. The form itself takes state and tax from the GSTIN. */
   boxes: Partial<Record<'name' | 'address' | 'pin' | 'city' | 'pan', Box>>
-  /** Where the user goes on. */
+  /** The box that gets the cursor afterwards. */
   next: Box
-  /** Fills what else the form has. */
+  /** Fills further boxes of the form. */
   also?: (taxpayer: Taxpayer) => void
 }
 
@@ -34,7 +34,7 @@ function empty(box: Box) {
 const label = html`<i class="bi bi-download"></i> Fetch <span class="key">ALT+G</span>`
 const waiting = html`<span class="spinner-border spinner-border-sm"></span> Fetching…`
 
-/** Which name to take; nothing when the user doesn't want the details. */
+/** Shows the details, and returns which name to use; undefined when the user doesn't want them. */
 const shown = (taxpayer: Taxpayer) =>
   ui.form<'trade' | 'legal'>({
     title: 'GST Taxpayer Details',
@@ -42,7 +42,7 @@ const shown = (taxpayer: Taxpayer) =>
     content: html`<div class="taxpayer"><p><span class="badge-soft ${isActive(taxpayer) ? 'good' : 'bad'}">${taxpayer.status || 'Unknown'}</span>${
       !isActive(taxpayer) && html` <span class="bad">This GSTIN is not active</span>`
     }</p>
-      <table>${detailsOf(taxpayer).map(({ field, label, text }) => html`<tr class="${field}"><th>${label}</th><td>${text}</td></tr>`)}</table>${
+      <table>${taxpayerDetails(taxpayer).map(({ field, label, text }) => html`<tr class="${field}"><th>${label}</th><td>${text}</td></tr>`)}</table>${
         hasTwoNames(taxpayer) &&
         html`<p class="names">Use as Name: <label><input type="radio" name="taxpayerName" value="trade" checked> Trade name</label>
           <label><input type="radio" name="taxpayerName" value="legal"> Legal name</label></p>`
@@ -50,7 +50,7 @@ const shown = (taxpayer: Taxpayer) =>
     read: popup => (popup.querySelector<HTMLInputElement>('[name=taxpayerName]:checked')?.value === 'legal' ? 'legal' : 'trade'),
   })
 
-/** One at a time on a page, whichever form asks. */
+/** Asks the portal and fills the form. Only one request runs at a time, also with several forms on the page. */
 const fetchFor = once(async ({ gstin, boxes, next, also }: TaxpayerForm, button: HTMLButtonElement) => {
   gstin.value = gstin.value.replace(/\s/g, '').toUpperCase()
   if (!rule.complete(gstin.value)) {
@@ -80,6 +80,7 @@ const fetchFor = once(async ({ gstin, boxes, next, also }: TaxpayerForm, button:
   goOn.focus()
 })
 
+/** Adds the Fetch button beside a form's GSTIN box. */
 export function fetchTaxpayer(form: TaxpayerForm) {
   if (lacks('taxpayers')) return
   const { gstin } = form
@@ -93,7 +94,7 @@ export function fetchTaxpayer(form: TaxpayerForm) {
   })
   gstin.replaceWith(group)
   group.append(gstin, button)
-  button.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays: nothing was left that could be checked
+  button.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays in its box, or leaving the box would check the half-typed number
   const act = () => fetchFor(form, button)
   button.addEventListener('click', () => void act())
   const isOnTop = () => gstin.checkVisibility() && (gstin.closest<HTMLElement>('.modal') ?? undefined) === topModal()

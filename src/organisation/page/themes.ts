@@ -1,4 +1,4 @@
-// The Theme section of Settings: pictures of the user's own to put behind Home, or behind every screen. They stay on this PC.
+// The Theme section of Settings: the user's own pictures as a background for Home, or for every screen. They stay on this PC.
 import type { HomeThemes } from '../../frame/operations.ts'
 import { tonesOf } from '../../frame/rules/theme.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -13,10 +13,10 @@ import './themes.css'
 
 const LARGEST = 25 * 1024 * 1024
 const accepted = ['jpg', 'jpeg', 'png', 'webp', 'gif', 'bmp', 'avif']
-/** More than a screen shows only makes every page open later. */
+/** In pixels. A larger picture would only slow down every page. */
 const LONGEST_SIDE = 1920
 const QUALITY = 0.82
-/** The tones come from a picture this wide. */
+/** The width of the small copy from which the tones are taken, in pixels. */
 const SAMPLE = 32
 
 const say = (words: string) => ui.toast(words, 'success', '', 1400)
@@ -31,7 +31,7 @@ const cards = ({
 }: HomeThemes) => html`${card('default', 'Default', selected === 'default', html`<span class="plain"><i></i><i></i><i></i></span>`)}
 ${themes.map(({ id, name, url }) => card(id, name, id === selected, html`<img src="${url}" alt="">`))}`
 
-/** What the host keeps of a picture; nothing of a file that is none, or too large. */
+/** Returns a picture in the size in which the host keeps it, with its tones; undefined when the file is no picture, or too large. */
 async function prepared(file: File) {
   if (file.size > LARGEST || !accepted.includes(file.name.split('.').pop()!.toLowerCase())) return
   const picture = await readPicture(file).catch(() => undefined)

@@ -1,4 +1,4 @@
-// The form of one user: a new one, or one that is being changed.
+// The form in which a user is added or changed.
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -26,10 +26,11 @@ const modes = {
   edit: { save: 'Update User', password: 'New Password (leave blank to keep)', done: 'User updated', failed: 'Could not update user' },
 }
 
-export const nameOf = ({ f_name, l_name }: OrgUser) => `${f_name ?? ''} ${l_name ?? ''}`.trim()
+export const fullName = ({ f_name, l_name }: OrgUser) => `${f_name ?? ''} ${l_name ?? ''}`.trim()
+/** The message for users who try to change their own type. */
 export const ownType = "You can't change your own user type"
 
-/** The types to choose from, and beside them one that a user has although the company doesn't list it. */
+/** Returns the types to choose from (`known`), and in `strange` the user's own type `held`, if the company doesn't list it. */
 export function typeChoices({ types }: People, held: number) {
   const known = types.map(({ id, user_type_name }) => ({ value: id, text: user_type_name }))
   const isKnown = held === 0 || known.some(({ value }) => value === held)
@@ -43,7 +44,7 @@ ${form.line('f_name', 'l_name', 'mobile', 'email_id')}${form.line('username', 'p
 <div class="form-buttons"><button type="button" class="btn" id="usrTypeQuickAdd">New type…</button>
 <button type="button" class="btn btn-quiet" id="usrCancelEditBtn">Cancel</button><button class="btn btn-primary" id="usrCreateBtn" data-hint="ALT+S"><span id="usrSaveLabel"></span></button></div></form>`
 
-/** `reload` reads the company's people again. */
+/** Makes the form in `userFormMarkup` work. `reload` reads the users again, after a save. */
 export function userForm(reload: () => Promise<unknown>) {
   let people: People = { users: [], types: [], me: { id: 0 } }
   let editing: OrgUser | undefined
@@ -63,7 +64,7 @@ export function userForm(reload: () => Promise<unknown>) {
     box('usrPassword').value = ''
     hidePassword(box('usrPassword'))
     offerTypes(user?.user_type ?? 0)
-    the('#usrFormTitle').textContent = user ? `Edit User — ${nameOf(user) || user.username}` : 'Create New User'
+    the('#usrFormTitle').textContent = user ? `Edit User — ${fullName(user) || user.username}` : 'Create New User'
     the('#usrSaveLabel').textContent = words.save
     the('[for=usrPassword]').textContent = words.password
     the('#usrCancelEditBtn').hidden = !user
@@ -78,7 +79,7 @@ export function userForm(reload: () => Promise<unknown>) {
   }
   const faultOf = (user: UserToSave) => userFault(user, editing !== undefined)
   const onward = along(formStops)
-  // Enter leads through the boxes, and saves from a typed one once all is there.
+  // Enter leads from box to box. Once the form is complete, Enter in a text box saves.
   focusFlow('#usrForm', [
     { at: '#usrType, [data-for=usrType]', Enter: onward },
     { at: 'input', Enter: (from, within) => (faultOf(typed()) ? onward(from, within) : void box<HTMLFormElement>('usrForm').requestSubmit()) },
@@ -98,7 +99,7 @@ export function userForm(reload: () => Promise<unknown>) {
     if (!success) return ui.alert(failed, message, 'error')
     ui.toast(done, 'success', '', 1100)
     show()
-    form.focus() // the next one can be typed while the list is read
+    form.focus() // the next user can be typed while the list is read
     await reload()
   })
 
@@ -110,7 +111,7 @@ export function userForm(reload: () => Promise<unknown>) {
   show()
 
   return {
-    /** The company's people were read again. One who is gone can't be edited any more. */
+    /** Gets the users when they were read again. If the user in the form is gone, the form is emptied. */
     follow(now: People) {
       people = now
       if (editing && !now.users.some(({ id }) => id === editing!.id)) show()

@@ -1,4 +1,4 @@
-// Beside the date of an entry: that today's financial year takes none yet, which is why the date isn't today's.
+// The hint beside an entry's date that today's financial year takes no entries yet, which is why another date is there.
 import { ask } from '../../toolkit/page/ask.ts'
 import { signBeside } from '../../toolkit/page/date-sign.ts'
 import { go } from '../../toolkit/page/go.ts'
@@ -8,7 +8,10 @@ import { type Day, startYear } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { yearHint } from '../rules/years.ts'
 
-/** Says it beside these boxes, also beside those of the next document. `outside`: today, while no entry can be dated so. */
+/**
+ * Returns what shows the hint beside the boxes with these ids, also when the page draws them anew. Its argument `outside`: today, while entries can't have that
+ * date; without it the hint is removed.
+ */
 export function yearHintAt(boxes: string[]) {
   let sign = (_date: HTMLInputElement) => {}
   const dates = new Set<HTMLInputElement>()

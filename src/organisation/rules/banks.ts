@@ -1,5 +1,5 @@
-// How a bank account is called where it is chosen or shown.
+// The name of a bank account.
 
-/** "Canara - 4711"; books of other programs may know the bank alone. */
+/** Returns the name by which a bank account is chosen and shown: "Canara - 4711". Imported accounts may have no number. */
 export const accountName = ({ org_bank_name, org_acc_no }: { org_bank_name: string | null; org_acc_no?: string | null }) =>
   [org_bank_name, org_acc_no].filter(Boolean).join(' - ')

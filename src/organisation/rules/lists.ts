@@ -1,4 +1,4 @@
-// What the lists of the organisation's forms offer.
+// The choices in the lists of the organisation's forms, and which user types may do what.
 import { managers, superAdmin } from '../../core/rules/managers.ts'
 
 export const ownershipTypes = [
@@ -22,12 +22,12 @@ export const accountTypes = [
   { value: 1, text: 'Over Draft' },
 ]
 
-/** Those that every company has. */
+/** The user types that every company has. */
 export const userTypes: Record<number, string> = { 1: 'Super Admin', 2: 'Admin', 3: 'Accounts', 4: 'Owner', 5: 'Sales Person', 10: 'Auditor' }
 export { managers, superAdmin }
 export const salesPerson = 5
-/** They create and reset the Edit & Delete password. */
+/** The user types that may create and reset the Edit & Delete password, and keep the logins to the tax portals. */
 export const guardians = [superAdmin, 4]
-/** Managers who decide what each type sees; owners do it on a console of their own. */
+/** The user types that decide here what each type sees. Owners do it on their own console. */
 export const permitters = [superAdmin, 2]
 export const userTypeName = (type: number) => userTypes[type] ?? `User Type ${type}`

@@ -1,6 +1,7 @@
-// Document numbers: a series goes on from the last number that the company used, and the year part of its text moves on with the
-// financial year. The organisation's master tells what comes next; the server allots by the same rules.
+// Works out document numbers. A series continues from the last number that the company used, and the year in its text follows the financial year. The
+// organisation's master previews the next number; the server gives numbers by the same rules.
 
+/** The last number of a series, in two parts: "HMT/26-27/" and "009". */
 export interface LastNumber {
   prefix: string
   digits: string
@@ -12,13 +13,14 @@ export function parseInvStartText(text: string): LastNumber | null {
   return digits ? { prefix: prefix!, digits } : null
 }
 
+/** Returns the next number, with as many zeros: "HMT/26-27/010". */
 export const numberAfter = ({ prefix, digits }: LastNumber) => prefix + String(BigInt(digits) + 1n).padStart(digits.length, '0')
 
-/** GST takes as many characters of a document's number, and none that begins with 0, - or /. */
+/** GST accepts document numbers of at most 16 characters, which don't begin with 0, - or /. */
 const longest = 16
 export const isTooLong = (number: string) => number.length > longest
 
-/** A number as GST takes it: one that is too long loses the first part of its text, up to the slash, or what is too much of it. */
+/** Shortens a number that is too long for GST: drops the text up to the first slash, or the first characters when there is none. Other numbers stay. */
 export function shortNumber(number: string): string {
   if (!isTooLong(number)) return number
   const slash = number.indexOf('/')
@@ -28,21 +30,22 @@ export function shortNumber(number: string): string {
 
 const yearPart = /(?<!\d)(\d{4}|\d\d)-(\d{4}|\d\d)(?!\d)/
 
-/** The text before the number in the financial year that begins in `start`; texts without a year part stay. */
+/** Moves the year in a series' text to the financial year that begins in `start`: "HMT/25-26/" → "HMT/26-27/" for 2026. */
 export const prefixIn = (prefix: string, start: number) =>
   prefix.replace(yearPart, (_, from: string, to: string) => `${String(start).slice(-from.length)}-${String(start + 1).slice(-to.length)}`)
 
-/** What the numbers of a series begin with, before the year, while the company has no last number of its own. */
+/** Returns the usual beginning of a series' numbers, before the year: "DLW/B2C/". It is used until the company enters a last number. */
 export const usualPrefix = (comp_inv: string | null | undefined, series = '') => `${comp_inv?.trim() || 'COMP'}/${series}`
 
 interface OwnSeries {
   /** The field of the organisation that holds the last number used. */
   box: 'sr_start_pattern' | 'pr_start_pattern' | 'rc_start_pattern' | 'dc_start_pattern' | 'pi_start_pattern' | 'fpi_start_pattern'
   label: string
+  /** The beginning of its numbers while no last number is entered. */
   usual: (comp_inv?: string | null) => string
 }
 
-/** The series beside the invoices that may go on from a last number. */
+/** The other series, besides invoices, that can continue from a last number. */
 export const RET_NUM_BOXES: readonly OwnSeries[] = [
   { box: 'sr_start_pattern', label: 'Sales Return', usual: () => 'SR/' },
   { box: 'pr_start_pattern', label: 'Purchase Return', usual: () => 'PR/' },
@@ -52,7 +55,7 @@ export const RET_NUM_BOXES: readonly OwnSeries[] = [
   { box: 'fpi_start_pattern', label: 'Fee Proforma', usual: () => 'FPI/' },
 ]
 
-/** Stands under a box: the next number, what a blank box means, or what is wrong with it. */
+/** The text under a box: the next number, what an empty box means, or what is wrong. */
 export interface NumberHint {
   text: string
   bad?: true
@@ -61,7 +64,7 @@ export interface NumberHint {
 interface Wording {
   blank: string
   examples: string
-  /** Said of a number without a text of its own. */
+  /** Added for a number without text before it. */
   plain?: string
 }
 
@@ -73,18 +76,19 @@ function hint(typed: string, { blank, examples, plain }: Wording): NumberHint {
   return { text: parts.filter(Boolean).join('  ·  ') }
 }
 
-/** What the boxes of the organisation's master hold: the last numbers as they were typed. */
+/** The values in the boxes of the organisation's master: the last numbers, as they were typed. */
 export type NumberingBoxes = Record<'inv_start_from' | 'b2c_start_pattern' | OwnSeries['box'], string> & Record<Switch, number>
 
-/** The same as the organisation's record keeps it: a number alone stands in `inv_start_from`. */
+/** The same in the organisation's record. The last invoice number is in `inv_start_from` when it is only digits, otherwise in `inv_start_pattern`. */
 export type Numbering = Omit<NumberingBoxes, 'inv_start_from' | 'ret_num_continue'> & { inv_start_from: number; inv_start_pattern: string }
 
 const isPlain = (text: string) => /^\d*$/.test(text)
 
+/** Returns the text under each box for a last number. */
 export function numberHints(boxes: NumberingBoxes, comp_inv: string): Record<string, NumberHint> {
   const invoice = boxes.inv_start_from.trim()
   return {
-    // Kept as a number, so leading zeros don't last.
+    // Digits alone are saved as a number, without leading zeros.
     inv_start_from: hint(isPlain(invoice) ? String(Number(invoice)) : invoice, { blank: '', examples: '125, DLW001 or HMT/26-27/001' }),
     b2c_start_pattern: hint(boxes.b2c_start_pattern, {
       blank: `Blank = default ${usualPrefix(comp_inv, 'B2C/')}26-27/1`,
@@ -100,14 +104,14 @@ export function numberHints(boxes: NumberingBoxes, comp_inv: string): Record<str
   }
 }
 
-/** From which number on a series gets too long for GST, where that comes within a year's bills. */
+/** Returns the number from which on a series gets too long for GST; undefined when no year has so many bills. */
 function tooLongFrom(last: LastNumber) {
   const room = longest - last.prefix.length
   if (isTooLong(numberAfter(last))) return BigInt(last.digits) + 1n
   return room < 4 ? 10n ** BigInt(room) : undefined
 }
 
-/** Below the hints, and below the prefix that the usual numbers begin with: which of them GST doesn't take. */
+/** Returns, for the prefix and each last number, a warning that the series gets too long for GST; empty when it doesn't. */
 export function lengthHints(boxes: NumberingBoxes, comp_inv: string): Record<string, string> {
   const usual = [
     ['comp_inv', usualPrefix(comp_inv)],
@@ -149,14 +153,15 @@ const checks: { on: Switch; field: Exclude<keyof NumberingBoxes, Switch>; title:
   })),
 ]
 
-/** The first number that can't be gone on from. Boxes behind a switch that is off don't count. */
+/** Returns the first last number that can't be continued, because it doesn't end with a digit. Boxes behind a switch that is off don't count. */
 export const numberingFault = (boxes: NumberingBoxes) =>
   checks.find(({ on, field }) => boxes[on] === 1 && boxes[field].trim() !== '' && !parseInvStartText(boxes[field]))
 
 const others = (value: (box: OwnSeries['box']) => string) =>
   Object.fromEntries(RET_NUM_BOXES.map(({ box }) => [box, value(box)])) as Record<OwnSeries['box'], string>
 
-export function boxesOf(kept: Partial<Numbering>): NumberingBoxes {
+/** Returns the values for the boxes of a saved organisation. */
+export function numberingBoxes(kept: Partial<Numbering>): NumberingBoxes {
   const text = (value: unknown) => String(value ?? '').trim()
   const series = others(box => text(kept[box]))
   return {
@@ -169,7 +174,8 @@ export function boxesOf(kept: Partial<Numbering>): NumberingBoxes {
   }
 }
 
-export function keptOf({ inv_start_from, ret_num_continue, ...boxes }: NumberingBoxes): Numbering {
+/** Returns the values to save from the boxes. Last numbers behind the switch for returns and challans are emptied when it is off. */
+export function numberingToSave({ inv_start_from, ret_num_continue, ...boxes }: NumberingBoxes): Numbering {
   const last = inv_start_from.trim()
   return {
     ...boxes,

@@ -1,14 +1,15 @@
-// What a company that has just registered itself must say of its organisation and its banks before it can bill.
+// Checks what a newly registered company must enter about itself and its banks before it can bill.
 import { ifsc } from '../../toolkit/rules/fields.ts'
 import type { Organisation, OrgBank } from '../operations.ts'
 
+/** A message for the user, and the box that it is about. */
 export interface Wrong<Name> {
   text: string
   field: Name
 }
 type Named = keyof Organisation
 
-/** In the order in which the user is told. */
+/** The boxes that must be filled, in the order of the messages. */
 const needed: [field: Named, label: string][] = [
   ['org_name', 'Organisation Name'],
   ['org_addr', 'Address'],
@@ -22,7 +23,7 @@ const needed: [field: Named, label: string][] = [
 ]
 export const neededFields: ReadonlyMap<Named, string> = new Map(needed)
 
-/** An empty one passes: whether it is needed was asked before. */
+/** The forms that entries must have. Only fields that may be empty allow an empty text. */
 const forms: [field: Named, form: RegExp, text: string][] = [
   ['org_pin', /^\d{6}$/, 'Pincode must be 6 digits'],
   ['org_phone', /^\d{10}$/, 'Phone must be 10 digits'],
@@ -31,6 +32,7 @@ const forms: [field: Named, form: RegExp, text: string][] = [
   ['org_pan', /^([A-Z]{5}\d{4}[A-Z])?$/, 'Enter a valid PAN (e.g. ABCDE1234F)'],
 ]
 
+/** Returns the first thing that is missing or wrong; undefined when the organisation can be saved. */
 export function organisationFault(org: Organisation): Wrong<Named> | undefined {
   const text = (field: Named) => String(org[field] ?? '')
   for (const [field, label] of needed) if (!text(field)) return { text: `Please enter ${label}`, field }
@@ -38,7 +40,7 @@ export function organisationFault(org: Organisation): Wrong<Named> | undefined {
   return wrong && { text: wrong[2], field: wrong[0] }
 }
 
-/** What bills are numbered with until the company says otherwise: "Blue Lotus Tea & Co" → "BLTC". */
+/** Proposes the prefix of bill numbers from the company's name: "Blue Lotus Tea & Co" → "BLTC". */
 export const prefixOf = (name: string) =>
   name
     .split(/\s+/)
@@ -50,9 +52,10 @@ export const prefixOf = (name: string) =>
 
 const ofBank: (keyof OrgBank)[] = ['org_acc_type', 'org_bank_name', 'org_acc_no', 'org_bank_branch_name', 'org_bank_ifsc']
 
-/** The holder's name is there before anybody types: alone it is no account. */
+/** True when the user has entered something about a bank. The holder's name doesn't count, for it is filled in already. */
 export const isEntered = (bank: OrgBank) => [...ofBank, 'upi_id_bank' as const].some(field => bank[field])
 
+/** Returns what is wrong with a bank account; undefined when nothing is. */
 export function bankFault(bank: OrgBank) {
   if (!bank.org_account_name || ofBank.some(field => !bank[field])) return 'Please fill all required bank fields (or remove that bank)'
   return ifsc.complete(bank.org_bank_ifsc) ? undefined : ifsc.message

@@ -1,31 +1,33 @@
-// The company's logins to the portals for e-way bills and e-invoices. The server keeps them; this PC knows their user names.
+// The company's logins to the portals for e-way bills and e-invoices. The server keeps the passwords; this PC gets only the user names.
 
-/** Sent as the password, it stands for the login that the server keeps. */
+/** Sent instead of a password, to use the login that the server keeps. */
 export const storedLogin = '__NIVRA_SAVED__'
 
 export interface StoredLogin {
   saved: boolean
   username: string
 }
+/** The e-way bill portal, or the e-invoice portal. */
 export type LoginKind = 'ewb' | 'einv'
-/** One that isn't stored may be missing. */
+/** The stored logins of an organisation; null for a portal without one. */
 export type ToldLogin = { org_id?: number } & Record<LoginKind, StoredLogin | null>
 export type LoginRow = Partial<ToldLogin>
 
-/** To store one, to use the first for both, or to take it away. */
+/** Stores a login, uses the e-way bill login for e-invoices too, or removes a login. */
 type Change = { username: string; password: string } | { same_as_ewb: true } | { clear: true }
 export type LoginChanges = Partial<Record<LoginKind, Change>>
 
-/** The user name of the first that is stored. */
-export const nameOf = (rows: readonly LoginRow[], kind: LoginKind) => rows.find(row => row[kind]?.saved)?.[kind]?.username || undefined
+/** Returns the user name of the first stored login to this portal; undefined when there is none. */
+export const storedUserName = (rows: readonly LoginRow[], kind: LoginKind) => rows.find(row => row[kind]?.saved)?.[kind]?.username || undefined
 
+/** The logins in the form. `same`: e-invoices use the e-way bill login. */
 export interface Typed {
   ewb: { username: string; password: string }
   einv: { username: string; password: string }
   same: boolean
 }
 
-/** What a save sends, or what is missing. An empty password keeps the stored one. */
+/** Returns the changes to send, or as a text what is missing. An empty password keeps the stored one. */
 export function changesOf({ ewb, einv, same }: Typed, stored: LoginRow = {}): LoginChanges | string {
   const changes: LoginChanges = {}
   const typed = ({ username, password }: Typed['ewb']) => username !== '' || password !== ''

@@ -1,9 +1,9 @@
-// What a user must have before they are saved.
+// Checks users before they are saved.
 import type { UserToSave } from '../operations.ts'
 
 const isPassword = (password: string) => /^\S{4,}$/.test(password)
 const noPassword = 'Password must be at least 4 characters, no spaces'
-/** Why it can't be a new one. */
+/** Returns why a text can't be a new password; undefined when it can. */
 export const passwordFault = (password: string) => (isPassword(password) ? undefined : noPassword)
 
 const checks: [field: keyof UserToSave, isGood: (user: UserToSave) => boolean, message: string][] = [
@@ -15,7 +15,7 @@ const checks: [field: keyof UserToSave, isGood: (user: UserToSave) => boolean, m
   ['new_user_type', ({ new_user_type }) => new_user_type > 0, 'Select a user type'],
 ]
 
-/** The first thing that is wrong. Who has a password keeps it when none is entered. */
+/** Returns the first thing that is wrong with a user. `hasPassword`: a saved user, for whom an empty box keeps the old password. */
 export function userFault(user: UserToSave, hasPassword: boolean) {
   const fault = checks.find(([field, isGood]) => !isGood(user) && !(field === 'password' && hasPassword && user.password === ''))
   return fault && { field: fault[0], title: fault[2], text: '' }

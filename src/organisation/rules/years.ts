@@ -1,15 +1,19 @@
-// Which financial years a company can still add, and what is to be done about today's.
+// Works out which financial years a company can add, and whether today's is missing or inactive.
 import type { FinancialYear } from '../../core/operations.ts'
 import { shownDay, yearLabel } from '../../toolkit/rules/calendar.ts'
 
-export const startOf = ({ from_dt }: Pick<FinancialYear, 'from_dt'>) => Number(from_dt.slice(0, 4))
+/** The calendar year in which a financial year begins. */
+export const startYearOf = ({ from_dt }: Pick<FinancialYear, 'from_dt'>) => Number(from_dt.slice(0, 4))
 
-/** "01-Apr-2025"; empty when there is no day in it. */
-export const dashedDay = (value: unknown) => (/^\d{4}-\d\d-\d\d/.test(String(value ?? '')) ? shownDay(String(value)).replaceAll(' ', '-') : '')
+/** Returns a day as "01-Apr-2025"; empty when the value doesn't begin with a day. */
+export const spelledDay = (value: unknown) => (/^\d{4}-\d\d-\d\d/.test(String(value ?? '')) ? shownDay(String(value)).replaceAll(' ', '-') : '')
 
 const EARLIER_YEARS = 5
 
-/** The start years to offer, newest first, and the one to begin with. A year can be added once it has begun. */
+/**
+ * Returns the financial years that can be added, as start years, newest first, and the one to choose at first. `have`: the years that exist; `current`: today's,
+ * for a later one can't be added yet.
+ */
 export function yearsToAdd(have: readonly number[], current: number, preferred?: number) {
   const newest = have.length > 0 ? Math.max(...have) : current - 1
   const lowest = Math.min(newest, current) - EARLIER_YEARS
@@ -18,10 +22,10 @@ export function yearsToAdd(have: readonly number[], current: number, preferred?:
   return { offered, chosen: [preferred, newest + 1, offered[0]].find(year => year !== undefined && offered.includes(year)) }
 }
 
-/** What to say when another year than today's takes the entries, and what helps. */
+/** Returns the hint that another year than today's is active, with the button that helps; undefined when today's is active. */
 export function yearHint(years: readonly FinancialYear[], current: number): { says: string; does: string; query: Record<string, number> } | undefined {
   const active = years.find(({ active }) => active === 1)
-  const todays = years.find(year => startOf(year) === current)
+  const todays = years.find(year => startYearOf(year) === current)
   if (todays && todays === active) return
   const label = todays?.fy ?? yearLabel(current)
   return todays

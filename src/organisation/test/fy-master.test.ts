@@ -4,12 +4,12 @@ import { openScreen } from '../../test/open-screen.ts'
 
 const told = (page: Page, text: string) => page.waitForSelector(`::-p-text(${text})`, { visible: true })
 const closed = (page: Page) => page.waitForSelector('.swal2-popup', { hidden: true })
-/** The year whose row the keyboard is on. */
+/** Returns the financial year whose row has the cursor. */
 const onYear = (page: Page, fy: string) => page.waitForFunction(fy => document.activeElement?.querySelector('td')?.textContent === fy, {}, fy)
 const activeYears = async (db: Awaited<ReturnType<typeof openScreen>>['cloud']) =>
   (await db.books().query('SELECT fy FROM fy_mas WHERE active = 1')).map(({ fy }) => fy)
 
-test('another year is made active by keys, and the title bar follows', async () => {
+test('another year is activated by keys, and the title bar shows it', async () => {
   const { page, cloud } = await openScreen('fy_master')
   const [{ fy: now }, { fy: before }] = (await cloud.books().query<{ fy: string }>('SELECT fy FROM fy_mas ORDER BY from_dt DESC')) as [
     { fy: string },
@@ -38,7 +38,7 @@ test('another year is made active by keys, and the title bar follows', async () 
   expect(await activeYears(cloud)).toEqual([before])
 })
 
-test('a missing year is added; who may not manage years only sees them', async () => {
+test('a missing year can be added, but not by users who may only see the years', async () => {
   const { page, cloud } = await openScreen('fy_master')
   await page.waitForSelector('#addFyBtn', { visible: true })
   const [first] = await cloud.books().query<{ from_dt: string }>('SELECT from_dt FROM fy_mas ORDER BY from_dt')
@@ -60,7 +60,7 @@ test('a missing year is added; who may not manage years only sees them', async (
   expect(await page.evaluate(() => [...document.querySelectorAll<HTMLElement>('#page button')].filter(button => button.checkVisibility()).length)).toBe(0)
 })
 
-test('while entries go to another year than today’s, entry pages say why, and lead whoever may change it there', async () => {
+test('entry pages say when another year than today’s is active, and lead managers to the page that changes it', async () => {
   const { page, cloud, origin } = await openScreen('login')
   const [today, before] = (await cloud.books().query<{ id: number; fy: string }>('SELECT id, fy FROM fy_mas ORDER BY from_dt DESC')) as [
     { id: number; fy: string },

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { boxesOf, keptOf, lengthHints, numberHints, numberingFault, shortNumber } from '../rules/numbering.ts'
+import { lengthHints, numberHints, numberingBoxes, numberingFault, numberingToSave, shortNumber } from '../rules/numbering.ts'
 
-const blank = boxesOf({})
+const blank = numberingBoxes({})
 
-test('a hint tells the next number, what a blank box means, or what is wrong', () => {
+test('the hint below a box says the next number, what an empty box means, or what is wrong', () => {
   const moves = 'year part moves to the new FY on 1 April'
   const cases = [
     ['inv_start_from', '', 'Next → 1'],
@@ -21,7 +21,7 @@ test('a hint tells the next number, what a blank box means, or what is wrong', (
   expect(numberHints(blank, '').b2c_start_pattern!.text).toBe('Blank = default COMP/B2C/26-27/1')
 })
 
-test('what GST takes of a number that is too long, and from which one on a series gets there', () => {
+test('a number that is too long for GST is shortened, and a warning says when a series gets too long', () => {
   const cases = [
     ['COMP/B2C/26-27/9', 'COMP/B2C/26-27/9'],
     ['COMP/B2C/26-27/10', 'B2C/26-27/10'],
@@ -45,19 +45,19 @@ test('what GST takes of a number that is too long, and from which one on a serie
   expect(lengthHints(blank, 'MEENAKSHI')).toMatchObject({ comp_inv: says(1), inv_start_from: '', b2c_start_pattern: says(1), dc_start_pattern: says(1) })
 })
 
-test('a number that can’t be gone on from stops a save only while its switch is on', () => {
+test('a last number without a digit at its end stops a save only while its switch is on', () => {
   const typed = { ...blank, inv_no_prefix_off: 1, b2c_start_pattern: 'INV-', rc_start_pattern: 'RC' }
   expect(numberingFault(typed)).toBeUndefined()
   expect(numberingFault({ ...typed, b2c_series_on: 1, ret_num_continue: 1 })?.title).toBe('B2C Invoice Continue From')
   expect(numberingFault({ ...typed, ret_num_continue: 1 })?.field).toBe('rc_start_pattern')
 })
 
-test('what the boxes hold is kept, and comes back', () => {
+test('last numbers are saved as they were typed, and shown again', () => {
   const kept = { inv_no_prefix_off: 1, inv_start_from: 125, b2c_series_on: 0, rc_start_pattern: 'RC/7' }
-  const boxes = boxesOf(kept)
+  const boxes = numberingBoxes(kept)
   expect(boxes).toMatchObject({ inv_start_from: '125', ret_num_continue: 1 })
-  expect(keptOf(boxes)).toMatchObject({ ...kept, inv_start_pattern: '', sr_start_pattern: '' })
-  expect(keptOf({ ...boxes, inv_start_from: ' HMT/26-27/009 ', ret_num_continue: 0 })).toMatchObject({
+  expect(numberingToSave(boxes)).toMatchObject({ ...kept, inv_start_pattern: '', sr_start_pattern: '' })
+  expect(numberingToSave({ ...boxes, inv_start_from: ' HMT/26-27/009 ', ret_num_continue: 0 })).toMatchObject({
     inv_start_from: 0,
     inv_start_pattern: 'HMT/26-27/009',
     rc_start_pattern: '',

@@ -18,7 +18,7 @@ const tea = {
   org_type: 2,
 }
 
-test('the first letters of a name begin its bill numbers', () => {
+test('the first letters of a company’s name are proposed as its prefix', () => {
   expect(['Blue Lotus Tea & Co', 'acme', ' The  Old Mill & Stores of Ooty '].map(prefixOf)).toEqual(['BLTC', 'A', 'TOMS'])
 })
 
@@ -30,11 +30,11 @@ test.each([
   [{ org_gst: '0' }, 'GST Number must be 15 characters'],
   [{ org_pan: 'ABCD1234F' }, 'Enter a valid PAN (e.g. ABCDE1234F)'],
   [{}, undefined],
-])('%o is told as %s', (wrong, text) => {
+])('an organisation with %o gets the message %s', (wrong, text) => {
   expect(organisationFault({ ...tea, ...wrong })?.text).toBe(text)
 })
 
-test('an account counts with the first thing that is entered, and then has to be whole', () => {
+test('a bank account must be complete as soon as something is entered', () => {
   const blank = { org_account_name: 'Blue Lotus', bank_active: 1 } as OrgBank
   const whole = { ...blank, org_acc_type: 3, org_bank_name: 'SBI', org_acc_no: '1', org_bank_branch_name: 'Ooty', org_bank_ifsc: 'ABCD0000123' }
   expect([isEntered(blank), isEntered({ ...blank, upi_id_bank: 'a@b' })]).toEqual([false, true])
@@ -47,7 +47,7 @@ test('an account counts with the first thing that is entered, and then has to be
 
 const says = (page: Page, text: string) => page.waitForFunction(text => document.querySelector('#obMsg')!.textContent!.startsWith(text), {}, text)
 
-/** A transparent picture of this size, as if it had been chosen. */
+/** Puts a transparent picture of this size into the form, as if the user had chosen it. */
 const choosePicture = (page: Page, width: number, height: number) =>
   page.evaluate(
     async size => {
@@ -62,7 +62,7 @@ const choosePicture = (page: Page, width: number, height: number) =>
     { width, height },
   )
 
-test('a new company enters its organisation once, whatever gets lost, and its first bill has its own number', async () => {
+test('a new company is saved once although answers get lost, and its first bill has its own prefix', async () => {
   const { cloud, company } = await registered()
   const { page, origin, db, ...till } = await openTill('home', { cloud, company })
   await page.waitForSelector('#org_name:focus')
@@ -126,7 +126,7 @@ test.each([
   [2, ['barcode_enabled', 'opening_stock_enabled']],
   [1, ['opening_stock_enabled']],
   [4, []],
-])('business type %i begins with %o switched on, and what is set already stays', async (org_type, on) => {
+])('business type %i begins with %o switched on, but settings that exist already stay', async (org_type, on) => {
   const { db, login } = await openOwn()
   const { ask } = await login()
   const switches = () => db.query("SELECT name, value FROM app_settings WHERE name IN ('barcode_enabled', 'opening_stock_enabled') ORDER BY name")

@@ -16,7 +16,7 @@ async function retype(page: Page, selector: string, text: string) {
   await page.type(selector, text)
 }
 
-/** The master with the company's record in the form. */
+/** Opens the master with the company's record in the form. */
 async function edited(as = 1) {
   const opened = await openScreen('organisation', { as })
   await opened.page.locator('#editOnlyOrg').click()
@@ -27,7 +27,7 @@ async function edited(as = 1) {
 const org = 'SELECT * FROM org_mas WHERE del_flag = 0 ORDER BY id'
 const banks = 'SELECT id, org_bank_name, org_bank_branch_name, bank_active FROM org_bank WHERE del_flag = 0'
 
-test('a changed bank and a new one are saved, and nothing else of the record is lost', async () => {
+test('a changed bank account and a new one are saved, and the rest of the record stays', async () => {
   const { page, cloud } = await edited()
   await cloud.books().update('org_mas', { id: 1 }, { org_gst_type: 'composition', hide_org_print: 1, rc_start_pattern: 'RC/7' })
   await page.reload()
@@ -59,7 +59,7 @@ test('a changed bank and a new one are saved, and nothing else of the record is 
   ])
 })
 
-test('a bank in use stays, with the server’s words; one that nobody uses goes at once', async () => {
+test('a bank account in use can’t be deleted, and an unused one is deleted at once', async () => {
   const { page, cloud } = await edited()
   const db = cloud.books()
   const [used] = await db.query<{ org_bank_id: number }>('SELECT org_bank_id FROM acc_det WHERE org_bank_id > 0 LIMIT 1')
@@ -79,7 +79,7 @@ test('a bank in use stays, with the server’s words; one that nobody uses goes 
   expect((await db.query(banks)).map(({ id }) => id)).not.toContain(unused)
 })
 
-test('a record that can’t be read is not edited', async () => {
+test('an organisation that can’t be read is not opened for changes', async () => {
   const { page, cloud } = await openScreen('organisation')
   const before = await cloud.books().query(org)
   await page.waitForSelector('#editOnlyOrg')
@@ -93,7 +93,7 @@ test('a record that can’t be read is not edited', async () => {
   await told(page, 'This screen can’t open now') // an empty form would make a second organisation
 })
 
-test('a new organisation travels with its logo as a file; PAN, numbers and PIN are checked first', async () => {
+test('a new organisation is sent with its logo as a file, after PAN, document numbers and PIN were checked', async () => {
   const { page, cloud, folder } = await openScreen('organisation')
   await page.waitForSelector('#editOnlyOrg')
   await page.type('#org_name', 'Shree Lakshmi Exports')
@@ -138,7 +138,7 @@ test('a new organisation travels with its logo as a file; PAN, numbers and PIN a
   expect(await cloud.books().query(org)).toMatchObject([{}, exports])
 })
 
-test('godowns and who works from them are saved at once; schools have none, nor logins for e-way bills', async () => {
+test('godowns and their users are saved at once; schools have neither godowns nor logins for e-way bills', async () => {
   const { page, cloud } = await edited()
   await page.click('[data-part=godowns]')
   await page.waitForSelector('#godownContainer .record-card')

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { practicePassword } from '../../../practice-cloud/logins.ts'
 import { openScreen } from '../../test/open-screen.ts'
 
-test('an owner stores the login of the tax portals once; its password never comes back', async () => {
+test('an owner stores the login for both tax portals, and its password is never sent back', async () => {
   const { page, cloud } = await openScreen('organisation', { as: 4 })
   const told = (text: string) => page.waitForSelector(`::-p-text(${text})`, { visible: true })
   const openPane = async () => {

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-/** Runs in the page. */
+/** Runs in the page, and returns a picture of one colour as base64. */
 function painted(colour: string) {
   const canvas = Object.assign(document.createElement('canvas'), { width: 2400, height: 1200 })
   const brush = canvas.getContext('2d')!
@@ -12,7 +12,7 @@ function painted(colour: string) {
   return canvas.toDataURL('image/png').split(',')[1]!
 }
 
-test('a picture is fitted, kept on this PC and shown behind Home; the page under the panel follows, and other screens if wanted', async () => {
+test('a picture is reduced, kept on this PC and shown behind Home at once, and behind all screens if the user wants that', async () => {
   const { page, folder, origin } = await openScreen('settings')
   const files = await Promise.all(
     ['#204080', '#fff'].map(async (colour, place) => {
@@ -42,7 +42,7 @@ test('a picture is fitted, kept on this PC and shown behind Home; the page under
   await page.reload({ waitUntil: 'domcontentloaded' })
   expect(await themed()).toBe('home-theme-image app-theme-page')
 
-  // Taken away by hand, it is gone from the list and from the screens.
+  // When its file is deleted by hand, the picture disappears from the list and the screens.
   const kept = readdirSync(join(folder, 'home-themes'))
   expect(kept).toHaveLength(2)
   expect(JSON.parse(readFileSync(join(folder, 'home-themes.json'), 'utf8')).themes[0].tones.deep).toBe('26, 43, 77')

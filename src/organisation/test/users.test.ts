@@ -5,7 +5,7 @@ import type { UserToSave } from '../operations.ts'
 import { userFault } from '../rules/user.ts'
 
 const told = (page: Page, text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text}), .say-toast ::-p-text(${text})`, { visible: true })
-/** Waits for what a dialog says, and answers it by a key. */
+/** Waits for a dialog with this text, and answers it by a key. */
 async function answer(page: Page, text: string, key: 'Enter' | 'y' | 'n' = 'Enter') {
   await page.waitForSelector(`.swal2-popup ::-p-text(${text})`, { visible: true })
   await page.keyboard.press(key)
@@ -24,7 +24,7 @@ async function openPeople(as = 1) {
   return opened
 }
 
-test('what is wrong with a user is said in order, one thing at a time', () => {
+test('the faults of a new user are reported one at a time, in the order of the boxes', () => {
   const good: UserToSave = { f_name: 'Gita', l_name: '', mobile: '9845012345', email_id: 'g@nivra.test', username: 'g.p', password: 'abcd', new_user_type: 3 }
   const said = (change: Partial<UserToSave>, hasPassword = false) => userFault({ ...good, ...change }, hasPassword)?.field
   expect(said({})).toBeUndefined()
@@ -43,7 +43,7 @@ test('what is wrong with a user is said in order, one thing at a time', () => {
   ])
 })
 
-test('only managers see the users, and owners no permissions', async () => {
+test('only managers see the users, and owners don’t see the permissions', async () => {
   const { page, cloud } = await openScreen('organisation', { as: 5 })
   await page.waitForSelector('.subtabs')
   expect(await page.$('[data-part=orgUsersPane]')).toBeNull()
@@ -52,7 +52,7 @@ test('only managers see the users, and owners no permissions', async () => {
   expect(await owners.$eval('#usrPermCard', card => (card as HTMLElement).hidden)).toBe(true)
 })
 
-test('a manager adds a user with a new type, changes one and keeps his own type', async () => {
+test('a manager adds a user with a new type and changes another, but can’t change his own type', async () => {
   const { page, cloud } = await openPeople(2)
   const users = () => cloud.books().query("SELECT f_name, mobile, user_type FROM user_mas WHERE username IN ('gita', 'bharat') ORDER BY id")
   await page.click('#usrTypeQuickAdd')
@@ -85,7 +85,7 @@ test('a manager adds a user with a new type, changes one and keeps his own type'
   ])
 })
 
-test('moving a user and locking out auditors ask first, and go back when refused', async () => {
+test('changing a user’s type and locking out auditors ask first, and are taken back when the server refuses', async () => {
   const { page, cloud } = await openPeople()
   const typeOfEsha = () => page.$eval('[data-user="5"] select', list => (list as HTMLSelectElement).value)
   const move = async (type: string) => {
@@ -121,7 +121,7 @@ test('moving a user and locking out auditors ask first, and go back when refused
   expect(await locked()).toBe(true)
 })
 
-test('what a type sees is changed in the popup; nobody hides Organisation from himself', async () => {
+test('the pop-up changes what a user type sees, but a manager can’t hide Organisation from his own type', async () => {
   const { page, cloud } = await openPeople(2)
   const hidden = (type: number) => cloud.books().query('SELECT menu_id FROM menu_access WHERE user_type = ? AND stat = 0', type)
   const save = async () => {

@@ -1,7 +1,7 @@
 // Lists open documents in groups by party, with the total at the foot of the window. A screen has one kind of documents, or several behind tabs. Each kind says
 // what is open, how it is called and how it is settled. `settlement-popup.ts` takes the payments.
 import { myPages } from '../../frame/page/my-pages.ts'
-import { placeOf } from '../../masters/rules/student.ts'
+import { classAndRoll } from '../../masters/rules/student.ts'
 import { exportModel } from '../../print/page/export-model.ts'
 import { type PendingList, pendingModel } from '../../print/rules/pending-model.ts'
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
@@ -179,7 +179,7 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
         says: whom,
         find: (typed): Promise<FoundParty[]> => (kind.find ?? (typed => ask('getDebtorCustomers', typed)))(typed),
         name: ({ cus_name }) => cus_name,
-        beside: found => placeOf(found),
+        beside: found => classAndRoll(found),
       }),
       fd: day({ id: 'from_date', label: 'From', begins: '' }),
       td: day({ id: 'to_date', label: 'To', begins: '' }),

@@ -1,6 +1,6 @@
 // Puts open documents together by party, for lists and for files.
 
-import { placeOf } from '../../masters/rules/student.ts'
+import { classAndRoll } from '../../masters/rules/student.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped, money, spacedRupees, toPaise } from '../../toolkit/rules/inr.ts'
@@ -46,9 +46,9 @@ export const billEntry = (bill: PendingBill, key = bill.cus_name): OpenEntry => 
   whose: bill.cus_id,
   key,
   name: bill.cus_name || '-',
-  place: placeOf(bill),
+  place: classAndRoll(bill),
   title: bill.inv_num || '-',
-  about: ['Pending Collection', placeOf(bill)].filter(Boolean).join(' · '),
+  about: ['Pending Collection', classAndRoll(bill)].filter(Boolean).join(' · '),
   due: bill.final_credit,
   now: bill.open_now,
   less: lessText(bill),

@@ -1,7 +1,7 @@
 // The bill's customer or supplier: the search box and the party's card.
 
 import type { Party } from '../../masters/operations.ts'
-import { placeOf } from '../../masters/rules/student.ts'
+import { classAndRoll } from '../../masters/rules/student.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -58,7 +58,7 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
     rows: typed => bill.lookUp(() => find(typed)),
     text: party => party.cus_name,
     line: party =>
-      html`${party.cus_name} <small class="muted">${bill.side.fees ? placeOf(party) : [party.cus_phone, party.cus_city].filter(Boolean).join(' · ')}</small>`,
+      html`${party.cus_name} <small class="muted">${bill.side.fees ? classAndRoll(party) : [party.cus_phone, party.cus_city].filter(Boolean).join(' · ')}</small>`,
     key: party => party.id,
     nothing: 'No match',
     wrap: true,

@@ -1,5 +1,5 @@
 // The page of advances: it enters and lists those of the chosen kind. A profile says which kinds the page has, and how the money is entered.
-import { placeOf } from '../../masters/rules/student.ts'
+import { classAndRoll } from '../../masters/rules/student.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
@@ -78,7 +78,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
     fill(
       '#cus_id',
       'Select Customer',
-      customers.map(({ id, cus_name, ...student }) => ({ id, name: [cus_name, placeOf(student)].filter(Boolean).join(' · ') })),
+      customers.map(({ id, cus_name, ...student }) => ({ id, name: [cus_name, classAndRoll(student)].filter(Boolean).join(' · ') })),
     )
     fill(
       '#emp_id',
