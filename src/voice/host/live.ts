@@ -36,7 +36,10 @@ const sessionOf = ({ silenceMs, threshold, noise }: LiveAsked, prompt: string) =
   },
 })
 
-/** Returns what opens, feeds and closes the line of each window. `meter` counts what is heard. */
+/**
+ * Keeps a live line to the AI service for each window: `start` opens it, `hear` sends sound, `stop` closes it, and `close` closes all. `meter` counts what is
+ * heard.
+ */
 export function openLive(meter: Meter) {
   const lines = new Map<Page, Line>()
 

@@ -40,6 +40,10 @@ function canHear() {
   }
 }
 
+/**
+ * Returns `work`, the operations that hear on this PC without the internet, and `close`, which ends a download and the program that hears. `place`: what tests
+ * replace.
+ */
 export function openOffline({ folder, cloud, tell }: Pick<Host, 'folder' | 'cloud' | 'tell'>, place: Partial<SpeechPlace> = {}) {
   const supported = place.isSupported ?? canHear()
   const { files = usualModel, program = ownProgram(), free } = place

@@ -14,7 +14,8 @@ export const usualModel: readonly KnownFile[] = [
 ]
 const publicHome = 'https://huggingface.co/csukuangfj/sherpa-onnx-whisper-small/resolve/main/'
 /**
- * The addresses that the model is fetched from, in their order. The first may be in the shop's own network: the digest tells whether a file is the right one.
+ * Returns the addresses from which the speech model may be fetched, in the order in which they are tried: this PC's own setting, the company's `cloud`, the
+ * public one.
  */
 export const usualSources = (cloud?: string) => [
   ...(process.env.VOICE_OFFLINE_MODEL_URL ? [process.env.VOICE_OFFLINE_MODEL_URL] : []),
@@ -43,7 +44,10 @@ interface Place {
   free?(folder: string): number
 }
 
-/** Looks after the model's files in the data folder. Pages are told how far a download is. */
+/**
+ * Keeps the speech model's files in the data folder. `download` fetches them and tells all pages how far it is, `cancel` stops that, and `isReady` is true when
+ * all are there and checked.
+ */
 export function openModel({ folder: data, files, sources, free = freeOn }: Place, tell: Host['tell']) {
   const folder = join(data, 'voice-models', id)
   const at = ({ name }: KnownFile) => join(folder, name)

@@ -17,7 +17,10 @@ interface Speech {
 
 export type Meter = ReturnType<typeof openMeter>
 
-/** Returns what counts the use of each window: `chat` for sentences that were understood, `speech` for those that were heard. */
+/**
+ * Counts what each window uses of the AI service, in tokens and dollars: `chat` a sentence understood, `speech` one heard. `take` returns the sums and begins
+ * anew; `giveBack` adds them again.
+ */
 export function openMeter() {
   const meters = new WeakMap<Page, Used>()
   function add(page: Page, more: Partial<Used>) {

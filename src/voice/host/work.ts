@@ -8,6 +8,10 @@ import { openOffline, type SpeechPlace } from './offline.ts'
 import { voiceService } from './service.ts'
 import { openMeter } from './usage.ts'
 
+/**
+ * Returns `work`, the operations of voice billing; `leave`, to be called when a window shows another page; and `close`. `place`: what tests replace of hearing
+ * without the internet.
+ */
 export function openVoice(host: Pick<Host, 'folder' | 'cloud' | 'desktop' | 'tell'>, place?: Partial<SpeechPlace>) {
   const { cloud, desktop } = host
   const offline = openOffline(host, place)

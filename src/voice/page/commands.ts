@@ -156,7 +156,10 @@ export const doRest: DoRest = rest => {
   return run(rest)
 }
 
-/** Does the commands in their order. One that fails doesn't keep the others from being done. Returns `halt` when one has asked something. */
+/**
+ * Does commands in their order, also after one that fails. Returns `halt` when one has asked the user something: the others wait for the answer. Stops when the
+ * page itself has an open question.
+ */
 export async function run(commands: Spoken[]): Promise<typeof halt | undefined> {
   if (commands.length > 0) renewIdle()
   for (const [at, command] of commands.entries()) {

@@ -29,7 +29,10 @@ function kitchenAnswer(target: string | undefined) {
   if ((target === 'hold' || target === 'no_kot') && withoutTicket.test(inLatin(voice.heard))) return 'other'
 }
 
-/** Parks the order at the counter by touch. `target`: whether the kitchen gets a ticket. */
+/**
+ * Parks the order at the counter by touch. `target`: whether the kitchen gets a ticket. Without it the user is asked, and `doRest` then does the `rest` of the
+ * sentence. Refused for an empty or saved bill.
+ */
 export async function draft({ target }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   if (!mode.isOn) return fail('Draft is a POS feature — say "POS mode" first', 'Draft is in POS mode.')
   const { now } = desk().bill
@@ -74,7 +77,10 @@ async function resume(row: HeldRow, says: string) {
   return halt
 }
 
-/** Opens a parked order again, by customer, table or number. Without a match the user chooses. */
+/**
+ * Opens a parked order again, by its customer, its table or its number in the list. When none fits the user chooses, and `doRest` then does the `rest` of the
+ * sentence.
+ */
 export async function openHeld({ name, choice }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   if (!mode.isOn) return fail('Held bills are in POS mode — say "POS mode" first', 'Held bills are in POS mode.')
   const { held } = mode.counter()
@@ -92,7 +98,7 @@ export async function openHeld({ name, choice }: VoiceCommand, rest: VoiceComman
   return questions.choice('Which held bill?', options)
 }
 
-/** Clears the order at the counter by touch, after the question that the page itself asks. */
+/** Clears the order at the counter by touch. If the page asks first, `doRest` does the `rest` of the sentence once the order is cleared. */
 export async function clearOrder(rest: VoiceCommand[], doRest: DoRest) {
   const { bill } = desk()
   const cleared = mode.counter().clear()

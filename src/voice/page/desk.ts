@@ -70,8 +70,9 @@ function openDesk(opened: OpenedSale) {
 export type Desk = ReturnType<typeof openDesk>
 
 let now: Desk | undefined
+/** Returns the bill that voice works on now, with what voice knows of it. */
 export const desk = () => now!
-/** Opens a desk for the bill that is on the page now, and ends the one before. */
+/** Makes the bill that the page has just opened the one that voice works on, and returns it with what voice will know of it. The bill before has ended. */
 export function sitDown(opened: OpenedSale) {
   const before = now
   now = openDesk(opened)

@@ -84,6 +84,10 @@ async function withForm(id: string, open: () => Promise<unknown>, failed: string
 
 const filledAs = (says: string, filled: string, how: string) => `${says}${filled && ` — ${how} ${filled}`}`
 
+/**
+ * Opens the form for a new customer and fills in what was said; nothing is saved yet. If the page asks something first, `doRest` does the `rest` of the
+ * sentence after the answer.
+ */
 export const newCustomer = (command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) =>
   withForm(
     customerForm,
@@ -93,6 +97,10 @@ export const newCustomer = (command: VoiceCommand, rest: VoiceCommand[], doRest:
     () => doRest(rest),
   )
 
+/**
+ * Opens the form of the bill's customer and fills in what was said; nothing is saved yet. If the page asks something first, `doRest` does the `rest` of the
+ * sentence after the answer.
+ */
 export function editCustomer(command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   if (formOnTop()?.id !== customerForm && !desk().bill.now.party) return fail('Select a customer first')
   return withForm(
@@ -104,6 +112,10 @@ export function editCustomer(command: VoiceCommand, rest: VoiceCommand[], doRest
   )
 }
 
+/**
+ * Opens the form for a new product and fills in what was said; nothing is saved yet. If the page asks something first, `doRest` does the `rest` of the sentence
+ * after the answer.
+ */
 export const newProduct = (command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) =>
   withForm(
     productForm,
@@ -113,6 +125,10 @@ export const newProduct = (command: VoiceCommand, rest: VoiceCommand[], doRest: 
     () => doRest(rest),
   )
 
+/**
+ * Opens the form of the product on a line; services can't be edited here. If the page asks something first, such as a password, `doRest` does the `rest` of the
+ * sentence after the answer.
+ */
 export function editProduct(command: Spoken, rest: VoiceCommand[], doRest: DoRest) {
   const now = desk()
   const [line] = linesOf(command)
@@ -147,7 +163,7 @@ function fillBox(form: OpenForm, field: string, text: string) {
   ok(`${box.label}: ${value === true ? 'on' : value === false ? 'off' : value}`)
 }
 
-/** Fills one box by its name, or all that the command says, in the open form. */
+/** Fills the open form: the box that `field` names with `text`, or without `field` every box for which the command has a value. */
 export function fillForm(command: VoiceCommand) {
   const form = formOnTop()
   if (!form) return fail(noForm)
@@ -168,7 +184,9 @@ export function stepForm({ choice = 1 }: VoiceCommand) {
 /** The sentence in which a form was saved. */
 let savedIn: number | undefined
 
-/** Saves the open form. What is missing there is shown and said. */
+/**
+ * Saves the open form, or shows and says what is missing there. If the page asks something first, `doRest` does the `rest` of the sentence after the answer.
+ */
 export async function saveForm(form: OpenForm, rest: VoiceCommand[], doRest: DoRest) {
   const word = form.id === customerForm ? 'customer' : form.id === productForm ? 'product' : 'entry'
   const saving = form.save()
@@ -188,6 +206,7 @@ export async function saveForm(form: OpenForm, rest: VoiceCommand[], doRest: DoR
   return halt
 }
 
+/** Closes the open form without saving, or says that none is open. */
 export function closeForm() {
   const form = formOnTop()
   if (!form && savedIn === voice.actedAt) return // "save and close": some close by themselves

@@ -29,7 +29,7 @@ export interface Spoken extends VoiceCommand {
 }
 
 export const locked = 'This bill is locked for editing'
-/** True when the bill can't be changed: it may be saved by the time a question is answered. */
+/** True when the bill can't be changed, such as one that was saved before a question was answered. */
 export const isLocked = () => desk().bill.cell('qty') === 'locked'
 
 // ---- who buys
@@ -49,13 +49,15 @@ async function setCustomer(party: Party, rest: VoiceCommand[], doRest: DoRest) {
   return halt
 }
 
-/** Makes the walk-in customer the buyer. */
+/** Makes the walk-in customer the buyer. If the page asks something first, `doRest` does the `rest` of the sentence after the answer. */
 export function setWalkIn(rest: VoiceCommand[], doRest: DoRest) {
   const party = desk().bill.catalogue.customers.find(({ id }) => id === walkIn)
   return party ? setCustomer(party, rest, doRest) : fail('Walk-in customer not found')
 }
 
-/** Makes a spoken customer the buyer. An unclear name becomes a choice, and an unknown one is asked for again. */
+/**
+ * Makes the customer whom a command names the buyer. When the name is unclear or unknown the user is asked, and `doRest` then does the `rest` of the sentence.
+ */
 export async function pickCustomer(command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const heard = command.name ?? command.phone ?? ''
   const { item, choices } = judgedCustomer(await names.find('customer', command), command.name ?? '')
@@ -74,7 +76,10 @@ export async function pickCustomer(command: VoiceCommand, rest: VoiceCommand[], 
 
 // ---- what is bought
 
-/** Adds a spoken product to the bill. An unclear name becomes a choice, and an unknown one is asked for again. */
+/**
+ * Adds the product that a command names to the bill. When the name is unclear or unknown, or the quantity unusual, the user is asked, and `doRest` then does
+ * the `rest` of the sentence.
+ */
 export async function addItem(command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const { item, choices } = judged(await names.find('product', command), command.name ?? '')
   if (item) return addProduct(item, doubted(command, item), rest, doRest)
@@ -192,7 +197,7 @@ const changes: Partial<Record<keyof VoiceCommand, Change>> = {
   },
 }
 
-/** The lines that a command means: the one that it names, all, or the last one. */
+/** Returns the bill's lines that a command means: the one that it names, all, or else the one that voice touched last. Empty when the named line is gone. */
 export function linesOf({ line, row, all_rows }: Spoken): BillingItem[] {
   const { bill, last } = desk()
   const { lines } = bill.now
@@ -210,7 +215,10 @@ const wanted = {
   set_serial: { field: 'serial', missing: 'Say the serial number' },
 } as const
 
-/** Changes a discount. Where nobody said whether it is percent or rupees, the user is asked. */
+/**
+ * Changes the discount of the lines that a command means. When nobody said whether it is percent or rupees, the user is asked, and `doRest` then does the
+ * `rest` of the sentence.
+ */
 export function changeDiscount(command: Spoken, rest: VoiceCommand[], doRest: DoRest) {
   const { amount, discount_percent, discount_amount, ...line } = command
   if (amount === undefined || discount_percent !== undefined || discount_amount !== undefined) return changeLines(command)
@@ -227,7 +235,10 @@ export function changeDiscount(command: Spoken, rest: VoiceCommand[], doRest: Do
   ])
 }
 
-/** Changes price, quantity and the like of the lines that a command means. An unusual quantity is asked about first. */
+/**
+ * Changes price, quantity, discount or the like of the lines that a command means. An unusual quantity is asked about first, and `doRest` then does the `rest`
+ * of the sentence.
+ */
 export function changeLines(command: Spoken, rest: VoiceCommand[] = [], doRest: DoRest = () => {}) {
   const now = desk()
   const lines = linesOf(command)
@@ -261,7 +272,7 @@ export function changeLines(command: Spoken, rest: VoiceCommand[] = [], doRest: 
   }
 }
 
-/** Removes the lines that a command means, or all. Several are asked about first. */
+/** Removes the lines that a command means, or all for `clear_items`. More than one are removed only after a yes. */
 export function removeLines(command: Spoken) {
   const now = desk()
   const isAll = command.action === 'clear_items'
@@ -277,7 +288,7 @@ export function removeLines(command: Spoken) {
   return lines.length === 1 ? remove() : questions.confirm(`Remove ${lines.length} items?`, remove)
 }
 
-/** Undoes the last change that voice has made to this bill's lines and customer. */
+/** Undoes the last change that voice has made to this bill's lines and customer. Refused while the payment popup is open, or when the bill is locked. */
 export async function undo() {
   const { bill, payment, takeBack } = desk()
   if (payment.onShow()) return fail('Close the payment popup first to undo items')
@@ -291,7 +302,7 @@ export async function undo() {
   ok('Undone')
 }
 
-/** The bill's total as a text, with what is just being typed. */
+/** Returns the bill's rounded total as a text, including a value that is just being typed. */
 export function total() {
   // A cell that keeps the cursor tells of what was typed only as it is left, and the bill would come to something else.
   if (!isTyping() && document.activeElement?.closest('#billingTableBody, .bill-notes')) takeTyped()

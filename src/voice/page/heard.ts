@@ -37,7 +37,10 @@ function inFlight(change: 1 | -1) {
   bar.refresh()
 }
 
-/** Takes a sentence, and ends when it is done. `said` may be a promise, as long as the text is awaited: the sentence keeps its place. */
+/**
+ * Understands a sentence and does what it orders, after all that was said before. `said` may still be awaited. `parse` asks the AI service, for what the page
+ * doesn't understand by itself.
+ */
 export function heard(said: string | Promise<string>, parse: Parse) {
   inFlight(1)
   const text = Promise.resolve(said).catch((error: Error) => error)

@@ -1,4 +1,7 @@
-/** A text that voice billing keeps on this PC, or until Nivra ends. Where storage can't be used it reads null, and writes nothing. */
+/**
+ * Returns `read` and `write` for a text that is kept on this PC, or in `sessionStorage` until the window closes. Writing null removes it; reading gives null
+ * when there is none, or storage fails.
+ */
 export const kept = (key: string, storage: Storage = localStorage) => ({
   read() {
     try {
@@ -15,7 +18,10 @@ export const kept = (key: string, storage: Storage = localStorage) => ({
   },
 })
 
-/** A record that is read afresh each time: other pages write it too. */
+/**
+ * Returns `read` and `write` for a record that is kept on this PC under `key`. `read` looks afresh each time, for other pages write it too, and returns {} when
+ * there is none.
+ */
 export function keptRecord<Value extends object>(key: string) {
   const text = kept(key)
   return {

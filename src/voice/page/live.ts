@@ -57,7 +57,10 @@ interface Awaited {
   fail(why: Error): void
 }
 
-/** Hears on a live line. Returns the host's answer instead when none can be opened. `gaveUp` runs when the line is cut and doesn't come back. */
+/**
+ * Hears by a live line to the AI service until `end` aborts. Returns how to pause and resume, or the host's answer when no line opens. `gaveUp` runs when the
+ * line is cut for good.
+ */
 export async function hearLive(page: FromEar, stream: MediaStream, end: AbortSignal, gaveUp: () => void): Promise<Source | LiveAnswer> {
   const sound = new AudioContext({ sampleRate: liveRate })
   const ended = new AbortController()

@@ -51,6 +51,7 @@ export const names = {
   /** Reads the lists before the first sentence needs them. */
   prepare: () => void Promise.all([shelf('product'), shelf('customer')]).catch(console.error),
 
+  /** Returns the customer or product that a command means, or those to choose from. */
   async find<Kind extends NameKind>(kind: Kind, command: VoiceCommand): Promise<Found<Item<Kind>>> {
     const learned = aliases.read()[kind]?.[norm(command.name)]
     return inPieces(resolve(command, await shelf(kind), learned))
@@ -73,6 +74,7 @@ export const names = {
     if (Object.keys(own).length > mostAliases) delete own[oldest!]
     aliases.write({ ...all, [kind]: own })
   },
+  /** Notes one more use of a customer or product: the most used names go to the service that hears. */
   count(kind: NameKind, id: string) {
     const all = uses.read()
     uses.write({ ...all, [kind]: { ...all[kind], [id]: (all[kind]?.[id] ?? 0) + 1 } })

@@ -9,7 +9,10 @@ type Session = ReturnType<typeof import('./session.ts').openSession>
 const resumeMs = 180_000
 const afterMs = 1500
 
-/** Adds the button, once for each page. `ear` loads what hears. */
+/**
+ * Adds the button for voice billing to the title bar, once for each page, and goes on with voice billing after a save that has loaded the page anew. `ear`
+ * loads the code that hears.
+ */
 export function offerVoice(ear: () => Promise<Ear>) {
   if (Object.hasOwn(window, '__voiceBillingLoaded')) return
   Object.assign(window, { __voiceBillingLoaded: true })

@@ -48,7 +48,7 @@ function madeNow(name: string) {
   return id === 'generateInvoiceBtn' ? 'the invoice' : (id && actionOf(id)?.makes.toLowerCase()) || madeBy(name)
 }
 
-/** Presses a spoken key. If it makes a document, the user is asked first. */
+/** Presses the key that a command names. If that makes a document the user is asked first, and `doRest` then does the `rest` of the sentence. */
 export function pressOrdered({ key }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   if (!key) return fail('Say the key, e.g. alt G')
   const ordered = orderedKey(key)
@@ -138,7 +138,7 @@ function make([button, missing]: NonNullable<PageAction['makes']>, rest: VoiceCo
   return makePaper(button, missing, rest, doRest)
 }
 
-/** Does what `target` names in `actions`, such as "duplicate" or "home". */
+/** Does what `target` names, such as "duplicate" or "home". A document is made only after a yes, and `doRest` then does the `rest` of the sentence. */
 export async function actOnPage({ target = '' }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const action = Object.hasOwn(actions, target.toLowerCase()) ? actions[target.toLowerCase()] : undefined
   if (!action) return fail(`Don't know how to ${target ? `"${target}"` : 'do that'} yet`)
@@ -169,6 +169,7 @@ function readNext() {
   })
   setTimeout(stop, soonMs)
 }
+/** Reads out the question that the page shows now, if there is one. */
 export const readMessage = async () => {
   const now = await message.now()
   if (now) readOut(now)
@@ -176,6 +177,7 @@ export const readMessage = async () => {
 
 // ---- date, note, serial numbers, discount, and who walked in
 
+/** Sets the bill's date to the day that was said. Refused when the bill is locked, or the day isn't allowed. */
 export function setDate({ date = '' }: VoiceCommand) {
   const { bill } = desk()
   const box = document.querySelector<HTMLInputElement>('#invoiceDate')
@@ -196,7 +198,7 @@ export function setNote({ text }: VoiceCommand) {
   ok(`Note: ${text}`)
 }
 
-/** Opens the editor of serial numbers for a line. */
+/** Opens the editor of serial numbers for the line that a command means. Refused where Settings turn serial numbers off. */
 export function editSerial(command: Spoken) {
   const now = desk()
   const [line] = linesOf(command)
@@ -209,6 +211,7 @@ export function editSerial(command: Spoken) {
   ok(`Serial number editor — ${line.prod_name}`)
 }
 
+/** Sets the discount on the whole bill, in rupees or as percent of the subtotal. Refused where Settings turn it off. */
 export function setBillDiscount({ discount_amount, amount = discount_amount, discount_percent: percent }: VoiceCommand) {
   const box = document.querySelector<HTMLInputElement>('#overallDiscountInput')
   if (!box || box.closest('[hidden], .d-none')) return fail('Bill discount is turned off in Settings (Secondary Discount)')
@@ -220,7 +223,7 @@ export function setBillDiscount({ discount_amount, amount = discount_amount, dis
   ok(`Bill discount ₹${figure(off)}${percent === undefined ? '' : ` (${figure(percent)}%)`}`)
 }
 
-/** Enters phone and name of the walk-in customer. */
+/** Enters the phone number and name of a walk-in customer. Refused when the bill is for another customer. */
 export function setWalkInBoxes({ phone, name }: VoiceCommand) {
   const { bill } = desk()
   if (!isWalkIn(bill.now.party)) return fail('Phone / name boxes are for the walk-in customer')

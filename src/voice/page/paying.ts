@@ -46,7 +46,8 @@ async function numbered({ bill }: Desk) {
 }
 
 /**
- * Generates the invoice, and runs `doRest` once the payment popup is open. `after`: saves the bill in this way instead, as soon as it is said how it is paid.
+ * Generates the invoice, and runs `doRest` once the payment popup is open. With `after`, saves the bill in that way instead, as soon as the user says how it is
+ * paid. Refused without a customer.
  */
 export async function generate(doRest: () => unknown, after?: SaveKind) {
   const now = desk()
@@ -84,7 +85,7 @@ export async function generate(doRest: () => unknown, after?: SaveKind) {
   return halt
 }
 
-/** Asks whether to generate the invoice. Yes opens the payment popup. */
+/** Asks whether to generate the invoice. After a yes the payment popup opens, and `doRest` does the `rest` of the sentence. */
 export function askGenerate(rest: VoiceCommand[], doRest: DoRest) {
   if (desk().payment.onShow()) return ok(popupIsOpen)
   if (generateButton().hidden) return fail(notReady) // a challan is open, for one
@@ -140,7 +141,10 @@ function applyPayment({ payment_mode: mode, amount, bank_name, target }: VoiceCo
 /** Commands that begin a bill in the same sentence that says how it is paid. */
 const begins: VoiceCommand['action'][] = ['select_customer', 'walkin_customer', 'add_item']
 
-/** Fills in how the bill is paid, or notes it until the payment popup is open. */
+/**
+ * Enters a spoken payment into the payment popup, or notes it until that opens. Then saves the bill if that was ordered before. Refused when there is nothing
+ * to pay.
+ */
 export function pay(command: VoiceCommand, rest: VoiceCommand[]) {
   const now = desk()
   if (!now.payment.onShow()) {
@@ -217,7 +221,10 @@ export const noEway = lacks('taxPortals') ? 'E-way bills are made in a cloud, an
 
 const kinds: Partial<Record<VoiceCommand['action'], SaveKind>> = { print_bill: 'print', share_bill: 'share', save_eway: 'eway' }
 
-/** Saves what is open: the payment, or a form. Where neither is, the user is asked whether to generate the bill, which is saved once he says how it is paid. */
+/**
+ * Saves the open payment, and prints or shares the bill if that was said, or saves the open form. With neither open, asks whether to generate the bill, and
+ * saves it as soon as the user says how it is paid.
+ */
 export async function saveBill({ action }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const { bill, payment } = desk()
   const kind = kinds[action] ?? 'save'
@@ -235,7 +242,10 @@ export async function saveBill({ action }: VoiceCommand, rest: VoiceCommand[], d
 
 // ---- other papers
 
-/** Asks, and then makes a proforma, challan, e-invoice or e-way bill. `missing`: what is said where the page has none. */
+/**
+ * Makes a proforma, challan, e-invoice or e-way bill after a yes; `doRest` then does the `rest` of the sentence. `id`: the document's button; `missing`: the
+ * message when the page has none.
+ */
 export function makePaper(id: string, missing: string, rest: VoiceCommand[], doRest: DoRest) {
   const action = actionOf(id)
   if (!action) return fail(missing)

@@ -34,8 +34,9 @@ type Open =
 let open: Open | undefined
 /** The names of goods that voice asks about, and of those that were said after a question: they are added when it is answered. */
 let waiting: { asked: string[]; behind: string[] } = { asked: [], behind: [] }
+/** Returns the names of the products that these commands add. */
 export const goodsIn = (commands: readonly VoiceCommand[]) => commands.flatMap(({ action, name }) => (action === 'add_item' && name ? [name] : []))
-/** Tells which goods weren't added: nobody would miss them on the bill. */
+/** Tells the user which goods weren't added, for nobody would miss them on the bill; nothing when the list is empty. */
 export const tellLost = (goods: readonly string[]) => void (goods.length > 0 && fail(`Not added: ${goods.join(', ')}`))
 asksWhile(() => open !== undefined)
 
@@ -74,7 +75,10 @@ export const questions = {
   /** Drops what still waits when nothing is asked any more. */
   settle: () => !open && !later.isLeft && questions.drop(),
 
-  /** `isCount`: "Jeera × 50?" may be answered by another quantity. */
+  /**
+   * Asks for yes or no and returns `halt`; `yes` runs after a yes. `isCount`: the question is about a quantity, and may be answered by another one, which `yes`
+   * then gets.
+   */
   confirm(text: string, yes: (other?: Counted) => unknown, isCount = false) {
     const buttons = html`<div class="vb-options few"><button type="button" data-answer="yes" tabindex="-1">✔ Yes</button><button type="button" data-answer="no" tabindex="-1">✖ No</button></div>`
     bar.ask(html`<b>❓ ${text}</b> <span class="vb-hint">Say "yes" or "no"</span>${buttons}`, given => enqueue(() => questions.answer(given === 'yes')))
@@ -90,6 +94,7 @@ export const questions = {
     questions.settle()
   },
 
+  /** Asks the user to choose one of these options by its number or a click, and returns `halt`. The option's `pick` runs then. */
   choice(title: string, options: Option[], ofCustomers = false) {
     const buttons = options.map(
       ({ label }, at) => html`<button type="button" data-answer="${at + 1}" title="${label}" tabindex="-1"><b>${at + 1}</b> ${label}</button>`,
@@ -109,7 +114,7 @@ export const questions = {
     questions.settle()
   },
 
-  /** Asks for a name twice more, then gives the command up. */
+  /** Asks for a name again that was found nowhere, and returns `halt`. After two tries the command is given up. */
   retry(kind: NameKind, command: VoiceCommand, rest: VoiceCommand[], heard: string) {
     const tries = open?.type === 'retry' ? open.tries + 1 : 1
     if (tries > 2) {

@@ -2,6 +2,7 @@
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
 
 const turn = inTurn()
+/** Runs a job after all that came before it, and ends when it is done. An error is only logged. */
 export const enqueue = (job: () => unknown) => turn(async () => void (await job())).catch(console.error)
 
 let left: { outlivesBill: boolean } | undefined
@@ -13,8 +14,8 @@ export const later = {
   drop: () => void (left = undefined),
   billEnds: () => void (left = left?.outlivesBill ? left : undefined),
   /**
-   * Runs `goOn` when an action of the page has ended, which waits for the user's answer by voice or by hand. `outlivesBill`: that answer may end the bill, and
-   * the rest of the sentence is for the next one.
+   * Runs `goOn` when an action of the page that waits for the user has ended, unless a new order has come first. `outlivesBill`: also when the next bill is on
+   * the page by then.
    */
   after<Answer>(action: Promise<Answer>, goOn: (answer: Answer) => unknown, { outlivesBill = false } = {}) {
     const own = { outlivesBill }

@@ -7,7 +7,10 @@ import type { Source } from './hearing.ts'
 const smallest = 1500
 const formats = ['audio/webm;codecs=opus', 'audio/webm', 'audio/ogg;codecs=opus', 'audio/mp4']
 
-/** Hears sentence by sentence. `write` returns what was said in a recording. */
+/**
+ * Records the microphone until `end` aborts, cuts the sound into sentences, and gives each to the page. `write` turns a recording into text. Returns how to
+ * pause and resume.
+ */
 export function hearRecorded(page: FromEar, stream: MediaStream, end: AbortSignal, write: (sound: Blob) => Promise<string>): Source {
   const sound = new AudioContext()
   const analyser = new AnalyserNode(sound, { fftSize: 1024 })

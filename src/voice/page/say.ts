@@ -37,7 +37,7 @@ export const speech = {
 const voiceFor = (language: string) =>
   speechSynthesis.getVoices().find(({ lang }) => (language === 'en' ? /^en[-_]in$/i.test(lang) : lang.toLowerCase().startsWith(language)))
 
-/** Says a text aloud, as far as the user wants to hear such. It cuts the one before. */
+/** Says a text aloud, and cuts off the one before. Silent when the user has muted voice, and for results ('info') unless the user wants to hear everything. */
 export function say(text: string, level: Level) {
   if (!text || !window.speechSynthesis || mode === 'mute' || (level === 'info' && mode !== 'all')) return
   speak(spokenText(text), atRate, voiceFor('en'))
@@ -67,7 +67,9 @@ const listed = () =>
         setTimeout(done, patience)
       }))
 
-/** Says small talk aloud: in its own language where the system has a voice for it, else in English. */
+/**
+ * Says the reply to small talk aloud: in its own language where the system has a voice for that, else the `english` text. Silent when the user has muted voice.
+ */
 export async function answerAloud({ text, lang, english }: { text: string; lang: string; english?: string }) {
   if (!window.speechSynthesis || mode === 'mute') return
   await listed()
@@ -77,12 +79,12 @@ export async function answerAloud({ text, lang, english }: { text: string; lang:
   else if (english) speak(english, chatRate, voiceFor('en'))
 }
 
-/** Tells what was done, in the bar and aloud. */
+/** Shows in the bar what was done, and says it aloud when the user wants to hear everything. `spoken`: what is said instead of the text. */
 export function ok(text: string, spoken = text) {
   bar.log(text, 'ok')
   say(spoken, 'info')
 }
-/** Tells what went wrong or is missing, in the bar and aloud. */
+/** Shows in the bar what went wrong or is missing, and says it aloud unless the user has muted voice. `spoken`: what is said instead of the text. */
 export function fail(text: string, spoken = text) {
   bar.log(text, 'err')
   say(spoken, 'prompt')

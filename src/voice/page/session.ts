@@ -30,7 +30,10 @@ const looks: Record<VoiceMode, [icon: string, title: string]> = {
   mute: ['bi-volume-mute', 'Silent (click: speak questions only)'],
 }
 
-/** Prepares voice billing, which begins with `start`. `button` shows whether it is on. */
+/**
+ * Prepares voice billing. Returns `start`, `toggle` for on and off, `follow` for each bill that the page opens, and `renewed` for when the page shows its next
+ * document. `button` shows whether voice is on.
+ */
 export function openSession(ear: Ear, button: HTMLElement) {
   /** Ends all that the microphone does when it is aborted. */
   let end: AbortController | undefined

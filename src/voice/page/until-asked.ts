@@ -2,12 +2,12 @@ import { type Message, message } from '../../toolkit/page/ui.ts'
 
 type Said = Pick<Message, 'title' | 'text'>
 
-/** What the page says, as one line. */
+/** Returns the title and text of a message as one line. */
 export const wordsOf = ({ title, text }: Said) => [title, text].filter(Boolean).join(' — ')
 
 /**
- * Waits until an action of the page has `ended`, or the page objects or `asks`: then the action goes on when the user has answered. `opens`: the pop-up that
- * the action is to open, which asks nothing.
+ * Waits for an action of the page and returns its result as `ended`, or as `asks` the message that comes first; the action goes on after the user's answer.
+ * `opens`: the id of a pop-up that is no question.
  */
 export async function untilAsked<Answer>(action: Promise<Answer>, opens = 'accountingModal'): Promise<{ ended: Answer } | { asks: Said }> {
   const heard = new AbortController()

@@ -8,7 +8,7 @@ const [ch, pairs, singles] = [
 ]
 const keys = new Map<string, string>()
 
-/** A key that words share which sound alike: "customer" and "kustomer". */
+/** Returns a key that is the same for words which sound alike, such as "customer" and "kustomer". */
 export function fold(word: string) {
   let key = keys.get(word)
   if (key === undefined) {
@@ -46,7 +46,7 @@ export const spelling = (word: string) =>
     .replace(/(.)\1+/g, '$1')
 const without = (word: string) => (word.length > 3 ? word.replace(/(?<=[^s])s$/, '') : word)
 
-/** How alike two words are. 3: the same, 2: surely meant, 1: a short word or one that only sounds alike, 0: another word. */
+/** Tells how alike a spoken word and a word of a name are. 3: the same, but for a plural "s"; 2: surely meant; 1: only sounds alike; 0: another word. */
 export function likeness(said: string, word: string): 0 | 1 | 2 | 3 {
   if (said === word || without(said) === without(word)) return 3
   if (said.length < 3 || word.length < 3) return 0

@@ -369,7 +369,10 @@ async function numberAlone(alone: Pick<VoiceCommand, 'qty' | 'target'>, clause: 
   return known.justAdded ? [set] : undefined
 }
 
-/** The commands of one clause; nothing when it isn't understood. */
+/**
+ * Returns what a clause orders, mostly one command; several products give one each. Undefined when it isn't understood. The clause has small letters and
+ * digits.
+ */
 export async function commandsOf(clause: string, known: Known): Promise<VoiceCommand[] | undefined> {
   const alone = quantityIn(clause)
   if (alone && !isPhone.test(clause)) return numberAlone(alone, clause, known)

@@ -157,7 +157,7 @@ function expand({ action, name, candidate_ids, confident, args }: Short): VoiceC
   return command as unknown as VoiceCommand
 }
 
-/** The commands in the service's answer. What is no command is left out. */
+/** Returns the commands in the AI service's answer. Entries without a known action are left out. */
 export const commandsIn = (answer: unknown): VoiceCommand[] =>
   listOf((Object(answer) as { commands?: unknown }).commands)
     .filter((command): command is Short => isOneOf(actions, (Object(command) as Partial<Short>).action))

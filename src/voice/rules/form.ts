@@ -48,7 +48,7 @@ const ofCustomer: Record<string, string> = {
 const called = { ...ofProduct, ...ofCustomer }
 const titled = ['q_prod_name', 'q_brand_name', 'q_prod_category', 'q_model_name', 'q_variant', 'q_cus_name', 'q_cus_city', 'q_cus_addr']
 
-/** All names of a box, in small letters. */
+/** Returns all names by which a user may call a box, its label included, in small letters. */
 export const namesOf = ({ id, label }: FormBox) => [...new Set([...(called[id]?.split(', ') ?? []), norm(label)])].filter(Boolean)
 
 export const titleCase = (text: string) => text.replace(/(^|\s)\p{Ll}/gu, letter => letter.toUpperCase())
@@ -61,7 +61,9 @@ function lacking(form: readonly FormBox[]) {
   return unseen(ids.filter(id => !has(id)))
 }
 
-/** The box that a command names, and if none is called so, the one that is called most like it. */
+/**
+ * Returns the box with this name, else the one with the most similar name. Undefined when none is similar, or the name is that of a box which this form lacks.
+ */
 export function boxNamed(name: string, boxes: readonly FormBox[]) {
   const key = norm(name)
   const exact = boxes.find(box => namesOf(box).includes(key))
@@ -72,7 +74,7 @@ export function boxNamed(name: string, boxes: readonly FormBox[]) {
 
 const numberIn = (text: string) => Number.parseFloat(text.replace(/[^\d.]/g, ''))
 
-/** The list's own word for a unit: "kilo" → "Kg". Undefined where the list has the spoken word, or no such unit. */
+/** Returns the choice that is another word for the spoken unit: "kilo" → "Kg". Undefined when the spoken word is itself a choice, or no choice fits. */
 export function unitIn(choices: readonly string[], said: string) {
   const word = norm(said).replace(/^(?:is|to|as) /, '')
   if (!word || choices.some(text => norm(text) === word)) return
@@ -96,7 +98,10 @@ function amountIn(said: string) {
   return String(readAmount(text.replace(/rupees?|percent|%/g, '')) ?? text.replace(/[^\d.]/g, ''))
 }
 
-/** The value that a box gets from what is said of it. Undefined when the box can't hold that. */
+/**
+ * Returns the value to enter into a box for what was said: a text, a day, one of its choices, or true or false for a switch. Undefined when the box can't hold
+ * it.
+ */
 export function valueFor(box: FormBox, text: string, now: Date): string | boolean | undefined {
   const said = text.trim()
   const { id, kind } = box
@@ -145,7 +150,10 @@ const controls: [said: RegExp, command: VoiceCommand][] = [
 
 const savesAndCloses = new RegExp(`^save(?: it|${noun})(?:,| and| then)* close(?: it|${noun})$`)
 
-/** Commands for the open form: to go on or back, save, close, or fill boxes. Undefined when a clause names no box: the sentence is then for others. */
+/**
+ * Understands a sentence as orders for the open form: next, back, save, close, or values for its boxes. Undefined when no form is open, or a clause names no
+ * box.
+ */
 export function inForm(said: string, { form }: Pick<Known, 'form'>): VoiceCommand[] | undefined {
   if (!form) return
   const text = withoutCommas(said)
@@ -163,14 +171,17 @@ export function inForm(said: string, { form }: Pick<Known, 'form'>): VoiceComman
   return fills.map(fill => ({ action: 'fill_form', ...fill }))
 }
 
-/** Adds what is said along with the order that opens a form: "new customer Suresh, city Mysuru". */
+/**
+ * Returns the command that opens a form for a customer or product, and one for each box named in `said`: "city Mysuru". Undefined when `said` names no box, or
+ * there is more than one command.
+ */
 export function afterOpening([opens, ...others]: readonly VoiceCommand[], said: string): VoiceCommand[] | undefined {
   const boxes = /_customer$/.test(opens?.action ?? '') ? ofCustomer : /_product$/.test(opens?.action ?? '') ? ofProduct : undefined
   const fills = others.length === 0 && boxes && inForm(said, { form: unseen(Object.keys(boxes)) })
   return fills ? [opens!, ...fills] : undefined
 }
 
-/** The form's boxes with their choices, as a text for the service. */
+/** Returns the labels of a form's boxes with their choices, as one line for the AI service. */
 export const formText = (boxes: readonly FormBox[]) =>
   boxes
     .slice(0, 40)

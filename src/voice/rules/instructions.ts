@@ -35,9 +35,11 @@ const block = (title: string, rows: Named[] | undefined) => {
   if (!rows) return `${title}: (list not sent)`
   return rows.length > 0 ? [`${title}:`, ...rows.map(({ id, name }) => `${id}|${name.replace(/[\r\n|]+/g, ' ')}`)].join('\n') : `${title}: (empty)`
 }
+/** Returns the customers and products as a text for the AI service, one a line with its id. */
 export const catalogueText = ({ customers, products }: Partial<ParseAsked['catalog']> = {}) =>
   `${block('CUSTOMERS', customers)}\n\n${block('PRODUCTS', products)}`
 
+/** Returns the text that the AI service gets with a sentence: the bill's lines, the open form and question, and at the end what was said. */
 export function spokenText({ text, context }: Pick<ParseAsked, 'text' | 'context'>) {
   const { today, timeOfDay, customer, openForm, formFields, mode, rows, lastRow, pending } = context
   const bill = [

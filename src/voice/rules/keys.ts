@@ -21,7 +21,9 @@ const names: Record<string, string> = {
   end: 'End',
 }
 
-/** A spoken key: `name` as in the key table, `told` for the user. Undefined when no key is meant. */
+/**
+ * Reads an ordered key such as "alt+g". Returns its `name` in the key table ("Alt+G") and `told` for the user ("Alt + G"); undefined when there is no such key.
+ */
 export function orderedKey(said: string) {
   const parts = said.toLowerCase().replace(/\s/g, '').replaceAll('control', 'ctrl').replaceAll('option', 'alt').split('+').filter(Boolean)
   const last = parts.pop() ?? ''

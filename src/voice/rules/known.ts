@@ -48,7 +48,10 @@ export const inLatin = (said: string) => (isLatin(said) ? said : translit(said))
 /** Words for the line that was touched last. */
 export const isLast = /^(?:the )?(?:last(?: item| one| 1| wala)?|(?:that|this)(?: item| one| 1)?|it|woh?|yeh?|[ui]sko)$/
 
-/** The line that a name means, counted from 1; nothing when it isn't clear. */
+/**
+ * Returns the number of the bill's line that a name means, counted from 1; "it" or "last item" is the line that voice touched last. Undefined when none fits,
+ * or several.
+ */
 export function lineNamed(name: string, { lines, lastLine }: Pick<Known, 'lines' | 'lastLine'>) {
   if (lines.length === 0) return
   if (isLast.test(name)) return (lastLine ?? lines.length - 1) + 1
@@ -64,7 +67,9 @@ const namingWords = (name: string) =>
     .split(' ')
     .filter(word => word.length >= 3 && !/^\d+$/.test(word))
 
-/** True when the sentence named a line: by half of its name, or by a word that is missing in `added`, the name of the product that is just being added. */
+/**
+ * True when a sentence names this line of the bill: by half of its name, or by one word that isn't also in `added`, the product that the same sentence adds.
+ */
 export function isNamed(line: string, said: string, added = '') {
   const counted = namingWords(line)
   const spoken = norm(inLatin(said)).split(' ')

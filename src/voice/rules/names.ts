@@ -1,7 +1,7 @@
 // Tells how well a spoken name fits one that the shop has. Speech writes names as it hears them: "biskut" is a Biscuit. Names that are compared often are kept
 // with their words, for 100,000 products share some thousands of them.
 
-/** Lower case, without marks and what stands in brackets. */
+/** Returns a text in lower case, without punctuation and without what is in brackets. */
 export const norm = (text: string | null | undefined) =>
   (text ?? '')
     .toLowerCase()
@@ -43,7 +43,7 @@ function distance(a: string, b: string) {
   return row[a.length]!
 }
 
-/** How alike two words are, from 0 to 1, by the letters that must change. */
+/** Returns how alike two words are by their letters, from 0 (all differ) to 1 (equal). */
 export function sim(a: string, b: string) {
   const longer = Math.max(a.length, b.length)
   return a === b ? 1 : 1 - distance(a, b) / longer
@@ -78,7 +78,10 @@ const top = 0.99
 
 // ---- many names
 
-/** Keeps names with their words and sounds, for all lists: the next list has most of them again. */
+/**
+ * Keeps each word of many names once, with its sound. `read` returns a name with the places of its words in `words`; `has` is true for a word of any name that
+ * was read.
+ */
 export function lexicon() {
   const words: Word[] = []
   const places = new Map<string, number>()
@@ -121,7 +124,10 @@ const pieceOfNames = 200
 
 export type NameList = readonly Read[]
 
-/** The names that fit best, at least `floor`; of equal ones the first. Each different word is compared once, and whole names only where that can still matter. */
+/**
+ * Finds the `count` names in a list that are most like what was said. Returns their places and scores, best first, none below `floor`. Pauses now and then, for
+ * lists may be long.
+ */
 export function* closest(said: string, list: NameList, { words }: Lexicon, { count = 6, floor = 0.5 } = {}): Generator<void, Hit[]> {
   const query = norm(said)
   const asked = wordsOf(query).map(wordOf)
@@ -215,7 +221,7 @@ export function atOnce<Answer>(work: Generator<void, Answer>): Answer {
   }
 }
 
-/** How well a spoken name fits one name: 1 only for the same. */
+/** Returns how well a spoken name fits `name`, from 0 to 1; 1 only for the same name. */
 export function score(said: string, name: string) {
   const words = lexicon()
   return atOnce(closest(said, [words.read(name)], words, { count: 1, floor: 0 }))[0]?.score ?? 0

@@ -50,8 +50,8 @@ const values = new Map([...hindi, ...written.flatMap(([value, words]) => words.s
 /** Those of Kannada that are no other word; Hindi and Kannada are mixed at a counter. */
 const kannada = new Map('ondu eradu mooru naalku aidu aaru elu entu ombattu hattu'.split(' ').map((word, at) => [spelled(word), at + 1]))
 
-/** The number below 100 that a word is in Hindi, or up to ten in Kannada. */
+/** Returns the number that a word is in Hindi (1 to 99) or Kannada (1 to 10); undefined for other words. */
 export const hindiNumber = (word: string) => hindi.get(spelled(word)) ?? kannada.get(spelled(word))
 
-/** The number that a word is; digits are one too. */
+/** Returns the number that digits or a word in English or an Indian language stand for; undefined for other words. */
 export const numberOf = (word: string) => (/^\d+(\.\d+)?$/.test(word) ? Number(word) : values.get(spelled(word)))

@@ -146,7 +146,10 @@ function fromHindi(text: string, note: (words: string, value: number) => string)
 const parts: Record<string, number> = { quarter: 0.25, paav: 0.25, pav: 0.25, pao: 0.25 }
 const part = new RegExp(String.raw`\b(?:an? |one )?(${Object.keys(parts).join('|')}) (?=${weighed}\b)`, 'g')
 const signs: Record<string, number> = { '¼': 0.25, '½': 0.5, '¾': 0.75 }
-/** "½" and "1/2" are 0.5, and 50/500 a name. */
+/**
+ * Writes fractions as decimals: "½" and "1/2" become "0.5", while 50/500 stays as a name. `note` gets each fraction such as "1/2" with its value, and returns
+ * the text in its place.
+ */
 export const withoutFractions = (text: string, note = (_said: string, value: number) => String(value)) =>
   text
     .replace(/(\d*) ?([¼½¾])/g, (_all, before, sign) => `${Number(before) + signs[sign]!}`)
@@ -161,7 +164,8 @@ interface InDigits {
 }
 
 /**
- * Writes numbers in digits, in a text in small letters: "one and a half kg" → "1.5 kg". `apart`: "two three kg" keeps both numbers instead of adding them to 5.
+ * Writes numbers as digits, in a text in small letters: "one and a half kg" → "1.5 kg". Returns the `text`, and in `words` what was said for each number.
+ * `apart`: "two three" stays two numbers instead of 5.
  */
 export function inDigits(said: string, { apart = true } = {}): InDigits {
   const words = new Map<string, string>()
@@ -184,11 +188,13 @@ export function inDigits(said: string, { apart = true } = {}): InDigits {
     .trim()
   return { text, words }
 }
-/** The same text alone, with numbers that follow each other added up. */
+/** Writes the numbers of a text in small letters as digits: "twenty five kg" → "25 kg". Numbers that follow each other are added up: "two three" → "5". */
 export const wordsToDigits = (text: string) => inDigits(text, { apart: false }).text
 
 const named = (name: string, word: (number: string) => string | undefined) => name.replace(/(?<!\S)[\d.]+(?!\S)/g, number => word(number) ?? number)
-/** How a name may be written, the likeliest first: as it was said, with digits, or with words where the ear has put digits. */
+/**
+ * Returns how a name with numbers may be written, the likeliest first: as it was said, with digits, with English words. `words`: what was said for each number.
+ */
 export const spellingsOf = (name: string, words: ReadonlyMap<string, string> = new Map()) => [
   ...new Set([named(name, number => words.get(number)), name, named(name, number => small[Number(number)])]),
 ]

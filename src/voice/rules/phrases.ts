@@ -22,7 +22,7 @@ const numberWords = [
   'six, sixth, chhe, che, aaru, छह, ಆರು, ஆறு, ఆరు',
 ].map(listed)
 
-/** A short answer without its marks. */
+/** Returns a text in small letters, without punctuation. */
 export const bare = (said: string) =>
   said
     .toLowerCase()
@@ -42,10 +42,12 @@ export const unaddressed = (said: string) => said.replace(addressed.last, '').re
 
 /** "No no" is one. */
 const once = (said: string) => unaddressed(said).replace(/^(\S+)(?: \1)+$/, '$1')
+/** True when a text is nothing but a yes in one of the counter's languages: "haan ji", "ok ok". Expects small letters without punctuation. */
 export const isYes = (said: string) => yesWords.has(once(said))
+/** True when a text is nothing but a no in one of the counter's languages: "nahi", "cancel". Expects small letters without punctuation. */
 export const isNo = (said: string) => noWords.has(once(said))
 
-/** The number of an option, as a digit or a word. */
+/** Returns the number of the option that was said: "2", "option two" and "second one" → 2. Undefined when it is no number. */
 export function optionIn(said: string) {
   const word = said
     .replace(/^(number|no|option|namba|nambar|the) /, '')
@@ -60,7 +62,7 @@ const answers = {
   yes: listed('print, print kot, kot, yes print, confirm, clear, clear all, ok'),
   no: listed('cancel, close, no thanks'),
 }
-/** Which of a message's answers was said. Undefined: none. */
+/** Returns which answer to a message of the page was said: 'yes', 'no', or 'other' for "hold only", without a kitchen ticket. Undefined when it is none. */
 export function answerIn(said: string) {
   const forms = [bare(said), bare(isLatin(said) ? said : translit(said))].map(unaddressed)
   if (forms.some(words => answers.other.has(words))) return 'other'
@@ -73,16 +75,17 @@ const noise = listed(
   `thank you, thanks, bye, you, bye bye, thank you very much, thank you so much, thanks for watching, thank you for watching, please subscribe, subscribe,
   like and subscribe, see you next time, see you in the next video, the end, music, applause, silence, subtitles by the amara org community, hmm, uh, um`,
 )
+/** True for a text that speech recognition writes when it hears only the room: "thanks for watching". */
 export const isNoise = (said: string) => noise.has(bare(said.replace(/[[\]()♪*]/g, ' ')))
-/** Said to somebody who has just done something. */
+/** True when nothing but "thank you", "thanks" or "bye" was said. */
 export const isThanks = (said: string) => /^(thank you|thanks|bye)[.!]*$/i.test(said.trim())
 
-/** True for what people say to each other all day, though many a product has the word: "one minute". */
+/** True for a phrase about time that people say to each other and that orders nothing: "one minute", "wait five minutes". */
 export const isTalk = (said: string) =>
   /^(?:(?:just|wait|give(?: me)?) )?(?:(?:\d+|an?|one|two|five|ten) )?(?:more )?(?:minutes?|mins?|seconds?|secs?|hours?|days?|times?)$/.test(
     unaddressed(bare(said)),
   )
 
-/** True when people talk about somebody, and name nobody: "customer is waiting". */
+/** True when a text has a word such as "is", "here" or "coming": then people talk about a customer ("customer is waiting"), and it is no name. */
 export const isOfSomebody = (said: string) =>
   /\b(?:are|is|was|were|will|coming|came|come|today|tomorrow|here|there|waiting|has|have|had|not|no|ready|gone|went)\b/.test(said)

@@ -12,10 +12,11 @@ export const units = [...unitWords].join('|')
 
 const number = String.raw`(\d+(?:\.\d+)?)`
 type Quantity = Pick<VoiceCommand, 'qty' | 'target'>
+/** Returns the fields of a command for a quantity. `target` is the unit, and left out when the word is no known unit. */
 export const quantity = (qty: number, unit?: string): Quantity => ({ qty, ...(unit && unitWords.has(unit) && { target: unit }) })
 
 const bareQuantity = new RegExp(`^${number}(?: (${units}))?$`)
-/** The quantity in a clause that says nothing else: "2 kg". */
+/** Returns the quantity when a clause says nothing else: "2 kg". Undefined for all other clauses. */
 export function quantityIn(said: string): Quantity | undefined {
   const [, count, unit] = bareQuantity.exec(said) ?? []
   return Number(count) > 0 ? quantity(Number(count), unit) : undefined
@@ -48,8 +49,8 @@ function* namesIn(phrase: readonly Word[]): Generator<{ name: string; amount?: A
 }
 
 /**
- * True when the number may have been meant otherwise. "Saath" is also seven or "with", and "tin" a can; "two fifty" is plain of grams alone, and for "pachas
- * sau" people say five thousand.
+ * True when the words that were said for a quantity may mean something else: "saath" is 60 or "with", "two fifty" 250 or 2 and 50. `numbers`: what was said for
+ * each number.
  */
 export function isDoubtful({ qty, target }: Quantity, numbers: Known['numbers']) {
   const said = numbers?.get(String(qty)) ?? ''
@@ -118,7 +119,10 @@ async function meantBy(phrase: readonly Word[], known: Known): Promise<Meant | u
 /** "Sugar dal do" is "put sugar", and "toor dal do" two of them. */
 const puts = (phrase: readonly Word[]) => /^daa?l$/.test(phrase.at(-2)?.text ?? '') && phrase.at(-1)!.said === 'do'
 
-/** Understands a clause as one product. `strict`: only when it is clear which one is meant. */
+/**
+ * Returns the command that adds the one product of a clause, with its quantity and price; several may fit, for the user to choose. Undefined when none fits, or
+ * with `strict` none surely.
+ */
 export async function productIn(said: string, known: Known, strict = false): Promise<VoiceCommand | undefined> {
   const withPrice = priced.exec(said)
   const [, before, price] = withPrice && !(await isCalled(said, known)) ? withPrice : [] // "amlokind AT 1"
@@ -138,7 +142,7 @@ export async function productIn(said: string, known: Known, strict = false): Pro
   }
 }
 
-/** True when a product's name begins so: "note book" is no note, and "sugar free" nothing that is free. */
+/** True when a product's name begins with these words, two or more: so "note book" is no note, and "sugar free" nothing that is free. */
 export async function isCalled(said: string, known: Known) {
   const words = said.replace(/ \d[\d.]*(?: [a-z]+)?$/, '').split(' ')
   if (words.length < 2) return false
@@ -152,7 +156,10 @@ const numberAfter = (text: string, words: string) => {
   const [, number] = new RegExp(String.raw`\b(?:${words}) (?:is )?(?:(?:rs\.?|rupees) ?)?(\d+(?:\.\d+)?)`).exec(text) ?? []
   return number === undefined ? undefined : Number(number)
 }
-/** The prices, GST rate and HSN code that are said after the name of a new product. */
+/**
+ * Returns the `price`, `mrp`, `gst_rate` and `hsn` that are said after the name of a new product, such as "price 40 gst 12". Each is undefined when it wasn't
+ * said.
+ */
 export const pricesIn = (said: string) => ({
   price: numberAfter(said, 'price|rate'),
   mrp: numberAfter(said, 'm ?r ?p'),

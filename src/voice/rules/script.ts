@@ -90,9 +90,10 @@ const asHeard: Facts = {
   northern: [devanagari],
 }
 
+/** True when a text has no letter of an Indian script. */
 export const isLatin = (text: string) => ![...text].some(letter => isIndian(letter.codePointAt(0)!))
 
-/** The text with every Indian part in Latin letters. */
+/** Writes a text in small Latin letters, its Indian scripts spelled as shops write names. */
 export const translit = (text: string) => write(text, asWritten).toLowerCase()
-/** The same in the spelling of an English speech model, which the offline rules expect. */
+/** Writes Hindi, Tamil, Telugu and Kannada script in Latin letters, spelled as an English speech model spells what it hears: with double vowels. */
 export const romanize = (text: string) => write(text, asHeard)

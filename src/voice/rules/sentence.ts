@@ -189,7 +189,9 @@ async function eitherOf(clause: string, known: Known): Promise<Commands> {
   const isCount = commands?.every(({ action, qty }) => /^(?:add_item|set_qty)$/.test(action) && qty === found!.more)
   return isCount ? commands!.map(command => ({ ...command, asks: true })) : undefined
 }
-/** Has the user asked when two numbers were said, as in "two three kilo", and the service has taken one of them. */
+/**
+ * Returns the commands, with `asks` where the quantity is one of two that were said: of "two three kilo" the AI service has taken one, so the user is asked.
+ */
 export function withEither(commands: readonly VoiceCommand[], said: string): VoiceCommand[] {
   const { least, more } = eitherIn(inDigits(plain(inLatin(said))).text) ?? { least: 1, more: 0 }
   return commands.map(command => (command.qty !== undefined && command.qty >= least && command.qty <= more ? { ...command, asks: true } : command))
@@ -249,7 +251,7 @@ function withPaise(command: VoiceCommand, numbers: ReadonlyMap<string, string> =
   return sums.length > 0 ? { ...command, ...Object.fromEntries(sums) } : command
 }
 
-/** Understands a sentence in Latin letters, English or Hindi. Undefined when a clause isn't understood. */
+/** Returns the commands of a sentence in Latin letters, English or Hindi. Undefined when one of its clauses isn't understood, or it is in another script. */
 export async function inEnglish(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   if (!isLatin(said)) return
   const [, text] = note.exec(said) ?? []
@@ -279,7 +281,10 @@ const fillers = new Set(
   'packet paket pyaket paiket pis piece chahiye chaahie dijiye dijie dena bhi beku kodi kottu vendum kodunga kavali ivvandi ondhu'.split(' '),
 )
 
-/** Understands products and quantities in an Indian script. Undefined for all else, which the service understands. */
+/**
+ * Returns the commands of a sentence in an Indian script that only names products and quantities. Undefined for all others, and when a product isn't surely
+ * meant.
+ */
 export async function inIndian(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   if (isLatin(said)) return
   const sentence = plain(

@@ -5,7 +5,10 @@ import type { Known } from './known.ts'
 import { isCalled, productIn } from './products.ts'
 import { unitWords } from './units.ts'
 
-/** Where in a run of words the next product may begin: behind a quantity, or before one where it was said first. */
+/**
+ * Returns the places in a row of words where the next product may begin: after a quantity, or before one when the first word is a number. `isMeasure`: true for
+ * numbers and units.
+ */
 export function cutsOf(run: readonly string[], isNumber: (word: string) => boolean, isMeasure: (word: string) => boolean) {
   const numberFirst = isNumber(run[0]!)
   const mayCut = (at: number) =>
@@ -36,7 +39,10 @@ async function partsOf(words: readonly string[], known: Known): Promise<Part[] |
   }
 }
 
-/** True when it is plain which number belongs to which product: each has one, and all stand before the names or all behind them. Else the user is asked. */
+/**
+ * True when it is plain which quantity belongs to which product: each has one, on the same side of its name. Also true for a single product, and where no
+ * quantity was said.
+ */
 export function isOrderly(parts: readonly { words: readonly string[]; qty: number | undefined }[], numberOf: (word: string) => number | undefined) {
   const begins = parts.map(({ words, qty }) => numberOf(words[0]!) === qty)
   const ends = parts.map(({ words, qty }) => numberOf(words.findLast(word => !unitWords.has(word)) ?? '') === qty)
@@ -45,7 +51,10 @@ export function isOrderly(parts: readonly { words: readonly string[]; qty: numbe
   return parts.length === 1 || !isCounted || (parts.every(({ qty }) => qty !== undefined) && (isInOrder(begins, ends) || isInOrder(ends, begins)))
 }
 
-/** One product, or several without an "and": "lizol 1 harpic 2". */
+/**
+ * Returns a command for each product of a clause, one or several without an "and": "lizol 1 harpic 2". They have `asks` when the quantities are unclear.
+ * Undefined when a part is no product.
+ */
 export async function productsIn(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   const parts = await partsOf(said.split(' '), known)
   return parts?.map(({ command }) => (isOrderly(parts, Number) ? command : { ...command, asks: true }))

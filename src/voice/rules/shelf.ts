@@ -24,7 +24,10 @@ export interface Shelf<Item extends Listed> {
   found: Map<string, Hit[]>
 }
 
-/** Makes a shelf of records. `read` returns the name, phone and codes by which a record is found. */
+/**
+ * Makes a list of customers or products ready to be searched by name. `read` turns a record into its id, name, phone and codes. Pauses now and then, for lists
+ * may be long.
+ */
 export function* openShelf<Item extends Listed, From = Item>(
   records: readonly From[],
   words: Lexicon,
@@ -79,7 +82,10 @@ function* near<Item extends Listed>(said: string, { names, words, found }: Shelf
   return hits
 }
 
-/** Finds what a command means: by phone or code, by the user's earlier choice, else by name. `learned`: the id that the user once picked for this name. */
+/**
+ * Finds the customer or product that a command means, by phone, code or name. Returns `item` when it is clear, else `choices`. `learned`: the id that the user
+ * once picked for this name.
+ */
 export function* resolve<Item extends Listed>(command: VoiceCommand, shelf: Shelf<Item>, learned?: string): Generator<void, Found<Item>> {
   const { items, byId } = shelf
   const sure = command.isSure && byId.get(command.candidate_ids![0]!)
@@ -111,8 +117,7 @@ export function* resolve<Item extends Listed>(command: VoiceCommand, shelf: Shel
 const whole = { latin: 800, any: 2000 }
 
 /**
- * The names that the service may choose from. Short lists are sent whole and in their order, so that the service knows them again. Of a long one only those are
- * sent that fit the sentence best: `near` of them.
+ * Returns the ids and names that the AI service may choose from: a short list whole, of a long one those that fit the sentence best. `near`: how many of these.
  */
 export function* catalogue(shelf: Shelf<Listed>, said: string, near: number): Generator<void, Named[]> {
   const { items, names, words } = shelf

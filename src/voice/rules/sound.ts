@@ -2,6 +2,7 @@
 
 export const liveRate = 24_000
 
+/** Returns how loud these samples are on average, from 0 to 1. */
 export function loudness(samples: Float32Array) {
   let sum = 0
   for (const sample of samples) sum += sample * sample
@@ -29,7 +30,10 @@ const longestMs = 20_000
 /** A recording in which nobody has spoken goes on for so long. */
 const emptyMs = 8000
 
-/** Cuts what is recorded into sentences. A room has its own noise: what is clearly louder is speech. */
+/**
+ * Tells by loudness where the sentences in a recording begin and end. `next` takes each new level, `begin` starts a new recording, and `shown` scales a level
+ * for the screen.
+ */
 export function openCutter() {
   let noise = 0.008
   let loudMs = 0
@@ -44,8 +48,8 @@ export function openCutter() {
     /** How loud the level looks, from 0 to 1. */
     shown: (level: number) => Math.min(1, level / (3 * threshold())),
     /**
-     * Takes the next level. `isSaying`: Nivra itself speaks. "begins": a sentence has begun; "send": it has ended, and its recording with it; "drop": nobody
-     * has spoken in this one. `sinceMs`: a page that is at work looks late, and a short word must not be over by then.
+     * Takes the next level, `sinceMs` after the last one. "begins": a sentence has begun; "send": it has ended, and its recording is complete; "drop": nobody
+     * spoke in this recording. While Nivra itself speaks (`isSaying`), no sentence begins.
      */
     next(level: number, isSaying: boolean, sinceMs = lookMs): 'begins' | 'send' | 'drop' | undefined {
       const passed = Math.max(lookMs, Math.min(sinceMs, mostMs))

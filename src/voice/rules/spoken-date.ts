@@ -16,6 +16,10 @@ const days: Record<string, number> = {
 const monthOf = (word: string) => months.findIndex(name => name.toLowerCase() === word.slice(0, 3)) + 1
 const two = (number: number) => String(number).padStart(2, '0')
 
+/**
+ * Returns the day that was said: "today", "15 October", "15/10/26", "2nd". Where year or month is missing, the present one is meant. Undefined when it is no
+ * day.
+ */
 export function spokenDate(said: string, now: Date): Day | undefined {
   const text = said
     .toLowerCase()
@@ -47,7 +51,10 @@ export function spokenDate(said: string, now: Date): Day | undefined {
 }
 
 const ofSomeYear = /^(?:\d{1,2}(?:st|nd|rd|th)?(?: of)? [a-z]+|[a-z]+ \d{1,2}(?:st|nd|rd|th)?|\d{1,2}[ /-]\d{1,2})$/i
-/** The day that was said. In January "31 December" is last year's, where this year's isn't allowed. */
+/**
+ * Returns the day that was said, even when it isn't allowed; undefined when it is none. Without a year, last year's is taken when only that is allowed: "31
+ * December", said in January.
+ */
 export function dayMeant(said: string, now: Date, isAllowed: (day: Day) => boolean): Day | undefined {
   const day = spokenDate(said, now)
   if (!day || isAllowed(day) || !ofSomeYear.test(said.trim())) return day

@@ -6,8 +6,8 @@ import type { PayMode } from './command.ts'
 const ways: PayMode[] = ['cash', 'bank', 'credit']
 
 /**
- * Adds one way to what was said of a payment so far. Without an amount, and as the second half, it gets what the others leave of `needed`. A way that gets
- * nothing is undefined.
+ * Adds one way of paying to those that were said so far, and returns the amounts of all in rupees. Without an `amount`, `mode` gets what the others leave of
+ * `needed`, or undefined when that is nothing.
  */
 export function withPart(said: Partial<Typed>, mode: PayMode, amount: number | 'half' | undefined, needed: number): Partial<Typed> {
   const others = ways.filter(way => way !== mode).reduce((sum, way) => sum + (said[way] ?? 0), 0)

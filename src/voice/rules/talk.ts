@@ -21,7 +21,7 @@ const words: [language: string, words: RegExp][] = [
   ['hi', /\b(?:namaste|namaskar|kaun|kon|kaise|dhanyavad|shukriya|aap|tum|suprabhat)\b/],
 ]
 
-/** The language of a sentence, by its script or its words. */
+/** Returns the language of a sentence by its script or its words, as "hi" or "kn"; "en" for all others. `latin`: the sentence in Latin letters. */
 export const langOf = (said: string, latin = said) =>
   (scripts.find(([, letters]) => letters.test(said)) ?? words.find(([, words]) => words.test(latin.toLowerCase())))?.[0] ?? 'en'
 
@@ -125,7 +125,7 @@ function answer(kind: Kind, { tag, greets, asks, ...plain }: Answers, part: Part
   return `${greets[part === 'morning' ? 0 : part === 'afternoon' ? 1 : 2]} ${asks}`
 }
 
-/** The assistant's answer to a greeting, thanks and the like. Undefined for other sentences, and while a question is open: there "thank you" is no answer. */
+/** Returns a `chat` command with the assistant's answer to a greeting, thanks and the like. Undefined for other sentences, and while a question is open. */
 export function smallTalk(said: string, { question, timeOfDay = 'morning' }: Pick<Known, 'question' | 'timeOfDay'>): VoiceCommand[] | undefined {
   if (question) return
   const latin = inLatin(said)
@@ -158,7 +158,10 @@ interface Reply {
   english?: string
 }
 
-/** The reply to show and say. 'elsewhere': the sentence was said to somebody else by name, and the reply only repeats that name. */
+/**
+ * Returns the reply of a `chat` command, to be shown and said. 'elsewhere' when the sentence (`heard`) was said to somebody else by name; undefined when there
+ * is no reply.
+ */
 export function replyTo({ text, lang = 'en-IN', reply_en }: VoiceCommand, heard: string): Reply | 'elsewhere' | undefined {
   const isEnglish = heard !== '' && isLatin(heard) && langOf(heard) === 'en'
   const reply: Reply =

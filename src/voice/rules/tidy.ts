@@ -17,6 +17,7 @@ const folds: Partial<Record<Action, (keyof VoiceCommand)[]>> = {
   set_serial: ['serial'],
 }
 
+/** Returns the commands of a sentence with only one way to save, and with changes of a product that is just being added put into the command that adds it. */
 export function tidied(commands: readonly VoiceCommand[], said: string, { lines }: Pick<Known, 'lines'>): VoiceCommand[] {
   const has = (...actions: Action[]) => commands.some(({ action }) => actions.includes(action))
   const dropped = new Set<Action>()

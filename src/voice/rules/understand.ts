@@ -65,6 +65,7 @@ type Understood =
     }
   | { failed: string }
 
+/** Returns the commands of a sentence. The AI service is asked only when the page doesn't understand by itself; when that fails, `failed` has its message. */
 export async function understand(said: string, known: Asked): Promise<Understood> {
   for (const stage of stages) {
     const commands = await stage(said, known)
@@ -74,7 +75,7 @@ export async function understand(said: string, known: Asked): Promise<Understood
   return answer.success ? { commands: tidied(withEither(answer.commands, said), said, known), atOnce: false } : { failed: answer.message }
 }
 
-/** True when an unclear sentence was probably meant for the bill. */
+/** True when a sentence that wasn't understood was probably meant for the bill, and not for somebody in the shop. */
 export async function looksLikeBilling(said: string, known: Known) {
   const text = inLatin(said)
   if (isYes(bare(said)) || isNo(bare(said)) || isTalk(said)) return false // to somebody else

@@ -44,7 +44,7 @@ export interface Sold {
   unit: string
 }
 
-/** True for a product that has no unit, or is only counted in pieces. */
+/** True for a unit that only counts pieces, and for an empty one. */
 export const isPlain = (unit: string) => !unit || /^(?:NOS|PCS|UNT)$/.test(uqcCode(unit))
 
 function byMeasure(amount: number, of: string, { name, unit }: Sold) {
@@ -65,7 +65,7 @@ const stem = (unit: string) =>
     .toLowerCase()
     .replace(/[^a-z]/g, '')
     .replace(/e?s$/, '')
-/** True when the spoken unit is the one that something is sold by. */
+/** True when the spoken unit is the product's own, under any of its names: "kilo" and "KGS". */
 export const isSame = (said: string, unit: string) => stem(said) === stem(unit) || (uqcCode(said) !== 'OTH' && uqcCode(said) === uqcCode(unit))
 
 /** What a word says of a pack; "packet" may be any. */
@@ -76,7 +76,7 @@ const packKinds: [words: string[], codes: string][] = [
   [listed('pouch pouches'), 'PAC'],
   [listed('bottle bottles jar jars'), 'BTL'],
 ]
-/** True when the spoken pack is rather one of other goods, or holds many more: "1 carton" of what is sold by the packet, "10 sachets" of a bottle. */
+/** True when a spoken pack hardly fits this product, so that the user should be asked: "1 carton" of what is sold by the packet, "10 sachets" of a bottle. */
 export function isOtherPack(said: string, { name, unit }: Sold) {
   const [words, codes] = packKinds.find(([words]) => words.includes(said)) ?? []
   const code = uqcCode(unit)
@@ -105,8 +105,8 @@ function byPiece(qty: number, said: string, { name, unit }: Sold) {
 }
 
 /**
- * Converts a spoken quantity into the product's own unit: 500 "gram" of what is sold by the kilo → 0.5. Undefined where it isn't sold in such portions: 2 kg of
- * what comes in bags of 5.
+ * Converts a quantity in the unit that was `said` into the product's own: 500 "gram" of what is sold by the kilo → 0.5. Undefined for portions that aren't
+ * sold: 2 kg of what comes in bags of 5.
  */
 export function countOf(qty: number, said: string | undefined, sold: Sold): number | undefined {
   const unit = said?.toLowerCase() ?? ''
@@ -123,7 +123,10 @@ export function countOf(qty: number, said: string | undefined, sold: Sold): numb
   return rounded && rounded >= 0.005 ? rounded : undefined
 }
 
-/** The quantity on the bill after a command; `was`: the one before. Undefined where the product isn't sold so. */
+/**
+ * Returns a line's quantity after a command that sets it, or makes it more or less than it `was`. Undefined when none was said, or the product isn't sold in
+ * the spoken unit.
+ */
 export function quantityAfter({ action, qty, target, change }: VoiceCommand, sold: Sold, was = 0) {
   const count = qty && qty > 0 ? countOf(qty, target, sold) : action === 'add_item' ? 1 : undefined
   return count === undefined || !change ? count : toThousandths(change === 'more' ? was + count : was - count)

@@ -41,6 +41,9 @@ function productNames({ lines, products, uses }: Shop) {
   return text
 }
 
+/**
+ * Returns a text with names of the shop's products and customers, the most used first. The service that hears gets it, and then spells names as the shop does.
+ */
 export function vocabulary(shop: Shop) {
   const { party, customers, uses } = shop
   const own: string[] = []

@@ -52,7 +52,10 @@ function product(text: string) {
 const edits = /^(?:please )?(?:edit|change|modify) (?:the )?(?:(?:product|item)\b)?(.*)$/
 const others = /\b(?:customer|qty|quantity|price|rate|discount|date|serial|note)\b/
 
-/** The command that opens a form. Undefined for all other sentences. */
+/**
+ * Returns the command that opens the form for a new customer, a new product or a product to edit, with what was said for it. Undefined for all other sentences.
+ * `tokens`: the sentence's words.
+ */
 export function creates(said: string, tokens: readonly string[]) {
   const text = plain(said)
   if (

@@ -24,4 +24,5 @@ const rewrites: [RegExp, string][] = [
   [new RegExp(String.raw`^\s*(?:please )?(?:give|apply|add) (?:a )?(?=${amount}\s*discount\b)`, 'i'), ''],
 ]
 
+/** Replaces what the English speech model often writes for a counter's words: "in voice" → "invoice". */
 export const fix = (text: string) => rewrites.reduce((fixed, [from, to]) => fixed.replace(from, to), text)

@@ -22,7 +22,10 @@ function withUnit(clause: string, boxes: readonly FormBox[]) {
   return clause
 }
 
-/** `focused`: the id of the box with the cursor, which gets a value that is said alone. */
+/**
+ * Puts a comma before each box that a sentence names, for the open form. `focused`: the id of the box with the cursor, whose name is added to a value that is
+ * said alone.
+ */
 export function forForm(said: string, boxes: readonly FormBox[], focused?: string) {
   let text = said
     .replace(/\.(?!\d|com\b|in\b)/gi, ',')

@@ -203,6 +203,10 @@ function payments(tokens: Tokens): MatchCommand[] {
 
 // ---- the sentence
 
+/**
+ * Understands a sentence by word lists and the names in the catalogue. Returns its commands; those that aren't `confident` need a question. Pauses now and
+ * then, for lists may be long.
+ */
 export function* parse(text: string, { products = [], customers = [], rows = [] }: MatchCatalog): Finding<MatchCommand[]> {
   const tokens = combineNumbers(tokenize(text))
   const said = tokens.join(' ')

@@ -11,7 +11,10 @@ const correction = new RegExp(String.raw`(\b${number}\s*(?:(?:qty|quantity|nos|p
 const onlySo = new RegExp(String.raw`^(.*?)[\s,.]*\bonly\s+(${number})\s*(?:${counted})?[\s.!]*$`, 'i')
 const soMany = new RegExp(String.raw`^(\D*[a-z]\D*?)\s*(${number})\s*(?:qty|quantity|quantities)[\s.!]*$`, 'i')
 
-/** Returns the mended sentence, or '' when nothing was said. `focused`: the id of the box with the cursor. */
+/**
+ * Returns a sentence that this PC has heard with misheard words mended, and only the last of corrected quantities; '' when nothing was said. `focused`: the id
+ * of the box with the cursor.
+ */
 export function prepared(said: string, known: Pick<Known, 'lines' | 'lastLine' | 'form'>, focused?: string) {
   const text = fix(said.trim()).trim().replace(ownVoice, '').trim()
   if (/^[\s.,!?]*$/.test(text)) return ''

@@ -64,7 +64,10 @@ const runsOf = (tokens: readonly string[]): Run[] =>
     }),
   )
 
-/** Finds the names that are most like some words of the sentence. `confident`: the best one is clearly better than the next. */
+/**
+ * Finds the names that are like some words of a sentence. Returns the best as `top`, the ids of all close ones as `candidates`, and `confident` when the best
+ * is clearly better than the next.
+ */
 export function* search(tokens: readonly string[], entries: readonly Named[]): Generator<void, Search> {
   const runs = runsOf(tokens)
   const keys = tokens.map(nameKey)

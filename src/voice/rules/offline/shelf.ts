@@ -8,6 +8,7 @@ export interface Names {
   same: ReadonlyMap<string, readonly string[]>
 }
 
+/** Returns each name once as `entries`, with the id of the first customer or product that has it, and in `same` the ids of all that share it. */
 export function* namesOf(items: Iterable<Named>): Generator<void, Names> {
   const entries: Named[] = []
   const byName = new Map<string, string[]>()

@@ -26,7 +26,7 @@ export const isNumber = (token: string) => numberOf(token) !== undefined
 export const numbersIn = (tokens: readonly string[]) => tokens.flatMap(token => numberOf(token) ?? [])
 const beginsWithDigit = (token: string) => /^\d/.test(token)
 
-/** Joins numbers that are said in two words: "moodu nooru" → "300", "twenty five" → "25". */
+/** Returns the words with numbers that were said in two words joined: "moodu nooru" → "300", "twenty five" → "25". */
 export function combineNumbers(tokens: readonly string[]) {
   const joined: string[] = []
   for (let at = 0; at < tokens.length; at++) {
@@ -86,7 +86,7 @@ const longUnits = groups.unit
   .filter(word => word.length >= 4)
   .map(fold)
 
-/** True when the word belongs to this group, or sounds like one that does. */
+/** True when a word belongs to a group such as `price` or `remove` in any of six languages, or sounds like a word of that group. */
 export function isWord(token: string, group: Group) {
   const key = fold(token)
   if (members[group].has(key)) return true
@@ -97,5 +97,5 @@ export const isAny = (token: string, ...of: Group[]) => of.some(group => isWord(
 /** True for a unit, or a word that is much like one: "packets". */
 export const isLikeUnit = (token: string) => isWord(token, 'unit') || longUnits.some(unit => sim(fold(token), unit) >= 0.75)
 
-/** The key by which a word is looked for among names. */
+/** Returns the key by which a word is compared with names. It is the same for words that sound alike, and for "cheeni" and "sugar". */
 export const nameKey = (token: string) => (/^[a-z]$/.test(token) ? 'ji' : fold(inEnglishToo(token)))
