@@ -36,6 +36,10 @@ const within = <T>(work: Promise<T>) => {
   return Promise.race([work, late]).finally(() => clearTimeout(timer))
 }
 
+/**
+ * Returns `work`, the operations that make the pictures of greetings and save and share their files, and `close`, which removes the files that were kept for
+ * that.
+ */
 export function openGreetings(
   { cloud, session, hidden, desktop, windows }: Host,
   documents: Documents,

@@ -16,7 +16,10 @@ interface Shown extends Pick<FrameOptions, 'org' | 'mediaBase'> {
 
 const GOES_MS = 260
 
-/** Shows the card, and returns the function that closes it. `view` opens a greeting in full; `closed` runs whenever the card goes. */
+/**
+ * Shows new greetings in a card over the page, and returns the function that closes it. `view` gets the id of a greeting to open in full; `closed` runs
+ * whenever the card closes.
+ */
 export function openCard({ greetings, org, mediaBase, view, closed }: Shown) {
   installFrames()
   const many = greetings.length > 1

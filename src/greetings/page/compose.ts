@@ -46,7 +46,7 @@ const rounded = ({ x, y, w, h, radius }: MediaRect, path = new Path2D()) => {
   return path
 }
 
-/** Returns the function that draws one picture of the video, with its frame, on a canvas. */
+/** Returns the function that draws one picture of a video on a canvas, with the frame around it as it looks at that time. */
 export function frameDrawer({ width, height, rect, back, front, corners, chakra, diyas, ring, banner }: Layers) {
   const part = width / 100
   const { glow, shine } = look

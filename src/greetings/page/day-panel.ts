@@ -32,7 +32,10 @@ interface Around {
   closed: () => unknown
 }
 
-/** Fills the panel, which stays closed until `show`. */
+/**
+ * Builds the panel for one day of the team's calendar, closed at first. Returns `show` to open it for a day, `draw`, `close`, and `day`, which returns the open
+ * day or undefined.
+ */
 export function dayPanel(panel: HTMLElement, { eventsOn, unread, openForm, replace, reload, closed }: Around) {
   installFrames()
   panel.innerHTML =

@@ -30,7 +30,7 @@ const [RATE, KEY_S] = [30, 2]
 const SOUND_RATE = 128_000
 
 /**
- * How this PC makes videos of this size; undefined when it can't. Software comes first: it is faster than most graphics cards, some of which promise tall sizes
+ * Returns the settings with which this PC can make videos of this size; undefined when it can't. Software comes first: some graphics cards promise tall sizes
  * and fail.
  */
 export async function encoding({ width, height }: Pick<Layers, 'width' | 'height'>) {
@@ -99,7 +99,10 @@ function copier() {
   }
 }
 
-/** Makes the video. `report` gets the part that is done, from 0 to 1. */
+/**
+ * Returns the video in its frame, with its sound, as an MP4 file. `report` gets the part that is done, from 0 to 1. Throws when the video can't be read, or was
+ * `givenUp`.
+ */
 export async function encodeVideo({ video, layers }: VideoJob, report: (part: number) => void, givenUp?: AbortSignal): Promise<Blob> {
   using input = new Input({ source: new BlobSource(video), formats: ALL_FORMATS })
   const track = await input.getPrimaryVideoTrack()

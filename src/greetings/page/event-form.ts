@@ -15,8 +15,8 @@ import { frameStyles, swatch } from '../rules/frame.ts'
 import { categories, colours } from '../rules/planner.ts'
 
 /**
- * Opens the form. `event` without an id: what a new greeting begins with. `left` runs when a refused save is given up: the page may then show something else
- * than the server has.
+ * Opens the form for a greeting; without an id, `event` is what a new one begins with. `saved` gets the saved greeting. `left` runs when the user gives up a
+ * refused save, which the server may have made all the same.
  */
 export function openEventForm(event: Greeting & { event_date: Day }, saved: (event: Greeting) => unknown, left: () => unknown) {
   const { id, category = 'festival', title, greeting, description } = event

@@ -3,7 +3,7 @@ import { fitted, isTall } from '../rules/look.ts'
 
 const size = ({ clientWidth: width, clientHeight: height }: Element) => ({ width, height })
 
-/** Fits the frame's box to a photo or video of this ratio. A frame that isn't laid out yet stays as it is. */
+/** Gives the box for a photo or video in this frame its shape. `ratio`: width by height. Nothing happens when that is 0, or the frame has no such box. */
 export function fitBox(frame: Element, ratio: number) {
   const wrapper = frame.querySelector<HTMLElement>('.fr-mwrap')
   const box = wrapper?.querySelector('.fr-media:not(.fr-media-empty)')
@@ -19,7 +19,7 @@ export const ratioOf = (shown: Shown) => {
   return width > 0 && height > 0 ? width / height : 0
 }
 
-/** Fits the whole frame to its photo or video, and returns that one's ratio, or 0 until it is loaded. */
+/** Shapes the whole frame around its photo or video, and returns the width by height of that. Until it is loaded nothing happens, and 0 is returned. */
 export function fitTo(shown: Shown) {
   const ratio = ratioOf(shown)
   const frame = shown.closest('.frame')

@@ -5,6 +5,7 @@ import { fitTo, ratioOf, type Shown } from './fit.ts'
 
 /** Width by height of photos and videos, by address. So a frame that is drawn again has its shape at once. */
 const shapes = new Map<string, number>()
+/** Returns the width by height of a photo or video that this page has already loaded; 0 for all others. */
 export const knownShape = (address: string) => shapes.get(new URL(address, location.href).href) ?? 0
 const keep = (address: string, ratio: number) => {
   if (ratio > 0) shapes.set(new URL(address, location.href).href, ratio)
@@ -13,7 +14,7 @@ const keep = (address: string, ratio: number) => {
 
 const LIMIT_MS = 15_000
 
-/** Adds the style sheet of frames to this page, once. */
+/** Prepares this page for framed greetings, once: adds their style sheet, and shows the company's initials where a logo can't be loaded. */
 export function installFrames() {
   if (document.querySelector('#greetingFrames')) return
   document.head.append(Object.assign(document.createElement('style'), { id: 'greetingFrames', textContent: frameSheet }))
@@ -26,7 +27,7 @@ export function installFrames() {
   document.addEventListener('error', standIn, true)
 }
 
-/** The width by height of a photo or video, which is loaded for that; 0 when this fails. */
+/** Returns the width by height of a photo or video, which is loaded for that if need be; 0 when this fails. `type`: "video", or any other word for a photo. */
 export async function probeShape(address: string, type: string) {
   if (!address) return 0
   const known = knownShape(address)

@@ -48,7 +48,10 @@ export interface Opened {
   layer?: HTMLElement
 }
 
-/** Shows the greetings in this element. Call what it returns to stop their videos, keys and unfinished files. */
+/**
+ * Shows the company's greetings in this element, for the user to choose, save and share them. Returns the function that stops their videos, keys and unfinished
+ * files.
+ */
 export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }: Opened) {
   installFrames()
   into.innerHTML = markup(layer !== undefined).text

@@ -14,6 +14,7 @@ function write(key: string, value: string) {
   } catch {}
 }
 
+/** True unless the user has turned off the sound of greetings on this PC. */
 export const isSoundOn = () => read('nivra.events.sound') !== '0'
 export const keepSound = (on: boolean) => write('nivra.events.sound', on ? '1' : '0')
 
@@ -22,7 +23,10 @@ export interface Design {
   color?: string
 }
 
-/** What is remembered for the company with this code. `seen`: when its user last looked at greetings; `alerted`: up to when the card has shown new ones. */
+/**
+ * Returns what this PC remembers for the company with this code: when its user last looked at greetings (`seen`), up to when new ones were shown in the card
+ * (`alerted`), and the design chosen for each.
+ */
 export function keptFor(code: string) {
   const time = (name: 'seen' | 'alerted') => ({
     read: () => Number(read(`nivra.events.${code}.${name}`)) || 0,

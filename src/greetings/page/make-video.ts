@@ -111,7 +111,10 @@ function byWorker(job: VideoJob, report: (part: number) => void, givenUp: AbortS
   }).finally(() => worker.terminate())
 }
 
-/** Makes the file. Returns nothing when `givenUp` was aborted. */
+/**
+ * Returns the file of a greeting's video in its frame; undefined when `givenUp` was aborted. `report` gets the progress. Throws when this PC can't make the
+ * file.
+ */
 export async function makeVideo(wish: Wish, report: Report, givenUp: AbortSignal): Promise<VideoFile | undefined> {
   const title = 'Creating your video…'
   try {

@@ -25,8 +25,8 @@ interface Job<File> {
 const REST_MS = 1000
 
 /**
- * `show` gets the progress of the file that the user waits for, and nothing when he waits for none. `silently`: true while a file is made that nobody waits
- * for.
+ * Makes one file at a time: `file` for a user who waits, `prepare` in the background. `show` gets the progress while the user waits, and nothing at the end;
+ * `silently` gets true while a background file is made.
  */
 export function openMaking<File>(show: (progress?: Progress) => void, silently: (on: boolean) => void = () => {}) {
   let last: { key: string; file: File } | undefined

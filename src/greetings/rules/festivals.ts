@@ -80,6 +80,7 @@ for (const year of years) for (const [day, name] of national) add(`${year}-${day
 for (const type of Object.keys(known) as Festival['type'][])
   for (const [name, ...days] of known[type]) for (const [place, year] of years.entries()) add(`${year}-${days[place] ?? days[0]}`, { name, type })
 
+/** True for a year whose festivals are listed; in other years only the national days are known. */
 export const hasFestivalData = (year: number) => years.includes(year)
 
 /** The festivals of a day, public holidays first. In years without data only the national days are known. */

@@ -30,7 +30,7 @@ function parsed(text: unknown): Colour {
 const towards = (colour: Colour, target: Colour, part: number) =>
   `rgb(${colour.map((channel, at) => Math.floor(channel + (target[at]! - channel) * part + 0.5 + 1e-9)).join(',')})`
 
-/** The frame's colours, by the names of its CSS variables. */
+/** Returns the frame's colours by the names of its CSS variables, derived from `frameColour` ("#b45309"). The usual colour is taken when that is no colour. */
 export function palette(style: FrameStyle, frameColour: unknown) {
   const colour = parsed(frameColour)
   const light = towards(colour, white!, 0.55)
@@ -64,9 +64,13 @@ const hasSides = (style: FrameStyle) => ['royal', 'rangoli', 'floral'].includes(
 const trimmed = (text: unknown) => String(text ?? '').trim()
 const filled = (texts: unknown[]) => texts.map(trimmed).filter(Boolean)
 
+/** Returns the letters that take the place of a logo: "Anand Stores" → "AS". "N" when there is no name. */
 export const initials = (name: unknown) => monogram(trimmed(name), 'N')
 
-/** The company's address, phone and e-mail: one line when they are short, else two. */
+/**
+ * Returns the company's address, phone and e-mail as lines, each a list of its parts: one line when they are short, else one for the address and one for the
+ * others. What is empty is left out.
+ */
 export function footLines({ org_addr, org_city, org_pin, org_phone, org_email }: Org): string[][] {
   const places = filled([org_addr, org_city])
   const known = places.filter((place, at) => places.findIndex(other => other.toLowerCase() === place.toLowerCase()) === at)
@@ -78,15 +82,17 @@ export function footLines({ org_addr, org_city, org_pin, org_phone, org_email }:
   return (isShort ? [[...where, ...contacts]] : [where, contacts]).filter(line => line.length > 0)
 }
 
-/** The size in which the company's name fits, in hundredths of the frame's width. */
+/** Returns the letter size in which the company's name fits, in hundredths of the frame's width, as a text: "7.40". */
 export const nameSize = (name: string) => Math.min(7.4, Math.max(3.6, 64 / (Math.max(1, name.length) * 0.66))).toFixed(2)
 
 const emblems: Record<string, string> = { festival: '🪔', greeting: '💐', business: '🎉' }
 
 /** The names of greetings without a title, by category. */
 const kinds: Record<string, string> = { festival: 'Festival greeting', national: 'National day greeting', business: 'Business greeting' }
+/** Returns a greeting's title, or its kind when it has none: "Festival greeting". */
 export const greetingName = ({ title, category }: Greeting) => trimmed(title) || (kinds[category ?? ''] ?? 'Greeting')
 
+/** Returns the address of a photo or video; '' when it has no file. `base`: the address before its path. */
 export const mediaAddress = (base: string, { url_path = '' }: Media) => (url_path ? base + url_path : '')
 
 const ring = html`<i class="fr-ring"></i>`
@@ -108,7 +114,10 @@ function mediaBox({ media, event = {}, mediaBase = '', preview }: FrameOptions, 
 const greetSize = (text: string) => (text.length > 26 ? ' g-xl' : text.length > 16 ? ' g-lg' : '')
 const textPart = (marks: string, text: string) => text && html`<div class="${marks}" dir="auto">${text}</div>`
 
-/** Draws a greeting in its frame. `ratioOf`: width by height of the photo or video at an address; 0 when unknown. */
+/**
+ * Returns the HTML of a greeting in its frame, with the company's name and address. `ratioOf` returns the width by height of the photo or video at an address,
+ * 0 when unknown.
+ */
 export function frameMarkup(options: FrameOptions, ratioOf: (address: string) => number = () => 0) {
   const { event = {}, org = {}, media, mediaBase = '' } = options
   const style = frameStyles.find(({ id }) => id === event.frame_style)?.id ?? 'royal'
@@ -140,7 +149,7 @@ export function frameMarkup(options: FrameOptions, ratioOf: (address: string) =>
 ${textPart(`fr-greet${greetSize(greeting)}`, greeting)}<div class="fr-mwrap">${mediaBox(options, colours)}</div>${textPart('fr-title', title)}${textPart('fr-msg', message)}${foot}</div>${sides}</div>`
 }
 
-/** A small sample for a picker. */
+/** Returns the HTML of a small sample greeting in this frame and colour, for a picker. */
 export const swatch = (frame_style: string, frame_color: string) =>
   frameMarkup({
     event: { title: 'Festival', greeting: 'Happy Festival', event_date: '', frame_style, frame_color, category: 'festival' },

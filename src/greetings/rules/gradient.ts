@@ -1,4 +1,7 @@
-/** Returns the angle and the colours of a CSS `linear-gradient`. Colours without a place are spread evenly; without an angle the gradient runs downwards. */
+/**
+ * Reads a CSS `linear-gradient`. Returns its `angle` in degrees, 180 (downwards) when it has none, and as `stops` its colours with their places from 0 to 1,
+ * spread evenly when they have none.
+ */
 export function readGradient(value: string) {
   const inner = value
     .trim()

@@ -174,7 +174,7 @@ const chaitraStart = kept((year: number) => {
 
 const isLeap = (year: number) => (year % 4 === 0 && year % 100 !== 0) || year % 400 === 0
 
-/** The day in India's national calendar, which counts years from 78 AD. */
+/** Returns a day in India's national calendar: its `year` (counted from 78 AD), `month` and `day`, and all three as `text`: "17 Kartika 1948 Saka". */
 export function nationalDate(day: Day) {
   const firstOf = (year: number) => `${year}-03-${isLeap(year) ? 21 : 22}`
   const given = Number(day.slice(0, 4))
@@ -197,7 +197,10 @@ export interface Marker {
 }
 export type Panchang = ReturnType<typeof panchang>
 
-/** The almanac of a day: its lunar day, month, signs and festivals. Each day is computed once. */
+/**
+ * Returns the Indian almanac of a day: its lunar day (`tithi`), months, years and star signs, its festivals, and as `markers` full moon, new moon, Ekadashi and
+ * Sankranti.
+ */
 export const panchang = kept((day: Day) => {
   const [year = 0, month = 1, date = 1] = day.split('-').map(Number)
   const midnight = Date.UTC(year, month - 1, date)

@@ -43,7 +43,9 @@ export const look = {
   },
 } as const
 
+/** True when a photo or video of this size is so narrow that its frame becomes as high as a phone's screen. */
 export const isTall = (width: number, height: number) => width > 0 && height > 0 && width / height < look.tall
+/** True when a photo or video of this width by height is so narrow that its frame becomes as high as a phone's screen. */
 export const isTallRatio = (ratio: number) => isTall(ratio, 1)
 
 export interface Size {
@@ -52,8 +54,8 @@ export interface Size {
 }
 
 /**
- * The CSS that fits the box around a photo or video to its `ratio`; '' where that can't be known. Sizes are in pixels: `wrapper` is the largest box that the
- * style sheet allows, `ring` the width of its border.
+ * Returns the CSS that gives the box around a photo or video its `ratio`, width by height; '' when a size is missing. In pixels: `wrapper`, the largest box
+ * allowed, and `ring`, the width of its border.
  */
 export function fitted(frame: Size, wrapper: Size, ring: number, ratio: number, tall: boolean) {
   const part = (pixels: number) => `${((pixels * 100) / frame.width).toFixed(3)}cqw`

@@ -13,7 +13,7 @@ const thereAndBack = (time: number, period: number) => {
 /** The angle of an ornament that turns once in each `period`, in radians. */
 export const angleAt = (time: number, period: number) => modulo(time / period, 1) * 2 * Math.PI
 
-/** How much a flame is stretched at this time. */
+/** Returns how much a flame is stretched across and upwards at this `time` of the video. Until `delay` it rests. Both in seconds. */
 export function flameScale(time: number, delay: number): [across: number, up: number] {
   const { points, pass } = look.flame
   if (time <= delay) return [1, 1]
@@ -24,7 +24,7 @@ export function flameScale(time: number, delay: number): [across: number, up: nu
   return [from[1] + (to[1] - from[1]) * part, from[2] + (to[2] - from[2]) * part]
 }
 
-/** Where the ring's light is at this time: its top left corner, and the points where its gradient begins and ends. */
+/** Returns where the light on the ring is at this time: `left` and `top` of its area, and the points `from` and `to` between which its colours run. */
 export function ringLight({ x, y, w, h, angle, period }: Pick<Ring, keyof Box | 'angle' | 'period'>, time: number) {
   const part = eased(thereAndBack(time, period))
   const [width, height] = [w * look.ring.spread, h * look.ring.spread]
@@ -35,14 +35,14 @@ export function ringLight({ x, y, w, h, angle, period }: Pick<Ring, keyof Box | 
   return { left, top, from: [middleX - across * half, middleY - down * half], to: [middleX + across * half, middleY + down * half] } as const
 }
 
-/** The left edge of the light band on the plaque; nothing while it rests. `part`: a hundredth of the frame's width. */
+/** Returns the left edge of the light band that crosses the plaque; undefined while the band rests. `part`: a hundredth of the frame's width, in pixels. */
 export function shineAt({ x }: Pick<MediaRect, 'x'>, part: number, time: number) {
   const { every, crossing, from, way } = look.shine
   const phase = modulo(time, every) / every
   return phase > crossing ? undefined : x + (from + way * eased(phase / crossing)) * part
 }
 
-/** The scale at which a picture fills the box ('cover') or fits into it ('contain'). `rotation`: the degrees by which the file wants it turned. */
+/** Returns the scale at which a picture fills the box ('cover') or fits into it ('contain'). `rotation`: the degrees by which its file wants it turned. */
 export function scaleInto(width: number, height: number, rotation: number, box: Pick<Box, 'w' | 'h'>, mode: 'cover' | 'contain') {
   const [across, up] = rotation % 180 === 0 ? [width || 16, height || 9] : [height || 9, width || 16]
   return Math[mode === 'cover' ? 'max' : 'min'](box.w / across, box.h / up)

@@ -16,6 +16,7 @@ const rings = [
   { at: 16, petals: 8, across: 5, along: 9, fill: 'accent', opacity: 0.8 },
 ] as const
 
+/** Returns the drawing of a round ornament with rings of petals, as SVG. `marks`: its CSS classes. */
 export function mandala(colour: string, accent: string, marks = '') {
   const fills = { colour, accent, none: 'none' }
   return drawing('0 0 200 200', marks, [
@@ -34,7 +35,7 @@ export function mandala(colour: string, accent: string, marks = '') {
   ])
 }
 
-/** The wheel of India's flag. */
+/** Returns the drawing of the wheel on India's flag, as SVG. `marks`: its CSS classes. */
 export function chakra(colour: string, marks = '') {
   const at = (angle: number, radius: number) => [Math.cos(angle), Math.sin(angle)].map(part => (50 + radius * part).toFixed(2))
   return drawing('0 0 100 100', marks, [
@@ -49,7 +50,7 @@ export function chakra(colour: string, marks = '') {
 
 const flame = 'M0 -46C9 -32 9 -20 0 -16C-9 -20 -9 -32 0 -46Z'
 
-/** A row of oil lamps. Their flames have the class `fl`. */
+/** Returns the drawing of a row of oil lamps, as SVG. Their flames have the class `fl`. `bowl`: the colour of the lamps. */
 export function diyaRow(lamps: number, bowl: string) {
   const paints = html`<defs><radialGradient id="dyGlow"><stop offset="0" stop-color="#ffd27a" stop-opacity="0.85"/><stop offset="1" stop-color="#ffb347" stop-opacity="0"/></radialGradient>
 <linearGradient id="dyFlame" x1="0" y1="1" x2="0" y2="0"><stop offset="0" stop-color="#ff7a00"/><stop offset="0.6" stop-color="#ffc400"/><stop offset="1" stop-color="#fff6c2"/></linearGradient>
@@ -61,7 +62,7 @@ export function diyaRow(lamps: number, bowl: string) {
   return drawing(`0 0 ${100 * lamps} 90`, '', [paints, ...count(lamps).map(lamp)], html` preserveAspectRatio="xMidYMax meet"`)
 }
 
-/** A garland of marigolds and leaves, as it hangs over doors. */
+/** Returns the drawing of a garland of marigolds, as it hangs over doors, as SVG. `leaf`: the colour of its leaves. */
 export function toran(leaf: string) {
   const flower = (index: number, x: number, y: number) => {
     const [petals, middle] = index % 2 === 0 ? ['#facc15', '#ca8a04'] : ['#f97316', '#c2410c']
@@ -90,6 +91,7 @@ export function rangoliTile(line: string, ground: string) {
   return asMarkup(`url('data:image/svg+xml,${address}')`)
 }
 
+/** Returns the drawing of a sky with this number of stars, as SVG; the same number always gives the same sky. */
 export function stars(number: number) {
   let state = 7
   const draw = () => {

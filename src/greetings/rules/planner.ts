@@ -26,7 +26,7 @@ const styles: [style: string, words: string[]][] = [
   ['rangoli', ['holi', 'rangoli', 'pongal', 'sankranti', 'onam', 'ugadi', 'gudi']],
   ['floral', ['christmas', 'new year', 'children', 'teacher', 'women', 'yoga', 'doctor']],
 ]
-/** A greeting for a festival, as the team can publish it with no change. */
+/** Returns a greeting for a festival, with a frame and colour that suit it. Its day is missing. */
 export function draftFor({ name, type }: Festival) {
   const holds = (words: string[]) => words.some(word => name.toLowerCase().includes(word))
   const isNational = type === 'gazetted' && holds(['republic', 'independence', 'gandhi'])
@@ -42,15 +42,16 @@ export function draftFor({ name, type }: Festival) {
   }
 }
 
-/** Festivals that have no greeting yet. */
+/** Returns the festivals for which there is no greeting with their name yet. */
 export function uncovered(festivals: readonly Festival[], events: readonly Greeting[]) {
   const taken = events.map(event => greetingName(event).toLowerCase())
   return festivals.filter(({ name }) => !taken.includes(name.trim().toLowerCase()))
 }
 
 const both = (one: string | number, other: string | number, between: string) => (one === other ? `${one}` : `${one}${between}${other}`)
+/** Returns a month as "November 2026". */
 export const monthTitle = (month: Day) => `${monthNames[Number(month.slice(5, 7)) - 1]} ${month.slice(0, 4)}`
-/** The months and years of India's calendars in which this month falls, as one line. */
+/** Returns the months and years of India's calendars in which this month falls, as one line. */
 export function indianMonth(month: Day) {
   const [first, last] = [panchang(monthStart(month)), panchang(monthEnd(month))]
   const samvat = both(first.vikramSamvat, last.vikramSamvat, '–')
@@ -58,7 +59,7 @@ export function indianMonth(month: Day) {
   const names = both(first.lunarMonth, last.lunarMonth, ' – ')
   return `${names} (Hindu month) · Vikram Samvat ${samvat} · Shaka ${shaka} · ${first.national.month} – ${last.national.month} (Indian National)`
 }
-/** Tells the team how far to trust the calendar of this month. */
+/** Returns the note below the team's calendar, which says how far its festivals can be trusted in this month's year. */
 export function calendarNote(month: Day) {
   const year = month.slice(0, 4)
   return hasFestivalData(Number(year))
@@ -72,16 +73,18 @@ export interface Chip {
 }
 const files = ({ media = [] }: Greeting) => (media.length > 0 ? ` · 📷${media.length}` : '')
 const named = ({ icon, name }: Panchang['markers'][number]) => `${icon} ${name}`
-/** What a day of the calendar shows: greetings, festivals, Ekadashi and Sankranti. */
+/** Returns the labels in a day of the calendar: its greetings, festivals, Ekadashi and Sankranti. */
 export const dayChips = ({ festivals, markers }: Panchang, events: readonly Greeting[]): Chip[] => [
   ...events.map((event): Chip => ({ text: `★ ${greetingName(event)}${files(event)}`, look: 'event' })),
   ...festivals.map(({ name, type }): Chip => ({ text: name, look: type })),
   ...markers.filter(({ type }) => type === 'ekadashi' || type === 'sankranti').map((marker): Chip => ({ text: named(marker), look: 'marker' })),
 ]
+/** Returns the labels at the top of a day's panel: its festivals, full or new moon, Ekadashi and Sankranti. */
 export const festivalChips = ({ festivals, markers }: Panchang): Chip[] => [
   ...festivals.map(({ name, type }): Chip => ({ text: name, look: type })),
   ...markers.map((marker): Chip => ({ text: named(marker), look: 'marker' })),
 ]
+/** Returns the tooltip of a day in the calendar: its Indian date, festivals and greetings, one a line. */
 export const dayHelp = ({ weekday, tithi, nakshatra, festivals, markers }: Panchang, events: readonly Greeting[]) =>
   [
     `${weekday} · ${tithi.paksha} ${tithi.name} · ${nakshatra}`,
@@ -93,7 +96,7 @@ export interface Entry extends Chip {
   day: Day
   about: string
 }
-/** All greetings, festivals and Sankrantis of a month, by day. `on` returns the greetings of a day. */
+/** Returns all greetings, festivals and Sankrantis of a month, day by day. `on` returns the greetings of a day. */
 export const monthEntries = (month: Day, on: (day: Day) => readonly Greeting[]) =>
   eachDay(monthStart(month), monthEnd(month)).flatMap((day): Entry[] => {
     const { festivals, markers } = panchang(day)
@@ -107,8 +110,10 @@ export const monthEntries = (month: Day, on: (day: Day) => readonly Greeting[]) 
     ]
   })
 
+/** Returns a day's date in the Hindu and the national calendar, as one line. */
 export const hinduDate = ({ lunarMonth, tithi, vikramSamvat, national }: Panchang) =>
   `${lunarMonth} ${tithi.paksha} ${tithi.name} · Vikram Samvat ${vikramSamvat} · ${national.text}`
+/** Returns the rows of a day's almanac, each with its label. `weekday`: the English name of the day. */
 export const almanac = (day: Day, weekday: string): [label: string, value: string | number][] => {
   const its = panchang(day)
   return [
@@ -125,5 +130,5 @@ export const almanac = (day: Day, weekday: string): [label: string, value: strin
   ]
 }
 
-/** The first day of the month that is `by` months later. */
+/** Returns the first day of the month that is `by` months later, or earlier when `by` is below 0. */
 export const turnedTo = (month: Day, by: number) => monthStart(addMonths(monthStart(month), by))

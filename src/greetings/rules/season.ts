@@ -13,7 +13,10 @@ export const greetingTime = ({ created_at, updated_at, media = [] }: Greeting) =
   Math.max(0, ...[created_at, updated_at, ...media.map(item => item.created_at)].map(stored => timeOf(stored) ?? 0))
 
 const ANNOUNCED_DAYS = 3
-/** The greetings that Home counts: new or changed since the user last looked (`seen`), and at most three days over. */
+/**
+ * Returns the greetings that count as new: added or changed since the user last looked (`seen`, in milliseconds), and for a day that is at most three days
+ * past.
+ */
 export const newGreetings = (greetings: readonly Greeting[], seen: number, today: Day) =>
   greetings.filter(greeting => (greeting.event_date ?? '') >= addDays(today, -ANNOUNCED_DAYS) && greetingTime(greeting) > seen)
 
@@ -21,7 +24,7 @@ export const seasons = { upcoming: 'Upcoming', recent: 'Recent' }
 export type Season = keyof typeof seasons
 const RECENT_DAYS = 60
 
-/** Greetings from today on, the next first; or those of the last 60 days, the latest first. */
+/** Returns the greetings from today on, the next first; for 'recent' those of the last 60 days, the latest first. */
 export function ofSeason<G extends Greeting>(greetings: readonly G[], season: Season, today: Day) {
   const days = (greeting: G) => greeting.event_date ?? ''
   const isUpcoming = season === 'upcoming'
@@ -55,5 +58,5 @@ export function shareText({ greeting = '', title = '' }: Greeting, orgName: stri
   return `${wish} — ${orgName}`
 }
 
-/** The width of a greeting on its card, in pixels: so wide that the card fits into the window with its heading and buttons. */
+/** Returns the width of a greeting on its card, in pixels, so that the whole card fits into a window of this size. `top`: where the card begins. */
 export const cardWidth = (width: number, height: number, top: number) => Math.max(200, Math.min(300, (height - top - 8 - 150) / 1.25, width - 90))
