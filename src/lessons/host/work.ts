@@ -11,7 +11,7 @@ const size = { width: 1240, height: 760 }
 const OPENS_MS = 5000
 const isWeb = (address: string) => URL.canParse(address) && /^https?:$/.test(new URL(address).protocol)
 
-/** `work` answers the pages. `leads` must be asked before a frame opens an address. */
+/** Returns `work`, the operations that play lessons in a window of their own, and `leads`, which must be asked before a frame opens an address. */
 export function openLessons({ cloud, session, windows, desktop }: Host) {
   let playing: Playing | undefined
   let player: Page | undefined
@@ -50,7 +50,10 @@ export function openLessons({ cloud, session, windows, desktop }: Host) {
 
   return {
     work,
-    /** Decides about an address that a frame wants to open, and opens it in the browser if it belongs there. Undefined: the frame isn't the player's. */
+    /**
+     * Returns whether a frame may open this address, and opens it in the browser if it belongs there. `holds`: true for the page that has the frame. Undefined:
+     * that isn't the player.
+     */
     async leads(url: URL, isRedirect: boolean, holds: (page: Page) => Promise<boolean>) {
       if (!playing || !player || player.closed || !(await holds(player))) return
       const lesson = playing.list[playing.index]!

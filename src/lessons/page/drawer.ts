@@ -16,22 +16,28 @@ import './drawer.css'
 
 export type Drawer = ReturnType<typeof openDrawer>
 
-/** Draws a module's icon by its code in the icon font. The server names it, and pages load only the styles of icons that they name themselves. */
+/** Returns a module's icon as HTML; a student's cap when the icon's name is unknown. */
 export function moduleIcon({ icon }: Pick<Module, 'icon'>) {
   const code = (icons as Record<string, number>)[icon?.replace(/^bi-/, '') ?? ''] ?? icons.mortarboard
   return html`<i class="bi named-icon" data-icon="${String.fromCodePoint(code)}"></i>`
 }
 
-/** A lesson's picture. `other`: its address where the video site is unknown; `glyph` shows where there is no picture. */
+/**
+ * Returns a lesson's picture as HTML. `other`: the address to take where the video site gives none; `glyph`: the sign that shows when there is no picture at
+ * all.
+ */
 export const picture = (lesson: Pick<Lesson, 'provider' | 'video_id'>, glyph: string, other?: string) => {
   const address = pictureAddress(lesson) ?? other
   return address ? html`<img src="${address}" alt="" loading="lazy">` : html`<span>${glyph}</span>`
 }
-/** Removes pictures that can't be loaded, so that their plain ground shows. */
+/** Removes each picture in this element that can't be loaded, also those that are added later, so that the plain ground shows. */
 export const dropMissingPictures = (within: HTMLElement) =>
   within.addEventListener('error', ({ target }) => target instanceof HTMLImageElement && target.remove(), true)
 
-/** Opens the drawer. `wantsOwn`: it shows only this screen's lessons, if there are any. */
+/**
+ * Opens the drawer of lessons; with `wantsOwn` only those of this screen, if there are any. Returns `close`, `closed`, which ends when the drawer is closed,
+ * and `draw` for lessons that have changed meanwhile.
+ */
 export function openDrawer(first: Catalogue, wantsOwn: boolean) {
   let catalogue = first
   const onlyOwn = wantsOwn && catalogue.own.length > 0

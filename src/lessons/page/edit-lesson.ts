@@ -16,6 +16,7 @@ import { dropMissingPictures, picture } from './drawer.ts'
 
 const QUIET_MS = 450
 
+/** Returns the picture of the video behind a link as HTML, or the sign of its site when there is no picture. */
 export const preview = (link: Pick<LinkInfo, 'provider' | 'video_id' | 'thumb'>) =>
   html`<span class="picture">${picture(link, kindOf(link).glyph, link.thumb)}</span>`
 
@@ -28,9 +29,10 @@ interface Editing {
   left: () => unknown
 }
 
-/** Returns the function that saves one lesson; a second try doesn't add it twice. */
+/** Returns the function that saves a lesson: the one with this `id`, or without it a new one, which a second try doesn't add twice. */
 export const lessonEntry = (id?: number) => enterOnce({ id, save: (asked: ToSave) => ask('tutorialSave', asked), among: () => ask('tutorialList') })
 
+/** Opens the form for a lesson; without `lesson` for a new one in `module`. `saved` gets the key of the module in which the lesson was saved. */
 export function editLesson({ lesson, modules, module, saved, left }: Editing) {
   const groups = [...new Set(modules.map(({ group }) => group))]
   const opened = openBox({

@@ -28,7 +28,10 @@ interface Row {
   title?: string
 }
 
-/** Opens the box for many links. `lessons` returns those that the module has now; `reload` reads them anew. */
+/**
+ * Opens the box in which many links are pasted, checked and saved as lessons of this module. `lessons` returns those that the module has now; `reload` reads
+ * them anew.
+ */
 export function manyLinks(module: Module, lessons: () => readonly Lesson[], reload: () => Promise<unknown>) {
   const { box } = openBox({
     title: 'Add Many Links',

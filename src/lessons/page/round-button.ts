@@ -22,7 +22,10 @@ function store(at: Corner) {
   } catch {} // the disk is full: it stands there until the next screen
 }
 
-/** The button is drawn with the first `show`. `press` runs for a click, but not after dragging. */
+/**
+ * Returns `show`, which shows the round button for lessons with words beside it, or removes it. `press` runs when the button is clicked, but not after it was
+ * dragged.
+ */
 export function roundButton(press: () => void) {
   let button: HTMLButtonElement | undefined
   let at = stored()

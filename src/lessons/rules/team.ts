@@ -3,7 +3,7 @@ import type { Lesson, LinkInfo, Module } from '../operations.ts'
 import { kindOf, kinds } from './video-link.ts'
 
 const MOST = 50
-/** The links in a pasted text with one on each line: each once, at most 50. */
+/** Returns the links in a pasted text that has one on each line: each once, at most 50. */
 export const pastedLinks = (text: string) =>
   [
     ...new Set(
@@ -21,7 +21,7 @@ export const isAmong = (lessons: readonly Lesson[], { provider, video_id, url }:
 /** "1:15" */
 const clock = (seconds: number) => `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 
-/** What the team reads about a pasted link: who made the video, or why it has no title. */
+/** Returns what the team reads about a pasted link: who made the video and where it starts, or why it has no title. */
 export function aboutLink({ provider, found, author, start }: LinkInfo) {
   const kind = kindOf({ provider })
   if (kind === kinds.link) return 'Plays inside NIVRA as a web page (Drive, Loom …). YouTube links give the best experience.'
@@ -32,7 +32,7 @@ export function aboutLink({ provider, found, author, start }: LinkInfo) {
 export const filters = { all: 'All', with: 'With videos', without: 'Without' }
 export type Filter = keyof typeof filters
 
-/** The modules that filter and search leave in the list. `has`: does this module have lessons? */
+/** Returns the modules that the filter and the searched `text` leave in the list. `has`: true for the key of a module that has lessons. */
 export function modulesFor(modules: readonly Module[], has: (key: string) => boolean, filter: Filter, text: string) {
   const wanted = text.trim().toLowerCase()
   return modules.filter(

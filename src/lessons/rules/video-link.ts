@@ -9,6 +9,7 @@ export const kinds: Record<Provider, { name: string; short: string; opens: strin
   vimeo: { name: 'Vimeo', short: 'Vimeo', opens: 'Open in Vimeo', glyph: '▶' },
   link: { name: 'Video link', short: 'Link', opens: 'Open in browser', glyph: '🔗' },
 }
+/** Returns the names and the sign of a video's site; those of a plain link when the site is unknown. */
 export const kindOf = ({ provider }: Pick<Link, 'provider'>) => (Object.hasOwn(kinds, provider) ? kinds[provider] : kinds.link)
 
 const isOwn = (host: string) => /(^|\.)localhost\.?$/i.test(host)
@@ -23,7 +24,7 @@ const youtube = 'https://www.youtube.com'
 /** True when the link opens as a web page, not in the player of a video site. */
 const isPage = (link: Link) => !idOf(link) || kindOf(link) === kinds.link
 
-/** The address that the player opens. Undefined: the link can't be played. */
+/** Returns the address that the player opens for a lesson; undefined when the link can't be played. */
 export function playAddress(link: Link) {
   const [id, start] = [idOf(link), startOf(link)]
   if (isPage(link)) return maySafelyPlay(link.video_url) ? link.video_url : undefined
@@ -32,21 +33,22 @@ export function playAddress(link: Link) {
   return `${youtube}/embed/${id}?autoplay=1&rel=0&modestbranding=1&playsinline=1${start > 0 ? `&start=${start}` : ''}`
 }
 
-/** The address for watching the lesson in a browser. */
+/** Returns the address for watching a lesson in a browser. */
 export function watchAddress(link: Link) {
   if (link.provider !== 'youtube' || !link.video_id) return link.video_url
   const start = Number(link.start_sec) || 0
   return `${youtube}/watch?v=${idOf(link)}${start === 0 ? '' : `&t=${start}s`}`
 }
 
+/** Returns the address of a YouTube video's picture; undefined for all other sites. */
 export const pictureAddress = (link: Pick<Link, 'provider' | 'video_id'>) =>
   link.provider === 'youtube' && link.video_id ? `https://i.ytimg.com/vi/${encodeURIComponent(link.video_id)}/mqdefault.jpg` : undefined
 
 const isPlayer = (href: string) => /^https:\/\/((www\.)?youtube(-nocookie)?\.com\/embed\/|player\.vimeo\.com\/)/i.test(href)
 
 /**
- * Decides about an address that the player's frame wants to open. 'pass': it opens; 'framed': also when its page forbids frames; 'outside': in the browser;
- * 'nothing': not at all. `isFirst`: the lesson's own address, or one to which that redirects.
+ * Decides about an address that the player's frame wants to open. 'pass': it opens; 'framed': it opens although its page forbids frames; 'outside': in the
+ * browser; 'nothing': not at all. `isFirst`: the lesson's own address, or one to which that redirects.
  */
 export function leadsTo(link: Link, { href, hostname }: { href: string; hostname: string }, isFirst: boolean): 'pass' | 'framed' | 'outside' | 'nothing' {
   if (isOwn(hostname)) return 'nothing'
@@ -67,7 +69,9 @@ const toVideo = (given: Partial<Video>): Video => ({
 })
 
 const MOST = 300
-/** The videos of a list that can be played. The first to play is the one asked for, or the next after it. Undefined: none can be played. */
+/**
+ * Returns the videos of a list that can be played, at most 300, and as `index` the one asked for or else the next after it. Undefined when none can be played.
+ */
 export function toPlay({ module, list, index = 0 }: ToPlay): Playing | undefined {
   const all = (Array.isArray(list) ? list : []).slice(0, MOST).map(item => toVideo(item ?? {}))
   const playable = all.filter(playAddress)
