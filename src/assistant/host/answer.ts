@@ -23,7 +23,10 @@ interface Call {
   function?: { name?: string; arguments?: string }
 }
 
-/** Returns the function that answers a question. `file` is the path of the help texts; `ask` is the dispatcher's. */
+/**
+ * Returns the function that answers a user's question by the AI service. `file`: the path of the help texts; `ask` runs the operations by which the service
+ * looks things up.
+ */
 export function openAssistant({ session }: Pick<Host, 'session'>, file: string, ask: ReturnType<typeof dispatcher>['ask']) {
   let help: Map<string, Section> | undefined
   function readHelp() {

@@ -9,7 +9,7 @@ import { blocksOf, type Dish, sectionOf, termsForm, termsIn, termsInstructions }
 const TOKENS = 8000
 const PATIENCE_MS = 30_000
 
-/** Returns the words to search photos by, for each dish's id. Dishes whose request fails are missing. */
+/** Returns the English words to search photos by, for each dish's id. Dishes for which the AI service gives none are missing. */
 export async function photoTerms(dishes: readonly Dish[]): Promise<Map<string, string>> {
   if (!hasAi()) return new Map()
   const model = modelFor('questions')
@@ -38,6 +38,7 @@ export async function photoTerms(dishes: readonly Dish[]): Promise<Map<string, s
 
 type Photos = Pick<WorkOf<typeof assistant>, 'menuCategoryTerms' | 'menuPhotoOptions' | 'refreshMenuPhotos'>
 
+/** Returns the operations that search photos for dishes and sections of a menu, by their common English names. */
 export function menuPhotoWork({ cloud }: Pick<Host, 'cloud'>): Photos {
   async function send<Args, Answer>(row: Forwarded<Args, Answer>, args: Args) {
     const reply = await cloud.send(row, args)

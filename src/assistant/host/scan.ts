@@ -16,7 +16,10 @@ const failures = {
 const wordsFor = (failure: AiFailure) =>
   failure.failed === 'refused' ? (failure.words ?? `OpenAI request failed (${failure.status})`) : failures[failure.failed]
 
-/** Reads a paper of this kind. `find` returns the path of the file that the page has published, if it is on this PC. */
+/**
+ * Has the AI service read a paper; `row` says what kind it is. Returns what was read, or why it failed. `find` returns the path of the file on this PC, and
+ * runs only when the paper has no bytes.
+ */
 export async function scan<Found>(
   row: Scan<Found>,
   { bytes: sent, type, filename }: Paper,

@@ -7,6 +7,7 @@ import { billScan, menuScan, notConfigured } from '../rules/scans.ts'
 import { menuPhotoWork } from './menu-photos.ts'
 import { scan } from './scan.ts'
 
+/** Returns the operations that read bills and menus and find photos of dishes. */
 export const assistantWork = ({ windows, cloud }: Pick<Host, 'windows' | 'cloud'>): Omit<WorkOf<typeof assistant>, 'askAI'> => ({
   scanReady: () => (hasAi() ? { success: true } : { success: false, message: notConfigured }),
   scanPurchaseInvoice: (paper, from) => scan(billScan, paper, async () => (await windows.dropped(from))[0]),

@@ -8,7 +8,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { photoWatch } from './photo-watch.ts'
 import './menu-tools.css'
 
-/** Adds the buttons, and shows a search for photos that is still running. */
+/** Adds the buttons for reading a printed menu and for photos of dishes to the Product Master, and shows how far a search for photos is that still runs. */
 export async function addMenuTools(master: ProductMaster) {
   const hasPhotos = !lacks('dishPhotos')
   const watch = photoWatch(master.reload)

@@ -9,7 +9,10 @@ const ENDED_MS = 5000
 /** The list is read again after so many more photos. */
 const STEP = 20
 
-/** Returns the function that shows the search from now on. `reload` reads the list again, with the new photos. */
+/**
+ * Returns the function that shows in a badge how far the search for photos is, until that ends. `reload` reads the products again, and runs whenever there are
+ * many new photos.
+ */
 export function photoWatch(reload: () => Promise<unknown>) {
   let badge: HTMLElement | undefined
   let timer: ReturnType<typeof setTimeout> | undefined

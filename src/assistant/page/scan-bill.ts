@@ -38,7 +38,10 @@ async function read(url: string) {
   return ask('scanPurchaseInvoice', await toSend(url))
 }
 
-/** Reads the attached bill and, once the user has checked it, fills the purchase from it. */
+/**
+ * Has the attached supplier's bill read and, once the user has checked it, fills the purchase from it. Without an attached bill the user is asked to choose
+ * one.
+ */
 export async function scanBill(opened: Opened) {
   const { bill } = opened
   const url = fileBox.value()

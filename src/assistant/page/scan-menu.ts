@@ -48,7 +48,10 @@ const rowMarkup = ({ name, category, price, include }: MenuRow, place: number) =
   <td><input class="form-control amount" data-field="price" inputmode="decimal" aria-label="Price of ${name}" value="${price || ''}"></td>
   <td><button type="button" class="btn btn-quiet" data-remove title="Remove" aria-label="Remove ${name}" tabindex="-1">✖</button></td></tr>`
 
-/** Reads the files, shows their items to the user, and makes the ticked ones. `watch` follows the search for photos, where there is one. */
+/**
+ * Has the files of a menu read, lets the user check the items, and creates products of the ticked ones. `watch` runs when the server then searches photos for
+ * them.
+ */
 export async function scanMenu(files: readonly File[], master: ProductMaster, watch?: () => unknown) {
   const ready = await ask('scanReady')
   if (!ready.success) return ui.alert('AI Scan failed', ready.message, 'error')

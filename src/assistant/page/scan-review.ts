@@ -48,7 +48,10 @@ const ticked = (id: string, label: string, value: string, type: 'text' | 'date')
   <label><input type="checkbox" class="form-check-input" data-beside data-for="${id}" ${value !== '' && 'checked'}> ${label}</label>
   <input class="form-control" id="${id}" type="${type}" aria-label="${label}" value="${value}" autocomplete="off" ${value === '' && 'disabled'}></div>`
 
-/** Lets the user check and correct `review`. Returns the number and date to fill in; undefined when the user cancels. */
+/**
+ * Lets the user check what was read from a bill; corrections go into `review`. Returns the bill's `number` and `date`, undefined where they are unticked, or
+ * undefined alone when the user cancels.
+ */
 export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened, review: Review) {
   const { data, lines, isAsset } = review
   const paper = fileBox.value()

@@ -16,11 +16,13 @@ const DONE_MS = 450
 
 /** The keys that `keepsAlt` holds: all with Alt, except Alt+S, which is the pop-up's own. */
 const away = /^Alt\+(?!S$)/
-/** Keeps Alt keys from acting on the page or leaving it while this pop-up is open. Returns the function that ends this. */
+/** Keeps Alt keys from acting on the page below while this pop-up is open; Alt+S stays with the pop-up. Returns the function that ends this. */
 export const keepsAlt = (modal: HTMLElement) =>
   addKeys([{ key: '*', layer: 'popup', keeps: away, when: () => topModal() === modal, act: event => (away.test(keyName(event)) ? undefined : false) }])
 
-/** Keeps a pop-up open while something is being made, and asks before changes are lost. The caller sets `isChanged` and `isBusy`. */
+/**
+ * Returns `isChanged` and `isBusy`, which the caller sets. While busy the pop-up can't be closed; when changed, the user is asked first, under this `title`.
+ */
 export function heldOpen(modal: HTMLElement, title: string) {
   const work = { isChanged: false, isBusy: false }
   modal.addEventListener('hide.bs.modal', event => {
@@ -36,7 +38,10 @@ export function heldOpen(modal: HTMLElement, title: string) {
   return work
 }
 
-/** Shows the paper that is being read. `cancelled` ends when the user cancels. */
+/**
+ * Covers the page with the paper that is being read. Returns `cancelled`, which ends when the user presses Cancel, `finish`, which ticks all steps, and
+ * `close`.
+ */
 export function showScanning(url: string, name = 'Invoice.pdf') {
   const isPdf = /^data:application\/pdf/i.test(url)
   const modal = addElement(html`<div class="modal scanning" tabindex="-1" aria-label="Scanning invoice"><div class="modal-dialog"><div class="modal-content">

@@ -5,7 +5,7 @@ export interface Section {
   body: string
 }
 
-/** Returns the sections of the help file by their ids. */
+/** Returns the sections of the help file by their ids, each with its title and text. A section begins with `## [id] Title`. */
 export function sectionsOf(file: string) {
   const sections = new Map<string, Section>()
   let lines: string[] = []
@@ -26,10 +26,10 @@ export function sectionsOf(file: string) {
   return sections
 }
 
-/** Returns a line for each topic, with its id and title. */
+/** Returns a text with a line for each help topic: its id and title. */
 export const topicList = (help: Map<string, Section>) => [...help.values()].map(({ id, title }) => `- ${id}: ${title}`).join('\n')
 
-/** Returns the texts of up to three topics, or an error with all topics when none of them exists. */
+/** Returns the texts of up to three help topics as `help`, or an error with the ids of all topics when none is found. `wanted`: one id or several. */
 export function topicsOf(help: Map<string, Section>, wanted: unknown) {
   const ids = [wanted].flat().map(id =>
     String(id ?? '')

@@ -12,7 +12,10 @@ export interface MenuRow extends MenuItem {
 /** Returns the name in the form by which equal dishes are found. */
 export const dishKey = (name: string) => plainName(name).toLowerCase()
 
-/** Returns a row for each dish, in the order of the files, whichever was read first. Dishes that the company has already aren't ticked. */
+/**
+ * Returns a row for each different dish of the files, in their order. Dishes that the company has already aren't ticked. `known`: the names of those, as
+ * `dishKey` writes them.
+ */
 export function menuRows(files: readonly (readonly MenuItem[])[], known: ReadonlySet<string>): MenuRow[] {
   const rows = new Map<string, MenuRow>()
   for (const item of files.flat()) {
@@ -22,15 +25,16 @@ export function menuRows(files: readonly (readonly MenuItem[])[], known: Readonl
   return [...rows.values()]
 }
 
+/** Returns a typed price as a number; 0 when it has no digits. */
 export const typedPrice = (typed: string) => Number(typed.replace(/[^\d.]/g, '')) || 0
 
-/** Returns the ticked items that have a name. */
+/** Returns the ticked items that have a name, ready to be created. Those without a category get "General". */
 export const toCreate = (rows: readonly MenuRow[]): MenuItem[] =>
   rows
     .filter(({ include, name }) => include && name.trim() !== '')
     .map(({ name, category, price, photo_query }) => ({ name: name.trim(), category: category.trim() || noSection, price, photo_query }))
 
-/** Returns what the user is told after the products have been made. */
+/** Returns `title` and `text` of the message after products were created. `skipped`: how many existed already; `images`: photos are being searched. */
 export const madeWords = (created: number, skipped: number, images: boolean) => ({
   title: `${counted(created, 'product')} created`,
   text: [skipped > 0 && `${skipped} skipped (already exist).`, images && 'Photos are being added in the background — you can keep working.']

@@ -14,7 +14,7 @@ export interface PhotoRow {
 /** True for a section that is named on the menu, not the one for items without a heading. */
 export const isNamedSection = (category: string) => category !== '' && category.toLowerCase() !== noSection.toLowerCase()
 
-/** Returns the sections, and then the products by section and name. */
+/** Returns a row for each named section of the menu, and then for each product, by section and name. Those without a photo are ticked. */
 export function photoRows(sections: readonly { category: string; products?: number; image_url?: string | null }[], products: readonly Product[]): PhotoRow[] {
   const row = (img: string | null | undefined) => ({ img: img || '', include: !img })
   return [

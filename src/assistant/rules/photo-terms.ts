@@ -13,10 +13,10 @@ const MOST = 1000
 /** How many dishes one request asks about. */
 const BLOCK = 150
 
-/** Returns a section of the menu in the form of a dish, to ask for its words too. */
+/** Returns a section of the menu in the form of a dish, so that words for its photo can be asked for, too. */
 export const sectionOf = (category: string): Dish => ({ id: `cat:${category}`, name: category, category: 'MENU SECTION' })
 
-/** Splits the dishes into one list for each request. */
+/** Splits the dishes into lists of at most 150, one for each request. Only the first 1000 dishes are taken. */
 export const blocksOf = (dishes: readonly Dish[]) => {
   const taken = dishes.slice(0, MOST).map(({ id, name, category }) => ({ id: String(id), name: String(name ?? ''), category: String(category ?? '') }))
   return Array.from({ length: Math.ceil(taken.length / BLOCK) }, (_, at) => taken.slice(at * BLOCK, (at + 1) * BLOCK))
@@ -35,7 +35,7 @@ export const termsInstructions = [
   'An entry whose category is "MENU SECTION" is a heading, not a dish: give ONE typical dish of that section that photographs well, for example Starters: "chicken tikka", Soups: "tomato soup", Breads: "naan bread", Desserts: "gulab jamun", Juices: "orange juice".',
 ].join('\n')
 
-/** Returns pairs of a dish's id and its words; whatever isn't a text is left out. */
+/** Returns what the AI service has answered, as pairs of a dish's id and the words to search its photo by. Entries without both are left out. */
 export const termsIn = (answer: Record<string, unknown> | undefined) =>
   (Array.isArray(answer?.items) ? answer.items : []).flatMap((item): [string, string][] => {
     const { id, photo_query } = (item ?? {}) as Record<string, unknown>

@@ -8,6 +8,7 @@ const maker = { name: 'Caldo', site: 'https://caldo.example' }
 export const unreached = "Sorry, I couldn't reach the AI service right now. Please try again in a moment."
 export const unconfigured = "The AI assistant isn't configured yet — add OPENAI_API_KEY to your .env file next to main and restart the app."
 
+/** Returns the instructions that the AI service gets before each question. `help`: the topics that it may look up; `now`: today. */
 export const systemPrompt = (
   help: Map<string, Section>,
   now: Day,

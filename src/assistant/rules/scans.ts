@@ -195,7 +195,7 @@ export const menuScan: Scan<{ items: MenuItem[] }> = {
   },
 }
 
-/** Returns the name under which a PDF is sent: plain letters, with the ending ".pdf". */
+/** Returns the name under which a PDF is sent: plain letters, with the ending ".pdf". `usual`: the name for a file that has none. */
 export function sentName(given: string | undefined, usual: string) {
   const name = (given || usual).replace(/[^A-Za-z0-9_. -]+/g, '_').slice(-80) || usual
   return /\.pdf$/i.test(name) ? name : `${name}.pdf`

@@ -330,7 +330,7 @@ export function whyNot({ isDated }: Tool, given: Given) {
   if (!isDay(given.fromDate) || !isDay(given.toDate)) return 'Dates must be in YYYY-MM-DD format.'
   if (given.fromDate > given.toDate) return 'fromDate is after toDate.'
 }
-/** Returns the error when the user may not open the tool's screen. */
+/** Returns the error when the user may not open the screen that shows the same as this tool; undefined when that is allowed. */
 export function whyHidden({ shownOn }: Tool, { menu, widgets: tiles }: Known) {
   if (shownOn && !openPages({ user_type: 0 }, { menu, tiles }).has(shownOn)) return `"${screens[shownOn].title}": ${hidden}`
 }
