@@ -38,7 +38,10 @@ function banner(sheet: Worksheet, row: number, columns: number, height: number, 
   sheet.getRow(row).height = height
 }
 
-/** Returns the workbook, still without parties. `isEdu`: leaves out the column for price types, which schools don't need. */
+/**
+ * Returns the workbook in which parties are entered, still empty. `states`: the names to choose from; `isEdu`: leaves out the column for price types, which
+ * schools don't need.
+ */
 export function buildPartyImportTemplate({ hasGST, states, isEdu }: { hasGST: boolean; states: readonly string[]; isEdu?: boolean }) {
   const fields = fieldsFor(hasGST, isEdu)
   const workbook = Object.assign(new exceljs.Workbook(), { creator: 'NIVRA', created: new Date() })

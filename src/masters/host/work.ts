@@ -20,6 +20,10 @@ const unkept = { note: () => 0, safe: async () => {}, ended: () => {} }
 /** Asks the user where to save a file, and makes it there. Returns its path; undefined when the user cancels. */
 type SaveFile = (proposal: Proposal, make: (file: string) => unknown) => Promise<string | undefined>
 
+/**
+ * Returns the operations that save parties, make and read workbooks, and change a product together with its batch. `save` asks the user where to save a file,
+ * and makes the file there.
+ */
 export const mastersWork = ({ cloud, apart }: Host, save: SaveFile): WorkOf<typeof masters> => {
   /** Why the last party could not be saved; empty after a successful save. */
   let lastCustomerSaveMessage = ''

@@ -3,8 +3,8 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
 /**
- * Returns "batch" for a new batch, "existing" for the other button, and undefined for Cancel. `existingLabel`: the text of the other button, for what else can be
- * done with the saved product.
+ * Asks whether to add a new batch to the saved product `name`. Returns "batch" for yes, "existing" for the other button, and undefined for Cancel.
+ * `existingLabel`: the text of the other button; there is none when left out.
  */
 export async function askAddAsBatch(name: string, { existingLabel }: { existingLabel?: string } = {}) {
   const answer = await ui.choose({

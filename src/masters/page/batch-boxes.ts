@@ -11,7 +11,7 @@ import { discountFor, priceAfter, type Rate, typeFields } from '../rules/prices.
 import { barcodeType, type ProductFacts } from '../rules/product.ts'
 import { productCode } from './product-code.ts'
 
-/** Loads the printing of labels, when there is a barcode to show. */
+/** Loads and returns the module that previews and prints labels. */
 export const labelPrinting = () => import('./label-print.ts')
 
 export type BatchBoxes = BatchPrices & Pick<Batch, 'barcode' | 'batch_no' | 'expire' | 'prod_code'>
@@ -21,8 +21,8 @@ const typed = { ...amount, help: 'Enter the final selling price — the discount
 const off = { ...amount, help: 'Enter the discount % off MRP — the selling price is worked out automatically.' }
 
 /**
- * Returns the fields of a batch. Each customer type has a discount and a price: the settings decide which of the two is shown, and the hidden one is worked
- * out. The arguments are the labels of the two.
+ * Returns the fields of a batch. Each customer type has one for a discount and one for a price: the settings decide which of the two is shown, and the hidden
+ * one is worked out. `discount` and `price` are their labels, as in "Retailer Discount %".
  */
 export const batchFields = (discount = 'Discount %', price = 'Selling Price (₹)'): Field<BatchBoxes>[] => [
   { name: 'cp', id: 'cost_price', label: 'Cost price', ...amount },
@@ -64,8 +64,8 @@ export interface BatchProduct {
 }
 
 /**
- * Returns the boxes of a batch as parts of a form, with all that happens in them: prices follow discounts, and a barcode is proposed. `prefix`: begins the ids;
- * `prints`: adds buttons that print labels.
+ * Returns the boxes of a batch for a form: their markup (`consignment`, `typePrices`, `barcode`), `begin`, which makes them work, and functions that fill, lock
+ * and read them. Prices follow discounts, and a barcode is proposed. `prefix`: begins the ids; `prints`: adds buttons that print labels.
  */
 export function batchPart(
   form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 'showField'>,
@@ -264,7 +264,10 @@ export function batchPart(
   }
 }
 
-/** Returns the check that a new batch has valid prices and, if it is to be typed, a barcode. `what`: "batch", or "product" with its first batch. */
+/**
+ * Returns the check that a new batch has a price, none below zero, and a barcode if the user chose to type one. `what` names the batch in the message: "batch",
+ * or "product" when it is a new product's first.
+ */
 export const batchFault =
   (part: BatchPart, what: string): Check<BatchBoxes> =>
   boxes => {
@@ -280,7 +283,10 @@ export const batchFault =
     )
   }
 
-/** Returns the check that no other product has the typed barcode. It must come last, when `product` knows the product that the batch belongs to. */
+/**
+ * Returns the check that no other product has the typed barcode. `product` returns the id of the batch's own product, undefined for a new one. An earlier check
+ * may find that product, so this check must come last.
+ */
 export const freeBarcode =
   (part: BatchPart, product: () => number | undefined): Check<BatchBoxes> =>
   async () => {

@@ -8,7 +8,7 @@ import { batchHead, batchLine, batchRows } from '../rules/batch-rows.ts'
 const known = new Map<number, Batch[]>()
 const underWay = new Map<number, Promise<void>>()
 
-/** Forgets the batches that were read, of one product or of all: they have changed. */
+/** Forgets the batches that were read, because they have changed. `product`: the id of the only product to forget; all when left out. */
 export function clearBatchCache(product?: number) {
   for (const kept of [known, underWay]) product === undefined ? kept.clear() : kept.delete(product)
 }
@@ -42,7 +42,7 @@ interface BatchOffer {
   take: (batch: Batch, product: Product) => unknown
 }
 
-/** Makes the model and variant boxes of a product's form offer batches. */
+/** Makes the model and variant boxes of a new product offer the batches of similar products. `take` gets the batch that the user chooses, and its product. */
 export function offerBatches({ box, products, isNew, take }: BatchOffer) {
   for (const field of ['model_name', 'variant'] as const) {
     offerFor(box(field).id, values => {

@@ -2,6 +2,7 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { party } from '../../toolkit/page/report-filters.ts'
 
+/** Returns a report's filter: a box, with this id, in which one customer or student is searched and chosen. */
 export const customerFilter = (id = 'customerSearch', who: 'Customer' | 'Student' = 'Customer') =>
   party({
     id,

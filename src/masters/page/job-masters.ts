@@ -85,7 +85,7 @@ function tellHr() {
   } catch {} // the page around this one isn't Nivra's
 }
 
-/** Returns the three tabs. `changed` runs after each change to the lists. */
+/** Returns the tabs in which designations, departments and employee types are added, renamed and deleted. `changed` runs after each change. */
 export function jobMasters(changed: () => Promise<unknown>): OtherPane[] {
   return (Object.keys(kinds) as (keyof typeof kinds)[]).map(kind => {
     let names: Names<JobRow, JobData> | undefined

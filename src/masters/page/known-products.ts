@@ -8,7 +8,7 @@ const beginning = 'products:first'
 /** How many products a list shows before the user scrolls. */
 const rows = 100
 
-/** Returns the first rows of this PC's copy; none when there is no copy yet. */
+/** Returns the first 100 products of this PC's last copy, without pictures; none when there is no copy yet. */
 export const firstProducts = async () => ((await ask('get-cached-data', beginning)) ?? []) as Product[]
 
 function keepFirst(products: Product[]) {
@@ -17,8 +17,11 @@ function keepFirst(products: Product[]) {
   return products
 }
 
-/** Returns the server's list, and keeps a copy of it. Throws when the server doesn't answer. */
+/** Returns the server's list of products, and keeps a copy of it on this PC. Throws when the server doesn't answer. */
 export const freshProducts = async () => keepFirst(await freshCopy('getProducts', undefined, copy))
 
-/** Returns this PC's last copy of all products; where there is none, waits for the server. `onFresh` gets the server's list when it arrives. */
+/**
+ * Returns this PC's last copy of all products, and gives `onFresh` the server's list when it arrives. Without a copy, returns the server's list, or throws when
+ * the server doesn't answer.
+ */
 export const allProducts = (onFresh: (products: Product[]) => void) => cachedFirst('getProducts', undefined, products => onFresh(keepFirst(products)), copy)

@@ -15,7 +15,7 @@ function surface(width: number, height: number) {
   return context
 }
 
-/** Returns what measures and draws texts; undefined where the page can't draw. */
+/** Returns the pen for labels, which measures texts and draws them as dots; undefined where the page can't draw. */
 export function labelPen(): Pen | undefined {
   try {
     const ruler = surface(1, 1)

@@ -122,7 +122,10 @@ async function print(wanted: readonly LabelBatch[], { forcePdf = false, what }: 
 
 const wholeCopies = (copies: unknown) => Math.max(1, Math.trunc(Number(copies)) || 1)
 
-/** Prints the labels of one batch. `forcePdf`: opens them as a PDF instead. */
+/**
+ * Asks for the printer, and prints as many labels of a batch as `copies` says. Returns whether they were printed; a batch without a barcode is refused with a
+ * message. `forcePdf`: opens the labels as a PDF instead.
+ */
 export const printBarcodeBatch = once(async (batch: LabelBatch | null | undefined, copies: unknown, { forcePdf = false } = {}): Promise<LabelPrintResult> => {
   if (!batch?.barcode) {
     await ui.alert('No Barcode', 'This batch does not have a barcode assigned.')
@@ -138,13 +141,16 @@ async function labelsOf(items: readonly LabelPrintItem[]) {
   await ui.alert('No Barcodes', 'None of the products in this purchase have a barcode assigned.')
 }
 
-/** Prints the labels of several batches, such as those of a purchase. `forcePdf`: opens them as a PDF instead. */
+/**
+ * Asks for the printer, and prints the labels of several batches, such as those of a purchase. Returns whether they were printed; batches without a barcode are
+ * left out. `forcePdf`: opens the labels as a PDF instead.
+ */
 export const printBarcodeBatches = once(async (items: readonly LabelPrintItem[], { forcePdf = false } = {}): Promise<LabelPrintResult> => {
   const labels = await labelsOf(items)
   return labels ? print(labels, { forcePdf, what: 'labels' }) : { success: false }
 })
 
-/** Saves the labels of several batches as a PDF, and opens it. */
+/** Saves the labels of several batches as a PDF, and opens it. Returns whether it was saved; batches without a barcode are left out. */
 export const downloadBarcodeBatches = once(async (items: readonly LabelPrintItem[]): Promise<LabelPrintResult> => {
   const wanted = await labelsOf(items)
   if (!wanted) return { success: false }
@@ -164,7 +170,7 @@ export const downloadBarcodeBatches = once(async (items: readonly LabelPrintItem
   return answer
 })
 
-/** Asks for the number of copies and for the way, printer or PDF, and prints the labels of a batch. */
+/** Asks how many labels of a batch to print, and whether on a printer or as a PDF, and prints them. A batch without a barcode is refused with a message. */
 export async function promptAndPrintBarcode(batch: LabelBatch | null | undefined) {
   if (!batch?.barcode) return void (await ui.alert('No Barcode', 'Enter, scan, or auto-generate a barcode above first.'))
   const chosen = await ui.form({

@@ -6,13 +6,13 @@ import { ui } from '../../toolkit/page/ui.ts'
 /** Runs after a limit was saved. */
 export const limitSaved = hook<void>()
 
-/** Returns the limit as a text, empty without one; undefined when it could not be read. */
+/** Returns a product's low stock limit as a text, empty when it has none; undefined when the limit could not be read. */
 export async function readLimit(prod_id: number) {
   const { success, limits } = await ask('getLowStockStatus')
   return success ? String(limits[prod_id] ?? '') : undefined
 }
 
-/** Saves the limit of a saved product, or tells the user why not. An empty text removes the limit. */
+/** Saves the low stock limit of a saved product, or tells the user why not. An empty text removes the limit. */
 export async function saveLimit(prod_id: number, text: string) {
   const { success, message } = await ask('setLowStockLimit', { prod_id, min_qty: text === '' ? null : Number(text) })
   if (success) await limitSaved.run()

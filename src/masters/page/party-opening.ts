@@ -14,7 +14,10 @@ import { amountNames, openingAmounts, openingSides } from '../rules/party-openin
 const shownAmount = ({ name, amount, short }: ReturnType<typeof openingAmounts>[number]) => html`${name} ₹${money(amount)} (${short})`
 const between = (parts: readonly Markup[], separator: Markup) => parts.map((part, place) => html`${place > 0 && separator}${part}`)
 
-/** Returns the part of the form for the opening balance on one side. `pupil`: the party is a student, so only the sales side counts. */
+/**
+ * Returns the part of a party's form for the opening balance: `show` shows the saved balances, `typed` returns a new one. `prefix`: begins the ids; `side`:
+ * where a new balance is entered; `pupil`: the texts speak of a student.
+ */
 export function partyOpening(prefix: string, side: PartySide, pupil = false) {
   const { label, who, other } = openingSides[side]
   const called = (text: string) => (pupil ? text.replace('customer', 'student').replace('Customer', 'Student') : text)

@@ -28,7 +28,10 @@ const columns = ({ hasGST, isEdu }: Awaited<ReturnType<typeof asked>>) =>
     }),
   )
 
-/** Returns the import for the master's list. `pupils`: the workbook has students. `saved` runs after an import. */
+/**
+ * Returns the two actions of a master's list that save an empty workbook for parties and import a filled one. `saved` runs after an import. `pupils`: the
+ * workbook has students.
+ */
 export function partySheets(saved: () => unknown, pupils = false) {
   const who = pupils ? 'Students' : 'Customers / Suppliers'
   return sheetImport<PartyLine>({

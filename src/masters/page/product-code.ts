@@ -17,7 +17,10 @@ let kept: Promise<boolean> | undefined
 /** Whether the server keeps such codes. */
 const areKept = () => (kept ??= ask('suggestProdCode', { prod_name: '' }).then(({ enabled }) => enabled))
 
-/** Returns the handling of the box `prod_code` in a form. `name`: the product's name in that form. */
+/**
+ * Returns what makes the box `prod_code` of a form work: it proposes a code from the product's name, and warns when a typed one is taken. `startNew` and `show`
+ * begin with a new or a saved batch; `toSave` returns the code to save. `name` returns the typed name.
+ */
 export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, name: () => string) {
   const box = () => form.box('prod_code') as HTMLInputElement
   const hint = () => document.getElementById(`${box().id}_hint`)!

@@ -82,7 +82,10 @@ interface ProductFormOptions {
 /** What is known of a new product before anything is typed. `tax`: its GST rate in %. */
 export type ProductStart = Partial<Pick<Product, 'prod_name' | 'hsn_code' | 'cp'>> & { tax?: number }
 
-/** Returns the form of a product. `products`: the ones that the page has read, to find duplicates and similar products. */
+/**
+ * Returns the form of a product with its first batch. Call `placed` and `begin` once its markup is on the page. `products` returns those that the page has
+ * read, to find duplicates and similar products.
+ */
 export function productForm(facts: ProductFacts, products: () => readonly Product[], options: ProductFormOptions = {}) {
   const { prefix = '', barcode: usualBarcode = facts.barcodes ? 'auto' : 'none', asBatch, existing: known } = options
   let steps: FormSteps | undefined

@@ -47,7 +47,10 @@ const markup = (boxes: Markup, more?: Markup) => html`<div class="modal" id="pro
     <div class="modal-body"><input type="hidden" id="q_batch_id">${boxes}${more}</div>
     <div class="form-foot"><button type="button" class="btn btn-quiet" id="addQuickBatchBtn" hidden>Add New Batch</button><button class="btn btn-primary" id="saveProductBtn" data-hint="ALT+S"></button></div></form></div></div>`
 
-/** Builds the pop-up. `create` opens it for a new product, `edit` for a saved one. */
+/**
+ * Builds the pop-up for products. `create` opens it for new products, and returns the last saved one once it has closed; undefined when none was saved. `edit`
+ * opens it for the saved product with this id.
+ */
 export function productPopup({ facts, products, saved, unsaved, more, existing }: ProductPopupOptions) {
   const form = productForm(facts, products, { prefix: 'q_', barcode: 'none', existing, asBatch: product => begin('batch', () => form.toBatch(product, true)) })
   const modal = addElement(markup(form.markup, more))

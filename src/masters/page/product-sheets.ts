@@ -16,7 +16,10 @@ const columns = ({ gst, manufacturer }: ProductSheetFacts): Column<ProductLine>[
   ...(gst ? [{ name: 'tax_name', head: 'Tax', value: ({ product }: ProductLine) => product.tax_name }] : []),
 ]
 
-/** Returns the import for a list of the master. `activeTab`: the text on that list's tab. */
+/**
+ * Returns the two actions of a product list that save an empty workbook and import a filled one. `activeTab`: the text on the list's tab; `saved` runs after an
+ * import.
+ */
 export function productSheets(activeTab: string, saved: () => unknown) {
   async function asked() {
     const { org_gst, org_type } = await must('getOrganisation')

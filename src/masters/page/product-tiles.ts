@@ -22,13 +22,15 @@ export const allItems = '__all'
 export const categoryStrip = html`<div class="categories"><button type="button" class="edge" data-way="-1" aria-label="Earlier" tabindex="-1"><i class="bi bi-chevron-left"></i></button>
   <div></div><button type="button" class="edge" data-way="1" aria-label="Later" tabindex="-1"><i class="bi bi-chevron-right"></i></button></div>`
 
+/** Returns a product's category; empty when it has none. */
 export const categoryOf = ({ category }: Pick<Product, 'category'>) => (category ?? '').trim()
 const byName = new Intl.Collator('en-IN').compare
+/** Returns the categories of the products, each once, in alphabetical order. */
 export const categoriesOf = (products: readonly Pick<Product, 'category'>[]) => [...new Set(products.map(categoryOf))].filter(Boolean).sort(byName)
 
 /**
- * Makes a strip of categories work: `chosen` runs when the user picks one. `show` draws them; its `own` are further ones of the page, such as favourites, as names
- * by key. When the chosen category disappears, "All Items" is chosen.
+ * Makes the strip `categoryStrip` work. Returns `show`, which draws the categories, after the page's `own` ones (names by key, such as favourites), and
+ * `chosen`, the category that is chosen now. The callback gets each category that the user picks, and `allItems` when the chosen one has disappeared.
  */
 export function showCategories(strip: HTMLElement, chosen: (category: string) => void) {
   const row = the('div', strip)
@@ -115,7 +117,10 @@ interface Own<P extends Product> {
   nothing(): string
 }
 
-/** Returns what draws the tiles into a box: `show` the products, and `mark` the chosen quantities. */
+/**
+ * Makes a box show products as tiles; `pick` runs when the user taps one. Returns `show`, which draws the products, `mark`, which shows their quantities on the
+ * bill, and `equip`, which draws a tile's small buttons again.
+ */
 export function showTiles<P extends Product>(box: HTMLElement, { code, price, tools, says, pick, steps, act, nothing }: Own<P>) {
   const rows = keptRows(box)
   let products: readonly P[] = []

@@ -102,7 +102,10 @@ async function build() {
   }
 }
 
-/** Returns what opens the pop-up for a new service and for a saved one. Both return the id of the saved service; undefined when none was saved. */
+/**
+ * Returns `create`, which opens the pop-up for a new service, and `edit`, which opens it for the saved one with this id. Both return the id of the saved
+ * service once the pop-up has closed; undefined when none was saved.
+ */
 export function servicePopup() {
   let built: ReturnType<typeof build> | undefined
   async function opened(prod_name: string, read?: () => Promise<Product | undefined>) {

@@ -22,7 +22,10 @@ function alike(products: readonly Product[], field: BatchField, filled: Describe
   return products.filter(product => above.every(([name, wanted]) => comparable(product[name]) === wanted) && !isService(product))
 }
 
-/** Returns the rows to offer for these values, and in `waiting` the ids of products whose batches have yet to be read. */
+/**
+ * Returns in `rows` what a model or variant box offers: a row for each batch of similar products, or a plain one for a value without batches. `waiting` has the
+ * ids of products whose batches must still be read: `batchesOf` returned undefined. `filled`: the typed brand, category, model and variant.
+ */
 export function batchRows(
   values: readonly string[],
   field: BatchField,
@@ -47,11 +50,11 @@ export function batchRows(
 const prices = { MRP: 'mrp', CP: 'cp', RP: 'ret_sel_price', WP: 'wh_sel_price', DP: 'dis_sel_price' } as const
 const rupees = (price: unknown) => (price === null || price === undefined || price === '' ? '-' : Math.round(Number(price)))
 
-/** The headings above the rows. */
+/** Returns the headings above the offered rows: model or variant, and the prices. */
 export const batchHead = (field: BatchField) =>
   html`<div class="batch-row"><span>${field === 'model_name' ? 'Model' : 'Variant'}</span>${Object.keys(prices).map(head => html`<span>${head}</span>`)}</div>`
 
-/** A row with a batch: the value, what tells the batch apart, and its prices in whole rupees. */
+/** Returns an offered row: the value, what tells the batch apart, and its prices in whole rupees. */
 export function batchLine(value: string, field: BatchField, { product, batch }: NonNullable<BatchRow['of']>) {
   const { barcode, batch_no, expire } = batch
   const about = [barcode, batch_no && `B: ${batch_no}`, expire && `Exp: ${expire}`].filter(Boolean).join(' · ')

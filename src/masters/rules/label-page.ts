@@ -61,7 +61,7 @@ export const LABEL_APPEARANCE_CSS = `
 .barcode-label.pmm .label-key { width: 46px }
 `
 
-/** Returns one label, as it will be printed. */
+/** Returns the markup of one label, as it will be printed. `values`: texts that the user typed for this print. */
 export const buildLabelHtml = (batch: LabelBatch, look: LabelLook, encode: Encode, values?: PrintValues) =>
   labelMarkup(labelOf(batch, look, values), look, encode)
 
@@ -71,7 +71,10 @@ export interface LabelDocument {
   pageHeightMm: number
 }
 
-/** Returns the whole page to print. `labels`: a batch for each label, in the order of printing. */
+/**
+ * Returns the web page that prints all labels (`html`), and the size of its printed pages: each has one row of labels. `labels`: a batch for each label, in the
+ * order of printing.
+ */
 export function labelDocument(labels: readonly LabelBatch[], look: LabelLook, encode: Encode, values?: PrintValues): LabelDocument {
   const { width, height: pageHeightMm } = labelSize(look)
   const pageWidthMm = Number((width * look.perRow).toFixed(1))

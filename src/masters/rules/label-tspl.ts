@@ -246,8 +246,9 @@ function printed(label: Label, { x, width, height }: Place, write: Write) {
 }
 
 /**
- * Returns the commands that print these labels. Without a `pen` the printer uses its own letters. Each row of labels is a print of its own, so the printer
- * finds the gap before it, and a row can hold different labels. `modules` returns the bars of a code as ones and zeros.
+ * Returns the commands with which a label printer prints the labels, as one text. `pen` draws the texts; without it the printer uses its own letters. `modules`
+ * returns the bars of a code as ones and zeros. Each row of labels is a print of its own, so the printer finds the gap before it, and a row can hold different
+ * labels.
  */
 export function labelStream(labels: readonly Label[], look: LabelLook, pen: Pen | undefined, modules: (code: string) => string | undefined) {
   const { width, height } = labelSize(look)

@@ -22,7 +22,7 @@ export interface LabelLook {
   withGst: boolean
 }
 
-/** Reads the company's settings: how many labels lie side by side (1 to 3), and which style they have. */
+/** Returns how a company's labels look, from its settings: the style, how many lie side by side (1 to 3), and whether prices include GST. */
 export function labelLook({ barcode_labels_per_row, barcode_simple_format_enabled, gstPriceMode }: Settings): LabelLook {
   const count = Math.trunc(Number(barcode_labels_per_row))
   const perRow = count > 0 ? Math.min(count, 3) : 1
@@ -61,7 +61,10 @@ const cleaned = (text: string | null | undefined) => (text ?? '').replace(/\s+/g
 const amountOf = (value: LabelBatch['mrp']) => Number(value) || 0
 const written = (amount: number) => amount.toFixed(2)
 
-/** Returns what the label of a batch says. */
+/**
+ * Returns what the label of a batch says: the lines above and below the barcode, and its code. Only the detailed style shows `packedOn` (today when left out)
+ * and `netWeight`.
+ */
 export function labelOf(batch: LabelBatch, { style, withGst }: LabelLook, { packedOn, netWeight }: PrintValues = {}): Label {
   const code = batch.barcode ?? ''
   const [mrp, price] = [amountOf(batch.mrp), amountOf(batch.prod_price)]
@@ -110,12 +113,12 @@ export const DOTS_PER_MM = 8
 export const MARGIN = 32
 export const dots = (millimetres: number) => Math.round(millimetres * DOTS_PER_MM)
 
-/** Returns the usual width of a code, counted in bars: enough to centre it. Two digits share a sign. */
+/** Returns how wide a code's barcode usually is, counted in its thinnest bars: enough to centre it. Two digits share a sign. */
 export const usualModules = (code: string) => (/^\d+$/.test(code) ? Math.ceil(code.length / 2) : code.length) * 11 + 35
 /** Returns the greatest width of a code, counted in bars. Printers encode in ways of their own, and an odd digit may take two signs. */
 const modulesOf = (code: string) => usualModules(code) + (/^\d(\d\d)*$/.test(code) ? 11 : 0)
 
-/** Returns the width of a bar in dots: 2, or 1 where 2 would run into the next label; undefined when the code doesn't fit at all. */
+/** Returns the width of a barcode's thinnest bars in dots: 2, or 1 where 2 would run into the next label; undefined when the code doesn't fit at all. */
 export const barWidth = (code: string, look: Pick<LabelLook, 'perRow'>) =>
   [2, 1].find(narrow => MARGIN + modulesOf(code) * narrow <= dots(labelSize(look).width))
 

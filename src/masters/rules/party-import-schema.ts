@@ -121,7 +121,7 @@ export const normHeader = (heading: unknown) =>
     .trim()
     .toLowerCase()
 
-/** The columns that this company's template has. */
+/** Returns the columns of a company's party workbook: `hasGST` adds those for GST, and `isEdu`, for schools, leaves out the price type. */
 export const fieldsFor = (hasGST: boolean, isEdu = false) => FIELDS.filter(({ gstOnly, notEdu }) => (hasGST || !gstOnly) && !(isEdu && notEdu))
 
 type Column = Key | 'p_class'
@@ -162,7 +162,10 @@ function uses(parties: readonly Party[], read: (party: Party) => unknown, called
   }
 }
 
-/** Returns the parties of a workbook, each with its faults. `pupils`: they are students, who may share a phone number. */
+/**
+ * Returns a line for each filled row of a workbook: the party to save, and its `faults`. `parties`: the saved ones, for no row may repeat their phone, e-mail
+ * or GSTIN. `pupils`: the rows are students, who may share a phone number.
+ */
 export function partyLines(
   records: readonly SheetRecord<Column>[],
   { hasGST, isEdu }: { hasGST: boolean; isEdu: boolean },

@@ -27,7 +27,7 @@ export const openingSides: Record<PartySide, Side> = {
 }
 export const amountNames = ['debit', 'credit'] as const
 
-/** Returns the amounts of an opening balance above 0, each with its meaning on that side: "has to pay you". */
+/** Returns the amounts of an opening balance that are above 0, debit or credit, each with its meaning on that side in `short`: "has to pay you". */
 export const openingAmounts = (side: PartySide, opened: OpenedSide) =>
   amountNames.flatMap(name => {
     const amount = opened[name] || 0

@@ -8,7 +8,7 @@ export const walkIn = 1000
 
 export const isWalkIn = (party: Pick<Party, 'id'> | null) => Number(party?.id) === walkIn
 
-/** Returns the party's phone number; empty without one, for which older records have "0". */
+/** Returns the party's phone number, or "" when there is none. Older records have "0" then. */
 export function phoneOf({ cus_phone }: { cus_phone?: string | null }) {
   const phone = (cus_phone ?? '').trim()
   return phone === '0' ? '' : phone
@@ -19,7 +19,7 @@ export const student = 3
 
 export const priceTypes = ['Retailer', 'Distributor', 'Wholesaler'] as const
 
-/** A GST state code as the two digits that a GSTIN begins with. */
+/** Returns a GST state code as the two digits that a GSTIN begins with: 7 → "07". */
 export const stateDigits = (code: string | number | null | undefined) =>
   String(code ?? '')
     .trim()
@@ -29,7 +29,7 @@ export const stateDigits = (code: string | number | null | undefined) =>
 /** Returns the `tax_type` for trade between two states: 0 within one state (CGST and SGST), 1 between two (IGST). */
 export const taxTypeBetween = (ours: string | number, theirs: string | number) => (stateDigits(ours) === stateDigits(theirs) ? 0 : 1)
 
-/** Returns the state whose code a GSTIN begins with. Several rows may share a code: the last one counts. */
+/** Returns the state whose code a GSTIN begins with; undefined when none is listed. Several rows may share a code: the last one counts. */
 export const stateOfGstin = (gstin: string, states: readonly State[]) => states.findLast(({ st_code }) => stateDigits(st_code) === gstin.slice(0, 2))
 
 /** The id of the state in which new parties start when the company's own state isn't known. */
@@ -37,7 +37,7 @@ export const usualState = 28
 
 const inFile = (name: keyof Party, head: string, width: number) => ({ name, head, width })
 
-/** The workbook into which the master's list is exported. */
+/** Returns title, file name and columns of the workbook into which the list of parties is exported; in a `school` these are students. */
 export const partyFile = ({ gst, school }: { gst: boolean; school: boolean }): ListFile<Party> => ({
   title: school ? 'Student Master' : 'Customer / Supplier Master',
   base: school ? 'Student_Master' : 'Customer_Supplier_Master',

@@ -12,7 +12,7 @@ export type Rate = number | undefined
 
 const taxable = (mrp: number, rate: number) => (mrp * 100) / (100 + rate)
 
-/** Returns the price with GST after a discount in %; undefined without an MRP or a tax. */
+/** Returns the price with GST after a discount in % off the MRP; undefined without an MRP or a tax. */
 export function priceAfter(discount: number, mrp: number, rate: Rate) {
   if (!mrp || rate === undefined) return
   const full = taxable(mrp, rate)
@@ -20,7 +20,10 @@ export function priceAfter(discount: number, mrp: number, rate: Rate) {
   return discounted + (discounted * rate) / 100
 }
 
-/** Returns the discount in % that brings the MRP down to `price`, both with GST. Six decimals, or a typed price comes back a paisa off. */
+/**
+ * Returns the discount in %, as a text, that brings the MRP down to `price`, both with GST; undefined without a price, an MRP or a tax. It has six decimals, or
+ * a typed price would come back a paisa off.
+ */
 export function discountFor(price: number, mrp: number, rate: Rate) {
   if (!mrp || !price || rate === undefined) return
   const full = taxable(mrp, rate)

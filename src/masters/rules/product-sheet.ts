@@ -35,13 +35,14 @@ export interface ProductSheetFacts {
   bought: boolean
 }
 
+/** Returns what the columns of a product workbook depend on. `activeTab`: the tab of the Product Master that the products are for. */
 export const productSheetFacts = ({ hasGST, orgType, activeTab }: ProductTemplate): ProductSheetFacts => ({
   gst: hasGST,
   manufacturer: orgType === orgTypes.manufacturer,
   bought: activeTab === 'PURCHASE PRODUCT',
 })
 
-/** Returns the name and the rows of an empty workbook, with the columns that this company uses. */
+/** Returns the file name (`name`) and the content (`sheet`) of an empty product workbook, with the columns that this company uses. */
 export function productTemplate(asked: ProductTemplate) {
   const { gst, manufacturer, bought } = productSheetFacts(asked)
   const kind = manufacturer ? (bought ? 'purchase_' : 'sales_') : ''
@@ -55,7 +56,7 @@ export interface ProductLine extends SheetLine {
   product: ProductRow
 }
 
-/** Returns a message that names the headings which the sheet lacks but every product needs; empty when all are there. */
+/** Returns the message that names the missing headings, of those that every product needs; empty when all are there. */
 export function headsLacking(cells: readonly SheetCell[][], { gst }: ProductSheetFacts) {
   const found = headsIn(productSheet, cells)?.columns
   const lacking = (['name', 'price', ...(gst ? (['tax'] as const) : [])] as const).filter(name => !found?.has(name))
@@ -63,7 +64,7 @@ export function headsLacking(cells: readonly SheetCell[][], { gst }: ProductShee
   return named && `The sheet has no heading ${named}. Use the headings of the file that "Template" saves.`
 }
 
-/** Says how many rows are good: "1,949 will be imported, 51 not: 4, 17, …". The numbers are those of the preview. */
+/** Returns a text that says how many rows will be imported, and which ones not, by their numbers in the preview: "1,949 will be imported, 51 not: 4, 17, …". */
 export function importedOf(lines: readonly SheetLine[]) {
   const wrong = lines.filter(({ faults }) => faults.length > 0).map(({ row }) => row)
   const taken = `${grouped(lines.length - wrong.length)} will be imported`
@@ -72,7 +73,7 @@ export function importedOf(lines: readonly SheetLine[]) {
 
 const price = (text: string) => (/^(\d+\.?\d*|\.\d+)$/.test(text) ? Number(text) : 0)
 
-/** Returns those of the names that occur in the sheet, so that a page needn't get all names of a large shop. */
+/** Returns the `names` that a sheet contains, each once, so that a page needn't get all names of a large shop. `names` are in lower case. */
 export const writtenIn = (cells: readonly SheetCell[][], names: ReadonlySet<string>) => [
   ...new Set(cells.flatMap(row => row.map(cell => comparable(String(cell))).filter(text => names.has(text)))),
 ]
@@ -80,7 +81,10 @@ export const writtenIn = (cells: readonly SheetCell[][], names: ReadonlySet<stri
 /** The first product's row number for the server. */
 const firstRow = 7
 
-/** Returns the products of a workbook, each with its faults. `known.inUse`: names that products have already. */
+/**
+ * Returns a line for each filled row of a workbook: the product to save, and its `faults`. `known`: the names that products have already, and the units and
+ * taxes that a row may name.
+ */
 export function productLines(
   records: readonly SheetRecord<Name>[],
   { gst, manufacturer, bought }: ProductSheetFacts,

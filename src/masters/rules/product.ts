@@ -65,25 +65,28 @@ export function productFacts(org: Organisation, settings: Settings): ProductFact
 /** True for a service: a product without stock. */
 export const isService = ({ ledg_stat }: Pick<Product, 'ledg_stat'>) => ledg_stat === 1
 
-/** `isSold` and `isBought` tell a manufacturer's two lists of products apart. For all others every product is sold. */
+/** True for a product that the company sells. Only manufacturers keep a second list, of products that they buy; for all others every product is sold. */
 export const isSold = ({ prod_cat }: Pick<Product, 'prod_cat'>) => prod_cat === 0
+/** True for a product in a manufacturer's list of purchase products. */
 export const isBought = (product: Pick<Product, 'prod_cat'>) => !isSold(product)
 
-/** Returns the product of that name, whatever its capitals and blanks. Services don't count. */
+/** Returns the product of that name, whatever its capitals and blanks; undefined when there is none, or only a service. */
 export const findByName = (name: string, products: readonly Product[]) =>
   comparable(name) === '' ? undefined : products.find(product => comparable(product.prod_name) === comparable(name) && !isService(product))
 
+/** Returns a product's name made of its brand, category, model and variant. Empty parts are left out. */
 export const composedName = (parts: string[]) =>
   parts
     .map(part => part.trim())
     .filter(Boolean)
     .join(' ')
 
+/** True for an HSN code: 4 to 8 digits. */
 export const isHsn = (code: string) => /^\d{4,8}$/.test(code)
-/** True for rooms and meals: they are taxed in the state where they are served, wherever the guest lives. */
+/** True for the HSN code of rooms and meals: they are taxed in the state where they are served, wherever the guest lives. */
 export const isServedHere = (code: string) => code.startsWith('9963')
 
-/** Returns how a batch got its barcode. Older records don't have the type: there the form of the code decides. */
+/** Returns how a batch got its barcode: "auto", "manual" or "none". Where an older record doesn't say, the form of the code decides. */
 export function barcodeType({ barcode, barcode_type }: Pick<Batch, 'barcode' | 'barcode_type'>): BarcodeType {
   if (!barcode) return 'none'
   return barcode_type || (/^[A-Z0-9]{3}-[A-Z0-9]{4}-[A-Z0-9]{4}$/.test(barcode) ? 'auto' : 'manual')
@@ -101,7 +104,7 @@ const batchKeys = [
   'prod_code',
 ] as const
 
-/** Returns those fields of a product that are saved with its batch. */
+/** Returns the fields of a product that are saved with its batch: prices, discounts, barcode, batch number, expiry and code. */
 export const batchIn = (product: ProductToSave) => Object.fromEntries(batchKeys.map(key => [key, product[key]])) as Omit<BatchToSave, 'prod_id' | 'batch_id'>
 
 /** Returns a saved product in the form in which products are sent, so that it can be saved again. */
@@ -119,7 +122,10 @@ export const asSent = ({ manufacture_stat = 0, ecom_stat = 0, spec_stat = 0, ...
   opening_amt: null,
 })
 
-/** Returns the row for lists after a save, without asking the server. `isBatch`: only a new batch of the product `before` was saved. */
+/**
+ * Returns a product as lists show it after a save, from what was sent and the server's answer. `before`: the product as it was listed, undefined for a new one.
+ * `isBatch`: only a new batch of `before` was saved.
+ */
 export function savedRow(sent: ProductToSave, { id, batch_id = null, barcode }: SavedProduct, before: Product | undefined, isBatch: boolean): Product {
   const { manufacture, is_ecommerce, opening_qty, ...product } = sent
   const batch = { batch_id, barcode: barcode || sent.barcode }
@@ -134,7 +140,7 @@ const ifAny = (text: string | null | undefined) => text || '-'
 const barcodePlace = ({ barcode }: Pick<Product, 'barcode'>) =>
   barcode ? html`<svg class="barcode" data-barcode="${barcode}"></svg>` : html`<small class="muted">No Barcode</small>`
 
-/** The columns of the master's list. */
+/** Returns the columns of the Product Master's list, those that the company uses. */
 export const productColumns = ({ barcodes, gst, education, noSellingPrice }: ProductFacts): Column<Product>[] => [
   ...(barcodes ? [{ name: 'barcode', head: 'Barcode', show: barcodePlace, wide: true as const }] : []),
   { name: 'prod_code', head: 'Code', show: ({ prod_code }) => ifAny(prod_code) },
@@ -150,7 +156,7 @@ export const productColumns = ({ barcodes, gst, education, noSellingPrice }: Pro
 const inFile = (name: keyof Product, head: string, width: number) => ({ name, head, width })
 const priceInFile = (name: 'cp' | 'mrp' | 'prod_price', head: string, width: number) => ({ ...inFile(name, head, width), kind: 'amount' as const })
 
-/** The workbook into which a list of the master is exported. `kind`: which of a manufacturer's two lists. */
+/** Returns title, file name and columns of the workbook into which a list of products is exported. `kind`: which of a manufacturer's two lists. */
 export const productFile = ({ gst, education }: ProductFacts, kind?: 'Sales' | 'Purchase'): ListFile<Product> => ({
   title: kind ? `Product Master - ${kind}` : 'Product Master',
   base: kind ? `Product_Master_${kind}` : 'Product_Master',
@@ -172,8 +178,8 @@ export const productFile = ({ gst, education }: ProductFacts, kind?: 'Sales' | '
 })
 
 /**
- * Returns a note on a product that is sold loose: which unit each price is for. `isOdd` is true when the entries look wrong: the units are the same, or a
- * piece sells for as much as the whole unit cost.
+ * Returns in `text` which unit each price is for, when a product is sold loose; otherwise an empty text. `isOdd` is true when the entries look wrong: the units
+ * are the same, or a piece sells for as much as the whole unit costs. `unit`, `piece`: the names of the whole unit and the smaller one.
  */
 export function looseNote(
   { cp, prod_price, mrp, loose_count }: Pick<Product, 'cp' | 'prod_price' | 'mrp' | 'loose_count'>,

@@ -21,7 +21,7 @@ export const serviceKinds = { expenditure: 'Special Product Expenditure', income
 export const serviceKind = ({ spec_stat }: Pick<Product, 'spec_stat'>) => (spec_stat === 1 ? 'income' : 'expenditure')
 
 const prices: (keyof BatchPrices)[] = ['prod_price', 'cp', 'mrp', 'ret_sel_price', 'dis_sel_price', 'wh_sel_price']
-/** True when the service's saved price is another one. Then its batch, which has the price, must be saved too. */
+/** True when a service was saved with another price than `amount`. Then its batch, which has the price, must be saved too. */
 export const hasOtherPrice = (service: Product, amount: number) => prices.some(price => service[price] !== amount)
 
 /** The fields that a new service has no boxes for. */

@@ -18,11 +18,11 @@ export const sameStudent = (one: Told, other: Told) =>
   plain(one.roll_no) === plain(other.roll_no) &&
   Number(one.class_id) === Number(other.class_id)
 
-/** Returns the saved student who is the same as `wanted`, if there is one. */
+/** Returns another saved student with the name, roll number and class of `wanted`; undefined when there is none. */
 export const studentLike = <Row extends Party>(among: readonly Row[], wanted: Told & Partial<Pick<Party, 'id'>>) =>
   among.find(row => row.cus_cat === student && row.id !== wanted.id && sameStudent(wanted, row))
 
-/** The message that this student is saved already. */
+/** Returns the message that a student with this name, roll number and class exists already. */
 export const alreadyThere = ({ cus_name, roll_no, class_name }: Party) =>
   `A student with the same Name, Roll No. and Class already exists (${cus_name} – Roll No. ${roll_no}${class_name ? `, ${class_name}` : ''}).`
 

@@ -7,10 +7,10 @@ import type { TaxName, TaxRow } from '../operations.ts'
 /** Returns the name for a tax that gets none of its own: "5%" for the digits "05". */
 export const usualName = (digits: string) => (digits ? `${Number(digits)}%` : '')
 
-/** Returns the name of the product's tax for a line; undefined when the line has another rate, because the product's tax has changed since. */
+/** Returns the name of a product's tax for a line with this GST rate; undefined when the tax has no name of its own, or has another rate by now. */
 export const nameAt = (rate: number, tax: TaxName | null | undefined) => (tax && Math.abs(rate - tax.tax_val) < 0.001 ? tax.tax_name : undefined)
 
-/** Returns the text below the boxes: what will be added, or why it can't be. `taxes`: the saved ones. */
+/** Returns the hint below the boxes of a new tax: what will be added, or why it can't be. `digits`: the typed rate; `taxes`: the saved ones. */
 export function taxHint(digits: string, typedName: string, taxes: readonly TaxRow[]): Hint {
   if (!digits) return { text: 'Enter the tax name and the tax value (whole number 0 – 100).' }
   const value = Number(digits)
@@ -27,7 +27,7 @@ export function taxHint(digits: string, typedName: string, taxes: readonly TaxRo
   return { text: `Will add value ${value} — CGST ${value / 2} + SGST ${value / 2} (or IGST ${value}).${use}` }
 }
 
-/** Says why the rate of a used tax can't change. */
+/** Returns the text that says why the rate of a used tax can't change. */
 export const lockedText = ({ used }: TaxRow) => `Used in ${counted(used, 'record')} — value can't change`
-/** Says why a used tax can't be deleted. */
+/** Returns the text that says why a used tax can't be deleted. */
 export const whyKept = ({ tax_name, used }: TaxRow) => `"${tax_name}" is used in ${counted(used, 'entry', 'entries')}. You can make it Inactive instead.`

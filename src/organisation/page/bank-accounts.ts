@@ -25,7 +25,10 @@ export const bankFields: readonly Field<OrgBank>[] = [
 export const bankSection = html`<div id="bankContainer" class="record-cards"></div>
 <button type="button" class="btn btn-quiet" id="addBankBtn"><i class="bi bi-plus-lg"></i> Bank account</button>`
 
-/** Returns the cards of the bank accounts. `counted` gets their number when it changes; `made` prepares the card of a new account. */
+/**
+ * Shows the bank accounts of an organisation as cards, in `bankSection`. Returns `show` for saved accounts, `add` for a new one, `list` with the cards, and
+ * `collect`, which returns the accounts to save. `counted` gets their number when it changes; `made` gets the card of each new account.
+ */
 export function bankAccounts(counted: (banks: number) => void, fields = bankFields, made: (card: Card<OrgBank>) => void = () => {}) {
   const banks = cards<OrgBank, { success: boolean; error?: string; used?: boolean }>({
     name: 'bank',

@@ -4,7 +4,10 @@ import { neededWhen } from '../../toolkit/page/selects.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { accountName } from '../rules/banks.ts'
 
-/** Fills the list box and chooses the active account; of several the last. `byBank`: true while a part of the amount is paid by bank. */
+/**
+ * Fills the list box with the company's bank accounts, and chooses the active one; of several the last. Returns `usual`, which gives the id of that account,
+ * and `missing`, which says why a payment can't be saved yet. `byBank`: true while a part of the amount is paid by bank.
+ */
 export function payingBank(select: HTMLSelectElement, byBank = () => true) {
   neededWhen(select, byBank)
   const read = async () => {

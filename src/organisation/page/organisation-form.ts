@@ -127,7 +127,7 @@ function showNumbers() {
 
 type BoxOf = (name: 'org_name' | 'org_gst' | 'org_gst_type' | 'ownership_type') => HTMLInputElement | HTMLSelectElement
 
-/** Locks the choice of the registration type while there is no GSTIN. Returns true for the composition scheme. */
+/** Sets the registration type to "regular" and locks it while the form has no GSTIN; otherwise opens it. Returns true when the composition scheme is chosen. */
 export function followGstin(box: BoxOf) {
   const type = box('org_gst_type') as HTMLSelectElement
   const registered = hasGst(box('org_gst').value)
@@ -136,7 +136,10 @@ export function followGstin(box: BoxOf) {
   return type.value === 'composition'
 }
 
-/** Returns what fills ownership and registration type from the GST portal's answer. A value that the list lacks changes nothing. */
+/**
+ * Returns a function that chooses ownership and registration type in the form as the GST portal knows them. What the portal doesn't know, or the list lacks,
+ * changes nothing.
+ */
 export const fillTypes = (box: BoxOf) => (taxpayer: Taxpayer) => {
   const [ownership, registration] = [box('ownership_type') as HTMLSelectElement, box('org_gst_type')]
   const [owned, registered] = [ownershipOf(taxpayer), registrationOf(taxpayer)]
@@ -201,5 +204,5 @@ export const organisationForm = {
   box: boxes.box,
 } satisfies Editor<WholeOrganisation> & Pick<typeof boxes, 'box'>
 
-/** Returns the organisation as it is sent. `deletedBankIds` is always empty, for accounts are deleted at once. */
+/** Returns the organisation in the form in which it is sent. `deletedBankIds` is always empty, for accounts are deleted at once. */
 export const sentOf = ({ id, banks = [], ...org }: WholeOrganisation): OrganisationRecord => ({ ...org, org_id: id ?? 0, banks, deletedBankIds: [] })

@@ -22,7 +22,11 @@ const added: Pane[] = []
 /** Adds a tab from another folder. */
 export const addPane = (pane: Pane) => void added.push(pane)
 
-/** Puts the tabs on the page, with the form as the first. `user_type`: the user's own, which decides what he sees. */
+/**
+ * Puts the tabs on the page, with the organisation's form as the first, and opens the form. Returns `open`, which opens a tab by its id, `show`, which tells
+ * all tabs which organisation is in the form, and `setEducation`, which hides the tabs that schools don't need. `user_type`: the user's own, which decides
+ * which tabs there are.
+ */
 export function openPanes(form: HTMLElement, panes: readonly Pane[], user_type: number) {
   const seen = [...panes, ...added].filter(({ only }) => only?.includes(user_type) ?? true)
   form.insertAdjacentHTML(

@@ -31,7 +31,7 @@ function build() {
 
 let panel: Offcanvas | undefined
 
-/** Opens the panel. It still has what was entered before it was closed. */
+/** Opens Settings in a panel over the screen. When it was open before, it still has what was entered. */
 export function open() {
   panel ??= build()
   panel.show()

@@ -22,7 +22,7 @@ function placeIndicator() {
   if (active) Object.assign(the('#tabIndicator').style, { left: `${active.offsetLeft}px`, width: `${active.offsetWidth}px` })
 }
 
-/** Opens a section and closes the others. `scroll`: brings the section to the top of the window. */
+/** Opens a section of Settings, by its key, and closes all others. `scroll`: brings the section to the top of the window. */
 export function openSection(section: string, scroll = true) {
   const panel = the(`#${section}Section`)
   for (const each of panels()) setOpen(each, each === panel)
@@ -31,7 +31,7 @@ export function openSection(section: string, scroll = true) {
   if (scroll) panel.scrollIntoView({ block: 'start', behavior: 'smooth' })
 }
 
-/** Makes the tabs and the heads of the sections work. */
+/** Makes the tabs of Settings open their sections, and the head of each section open or close it. */
 export function installSections() {
   for (const tab of tabs()) tab.addEventListener('click', () => openSection(tab.dataset.tab!))
   for (const panel of panels())
@@ -58,7 +58,7 @@ function jump({ section, row }: Found) {
   }, 60)
 }
 
-/** Makes the search box find settings by their words, and lead to the chosen one. */
+/** Makes the box search the settings: it lists those that contain the typed text, and the chosen one is shown in its section. */
 export function installSearch(box: HTMLInputElement) {
   const index = [...panels()].flatMap(panel =>
     [...panel.querySelectorAll<HTMLElement>('.setting')].map((row): Found => {

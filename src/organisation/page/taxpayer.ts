@@ -80,7 +80,10 @@ const fetchFor = once(async ({ gstin, boxes, next, also }: TaxpayerForm, button:
   goOn.focus()
 })
 
-/** Adds the Fetch button beside a form's GSTIN box. */
+/**
+ * Adds a Fetch button beside a form's GSTIN box: it asks the GST portal about the number, and fills the other boxes. Where the portal can't be asked, nothing
+ * is added.
+ */
 export function fetchTaxpayer(form: TaxpayerForm) {
   if (lacks('taxpayers')) return
   const { gstin } = form

@@ -30,7 +30,9 @@ export const fullName = ({ f_name, l_name }: OrgUser) => `${f_name ?? ''} ${l_na
 /** The message for users who try to change their own type. */
 export const ownType = "You can't change your own user type"
 
-/** Returns the types to choose from (`known`), and in `strange` the user's own type `held`, if the company doesn't list it. */
+/**
+ * Returns the user types to choose from: in `known` the company's, and in `strange` the user's own type `held`, if the company doesn't list it. `held` 0: none.
+ */
 export function typeChoices({ types }: People, held: number) {
   const known = types.map(({ id, user_type_name }) => ({ value: id, text: user_type_name }))
   const isKnown = held === 0 || known.some(({ value }) => value === held)
@@ -44,7 +46,10 @@ ${form.line('f_name', 'l_name', 'mobile', 'email_id')}${form.line('username', 'p
 <div class="form-buttons"><button type="button" class="btn" id="usrTypeQuickAdd">New type…</button>
 <button type="button" class="btn btn-quiet" id="usrCancelEditBtn">Cancel</button><button class="btn btn-primary" id="usrCreateBtn" data-hint="ALT+S"><span id="usrSaveLabel"></span></button></div></form>`
 
-/** Makes the form in `userFormMarkup` work. `reload` reads the users again, after a save. */
+/**
+ * Makes the form in `userFormMarkup` work. Returns `edit`, which shows a saved user, `chooseType`, and `follow`, which must get the users whenever they were
+ * read. `reload` runs after a save, to read the users again.
+ */
 export function userForm(reload: () => Promise<unknown>) {
   let people: People = { users: [], types: [], me: { id: 0 } }
   let editing: OrgUser | undefined

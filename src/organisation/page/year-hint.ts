@@ -9,8 +9,8 @@ import { html } from '../../toolkit/rules/html.ts'
 import { yearHint } from '../rules/years.ts'
 
 /**
- * Returns what shows the hint beside the boxes with these ids, also when the page draws them anew. Its argument `outside`: today, while entries can't have that
- * date; without it the hint is removed.
+ * Returns a function that shows the hint beside the date boxes with these ids, also when the page draws them anew. It gets today's date when entries can't have
+ * that date; without a date it removes the hint.
  */
 export function yearHintAt(boxes: string[]) {
   let sign = (_date: HTMLInputElement) => {}

@@ -7,20 +7,24 @@ export interface LastNumber {
   digits: string
 }
 
-/** "HMT/26-27/009" is the text "HMT/26-27/" and the digits "009"; null when it doesn't end with a digit. */
+/** Splits a document number into its text and its last digits: "HMT/26-27/009" → "HMT/26-27/" and "009". Returns null when it doesn't end with a digit. */
 export function parseInvStartText(text: string): LastNumber | null {
   const [, prefix, digits] = /^(.*?)(\d+)$/s.exec(text.trim()) ?? []
   return digits ? { prefix: prefix!, digits } : null
 }
 
-/** Returns the next number, with as many zeros: "HMT/26-27/010". */
+/** Returns the next document number, with as many zeros: "HMT/26-27/009" → "HMT/26-27/010". */
 export const numberAfter = ({ prefix, digits }: LastNumber) => prefix + String(BigInt(digits) + 1n).padStart(digits.length, '0')
 
 /** GST accepts document numbers of at most 16 characters, which don't begin with 0, - or /. */
 const longest = 16
+/** True when a document number is too long for GST: it has more than 16 characters. */
 export const isTooLong = (number: string) => number.length > longest
 
-/** Shortens a number that is too long for GST: drops the text up to the first slash, or the first characters when there is none. Other numbers stay. */
+/**
+ * Returns a document number in at most 16 characters, as GST needs it: a longer one loses the text up to its first slash, or its first characters when there is
+ * none.
+ */
 export function shortNumber(number: string): string {
   if (!isTooLong(number)) return number
   const slash = number.indexOf('/')
@@ -30,11 +34,14 @@ export function shortNumber(number: string): string {
 
 const yearPart = /(?<!\d)(\d{4}|\d\d)-(\d{4}|\d\d)(?!\d)/
 
-/** Moves the year in a series' text to the financial year that begins in `start`: "HMT/25-26/" → "HMT/26-27/" for 2026. */
+/** Returns a series' text with the financial year that begins in `start`: "HMT/25-26/" → "HMT/26-27/" for 2026. */
 export const prefixIn = (prefix: string, start: number) =>
   prefix.replace(yearPart, (_, from: string, to: string) => `${String(start).slice(-from.length)}-${String(start + 1).slice(-to.length)}`)
 
-/** Returns the usual beginning of a series' numbers, before the year: "DLW/B2C/". It is used until the company enters a last number. */
+/**
+ * Returns what a series' numbers begin with, before the year, until the company enters a last number: "DLW/B2C/" for the company's prefix "DLW" and the series
+ * "B2C/".
+ */
 export const usualPrefix = (comp_inv: string | null | undefined, series = '') => `${comp_inv?.trim() || 'COMP'}/${series}`
 
 interface OwnSeries {
@@ -84,7 +91,10 @@ export type Numbering = Omit<NumberingBoxes, 'inv_start_from' | 'ret_num_continu
 
 const isPlain = (text: string) => /^\d*$/.test(text)
 
-/** Returns the text under each box for a last number. */
+/**
+ * Returns the hint under each box for a last number, by the box's name: the next number, what an empty box means, or what is wrong. `comp_inv`: the company's
+ * prefix.
+ */
 export function numberHints(boxes: NumberingBoxes, comp_inv: string): Record<string, NumberHint> {
   const invoice = boxes.inv_start_from.trim()
   return {
@@ -111,7 +121,10 @@ function tooLongFrom(last: LastNumber) {
   return room < 4 ? 10n ** BigInt(room) : undefined
 }
 
-/** Returns, for the prefix and each last number, a warning that the series gets too long for GST; empty when it doesn't. */
+/**
+ * Returns a text for the box of the prefix and each box for a last number, by the box's name: from which number on the series gets too long for GST; empty when
+ * it never does.
+ */
 export function lengthHints(boxes: NumberingBoxes, comp_inv: string): Record<string, string> {
   const usual = [
     ['comp_inv', usualPrefix(comp_inv)],
@@ -153,14 +166,17 @@ const checks: { on: Switch; field: Exclude<keyof NumberingBoxes, Switch>; title:
   })),
 ]
 
-/** Returns the first last number that can't be continued, because it doesn't end with a digit. Boxes behind a switch that is off don't count. */
+/**
+ * Returns the box and the message for a last number that can't be continued, because it doesn't end with a digit; undefined when there is none. Boxes behind a
+ * switch that is off don't count.
+ */
 export const numberingFault = (boxes: NumberingBoxes) =>
   checks.find(({ on, field }) => boxes[on] === 1 && boxes[field].trim() !== '' && !parseInvStartText(boxes[field]))
 
 const others = (value: (box: OwnSeries['box']) => string) =>
   Object.fromEntries(RET_NUM_BOXES.map(({ box }) => [box, value(box)])) as Record<OwnSeries['box'], string>
 
-/** Returns the values for the boxes of a saved organisation. */
+/** Returns what the boxes for document numbers show of a saved organisation. */
 export function numberingBoxes(kept: Partial<Numbering>): NumberingBoxes {
   const text = (value: unknown) => String(value ?? '').trim()
   const series = others(box => text(kept[box]))
@@ -174,7 +190,10 @@ export function numberingBoxes(kept: Partial<Numbering>): NumberingBoxes {
   }
 }
 
-/** Returns the values to save from the boxes. Last numbers behind the switch for returns and challans are emptied when it is off. */
+/**
+ * Returns the fields to save with the organisation, from the boxes for document numbers. While the switch for returns and challans is off, their last numbers
+ * are emptied.
+ */
 export function numberingToSave({ inv_start_from, ret_num_continue, ...boxes }: NumberingBoxes): Numbering {
   const last = inv_start_from.trim()
   return {

@@ -27,7 +27,10 @@ export interface Typed {
   same: boolean
 }
 
-/** Returns the changes to send, or as a text what is missing. An empty password keeps the stored one. */
+/**
+ * Returns the changes to the portal logins that must be sent, or as a text what is missing. An empty password keeps the stored one. `stored`: the logins that
+ * the server has.
+ */
 export function changesOf({ ewb, einv, same }: Typed, stored: LoginRow = {}): LoginChanges | string {
   const changes: LoginChanges = {}
   const typed = ({ username, password }: Typed['ewb']) => username !== '' || password !== ''

@@ -15,7 +15,10 @@ const checks: [field: keyof UserToSave, isGood: (user: UserToSave) => boolean, m
   ['new_user_type', ({ new_user_type }) => new_user_type > 0, 'Select a user type'],
 ]
 
-/** Returns the first thing that is wrong with a user. `hasPassword`: a saved user, for whom an empty box keeps the old password. */
+/**
+ * Returns the first wrong field of a user with its message in `title`; undefined when the user can be saved. `hasPassword`: a saved user, for whom an empty box
+ * keeps the old password.
+ */
 export function userFault(user: UserToSave, hasPassword: boolean) {
   const fault = checks.find(([field, isGood]) => !isGood(user) && !(field === 'password' && hasPassword && user.password === ''))
   return fault && { field: fault[0], title: fault[2], text: '' }

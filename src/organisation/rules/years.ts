@@ -11,8 +11,8 @@ export const spelledDay = (value: unknown) => (/^\d{4}-\d\d-\d\d/.test(String(va
 const EARLIER_YEARS = 5
 
 /**
- * Returns the financial years that can be added, as start years, newest first, and the one to choose at first. `have`: the years that exist; `current`: today's,
- * for a later one can't be added yet.
+ * Returns in `offered` the start years of the financial years that can be added, newest first, and in `chosen` the one to choose at first: `preferred`, if it
+ * is offered. `have`: the years that exist; `current`: today's, for a later one can't be added yet.
  */
 export function yearsToAdd(have: readonly number[], current: number, preferred?: number) {
   const newest = have.length > 0 ? Math.max(...have) : current - 1
@@ -22,7 +22,10 @@ export function yearsToAdd(have: readonly number[], current: number, preferred?:
   return { offered, chosen: [preferred, newest + 1, offered[0]].find(year => year !== undefined && offered.includes(year)) }
 }
 
-/** Returns the hint that another year than today's is active, with the button that helps; undefined when today's is active. */
+/**
+ * Returns the hint that today's financial year isn't active or doesn't exist yet: its text, the text of the button that helps, and what that button opens the
+ * Financial Years with (`query`). Returns undefined when today's year is active. `current`: its start year.
+ */
 export function yearHint(years: readonly FinancialYear[], current: number): { says: string; does: string; query: Record<string, number> } | undefined {
   const active = years.find(({ active }) => active === 1)
   const todays = years.find(year => startYearOf(year) === current)
