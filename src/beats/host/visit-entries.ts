@@ -91,7 +91,10 @@ const shop = (unfinished: Unfinished) =>
     async (_cloud, cus_id) => ({ success: true, cus_id }),
   )
 
-/** Returns the handlers for everything that is entered during a visit; a second try doesn't enter it twice. */
+/**
+ * Returns the operations that save what a salesman enters during a visit: orders, new customers, payments, return requests and photos. If an answer was lost, a
+ * second try doesn't enter the same twice.
+ */
 export const visitEntries = (unfinished: Unfinished) => ({
   beatOrderSave: order(unfinished),
   beatCustomerAdd: shop(unfinished),

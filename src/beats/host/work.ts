@@ -10,7 +10,9 @@ import { collection } from './collection-origin.ts'
 
 const widest = 40
 
-/** Answers the operations of beats that run on this PC: workbooks, the map, and the settings for the location. */
+/**
+ * Returns the operations of beats that run on this PC: saving a workbook, opening a position on the map, and opening the system's settings for the location.
+ */
 export const beatsWork = ({ desktop }: Host, documents: Pick<Documents, 'save'>, origins: OriginTable): WorkOf<typeof beats> => {
   origins.add({ collection })
   return {

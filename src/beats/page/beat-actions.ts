@@ -13,14 +13,16 @@ import { notDone, unsure } from './visits.ts'
 
 const START_MS = 3000
 
-/** Shows a route on the map, in the browser. */
+/** Opens the map in the browser, with the route through these stops. Without stops, the user reads why not. */
 export async function openMap(stops: Point[]) {
   const { success, message } = await ask('beatOpenMap', { stops })
   if (!success) await ui.alert('No location', message || 'No location saved for this customer yet.', 'info')
 }
 
 /**
- * Returns the actions for the beat on show. `leave` ends a visit in the way that it is given, after asking about an order that was typed there and not saved.
+ * Returns what the buttons for a whole beat do: `startBeat`, `completeBeat`, `extraBeat`, which adds another beat to the day, and `route`, which shows it on
+ * the map.
+ * Before a beat with open visits is completed, `leave` is called for each of them: it asks about an order that isn't saved, then runs `way`.
  */
 export function beatActions(day: Day, leave: (call: Call, way: () => Promise<unknown>) => Promise<unknown>) {
   const startBeat = once(async () => {

@@ -29,7 +29,10 @@ const options = (choices: [value: number | string, text: string][], chosen?: num
 const icon = (act: string, title: string, look: string, off = false) =>
   html`<button type="button" class="icon-row" data-${act} title="${title}" aria-label="${title}" ${off && html`disabled`}><i class="bi ${look}"></i></button>`
 
-/** Fills `form`, and returns `open` to edit a beat. `closed` is told whether the list of beats must be read again. */
+/**
+ * Draws the form of a beat into `form`, hidden at first. Returns `open`, which shows it for a beat or for a new one. `opened` runs then; `closed` runs at the
+ * end, with true when the beats have changed.
+ */
 export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, closed }: { opened: () => void; closed: (saved: boolean) => unknown }) {
   const { today, salesmen } = meta
   const ways = Object.entries(frequencies)

@@ -31,7 +31,7 @@ const choices: [ReportKind, string][] = [
 const ofCustomer: ReportKind[] = ['visits', 'visitSummary']
 const tableOf = (kind: ReportKind) => reportTables[kind] as unknown as ReportTable<object>
 
-/** Fills the tab with the choice of reports. Call `shown` of the answer whenever the tab opens. */
+/** Fills the tab with the choice of reports. Returns `shown`, to be called whenever the tab opens. */
 export function beatReport(into: HTMLElement, office: Office) {
   const { me, customers } = office.meta
   const period = periodBoxes('rep', office)

@@ -22,7 +22,7 @@ interface Asked {
   salesman_id: number
 }
 
-/** Fills the tab with the collections of a period. Call `shown` of the answer whenever the tab opens. */
+/** Fills the tab with the money that salesmen collected in a period. Returns `shown`, to be called whenever the tab opens: it reads the list. */
 export function collections(into: HTMLElement, office: Office) {
   const { poster } = office.meta.me
   const period = periodBoxes('coll', office)

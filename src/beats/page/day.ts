@@ -30,12 +30,15 @@ interface Start {
 
 export type Day = ReturnType<typeof openDay>
 
-/** Takes the cursor off the button that was pressed, for Enter would press it again. */
+/** Takes the cursor off the pressed button in the shop's panel, for Enter would press it again. Does nothing while a pop-up is open. */
 export function leaveButton() {
   if (!topModal()) document.querySelector<HTMLElement>('#shop :focus')?.blur()
 }
 
-/** Returns the state of the page, with the functions that read and change it. `draw.day` draws the beats and their shops, `draw.shop` the marked shop. */
+/**
+ * Returns the state of the page: the day's beats, the beat on show and the marked shop, with the functions that read and change them. `start`: what to show
+ * first. `draw.day` draws the beats and their shops, `draw.shop` the marked shop.
+ */
 export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop', () => void>) {
   let asked = start
   let runs: TodaysRun[] | undefined

@@ -20,7 +20,10 @@ interface Dialog {
   steps?: Parameters<typeof focusFlow>[1]
 }
 
-/** Adds the pop-up to the page, and returns its boxes and the way to open it. */
+/**
+ * Adds a pop-up with boxes to the page. Returns `open`, which shows it under a title and resolves when it has closed, `box`, which finds a box by its name, and
+ * its element (`modal`).
+ */
 export function dialog({ id, body, note = '', save, submit, size, steps = [] }: Dialog) {
   const modal = addElement(
     html`<div class="modal field-dialog" id="${id}" tabindex="-1" aria-labelledby="${id}Title"><div class="modal-dialog ${size}"><form class="modal-content" autocomplete="off" novalidate>

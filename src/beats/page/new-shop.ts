@@ -12,7 +12,7 @@ import { readPoint } from '../rules/points.ts'
 import type { Day } from './day.ts'
 import { notDone } from './visits.ts'
 
-/** Returns the function that opens the pop-up. */
+/** Returns the function that opens the form for a new customer, who is added at the end of the beat on show. Does nothing without a beat. */
 export function newShop(day: Day) {
   let run: TodaysRun
   const place = () => the<HTMLInputElement>('#newShopPlace')

@@ -27,7 +27,7 @@ export interface Office {
   edit?: (id?: number) => void
 }
 
-/** Returns what the tabs share, before the beats have been read. */
+/** Returns what the tabs of Beat Management share. The list of beats is still empty: `readBeats` reads it. `count` counts again what waits for a decision. */
 export function openOffice(meta: BeatMeta, count: () => void): Office {
   const office: Office = {
     meta,
@@ -45,7 +45,7 @@ export function openOffice(meta: BeatMeta, count: () => void): Office {
   return office
 }
 
-/** Returns the box that chooses a salesman. A Sales Person has none: the server sends him only his own. */
+/** Returns the box that chooses a salesman; its value is his id, or 0 for all. Users who are salesmen get no box: the server sends them only their own. */
 export const salesmanBox = ({ meta }: Office, id: string) => {
   const box = choice({ id, says: 'Salesman', choices: [['', 'All salesmen'], ...meta.salesmen.map(({ id, name }): [string, string] => [String(id), name])] })
   const value = () => Number(box.value())
@@ -54,7 +54,7 @@ export const salesmanBox = ({ meta }: Office, id: string) => {
 /** The boxes for the two days of a period. */
 export type Days = Record<'from' | 'to', ReturnType<typeof day>>
 
-/** Opens the day of a run in Today's Beat, or says why it can't be opened. */
+/** Opens a beat's day on the page Today's Beat. Days to come aren't opened, nor earlier ones for a salesman: the user reads why. */
 export function openRun({ meta: { me, today } }: Office, { date, beat_id, salesman_id }: Run) {
   if (!isBuilt('beat_today')) return
   if (date > today) return ui.toast("That day hasn't come yet", 'info')

@@ -51,7 +51,10 @@ function fitTotals(note: string) {
   the('#amountInWords').insertAdjacentHTML('beforebegin', html`<p class="muted">${note}</p>`.text)
 }
 
-/** Returns the ways to take an order, and to ask for one that wasn't saved. */
+/**
+ * Returns `open`, which opens the pop-up for a visit's order and returns the total once it is saved. An order that is closed unsaved is kept: `waiting` returns
+ * its number of products, `forget` drops it.
+ */
 export function orderDialog(day: Day) {
   const { org_cfg, me, today } = day.meta
   const facts = {

@@ -6,6 +6,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { count } from './product-search.ts'
 import { notDone } from './visits.ts'
 
+/** Shows the lines and the total of a saved order, or says why it can't be read. */
 export async function viewOrder(so_mas_id: number) {
   const order = await ui.busy('Please wait...', () => must('beatOrderGet', { so_mas_id })).catch((error: Error) => error)
   if (!order || order instanceof Error) return notDone(order?.message)

@@ -9,7 +9,7 @@ import type { Call, Day } from './day.ts'
 import { dialog } from './dialog.ts'
 import { notDone } from './visits.ts'
 
-/** Returns the function that opens the pop-up for a shop. */
+/** Returns the function that opens the pop-up in which a payment of the shop is entered. */
 export function paymentDialog(day: Day) {
   let call: Call
   const { modal, box, open } = dialog({

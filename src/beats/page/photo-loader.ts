@@ -4,7 +4,10 @@ import { ask } from '../../toolkit/page/ask.ts'
 const atOnce = 3
 const NEAR = '300px'
 
-/** `show` is called with each photo that has arrived, and the element that has its id in `data-photo`. */
+/**
+ * Returns `watch`, which loads the photos within an element as they come into view; `get`, which returns one photo by its id; and `begin`, which must be called
+ * before other visits are shown. `show` gets each photo with its element, which has the id in `data-photo`.
+ */
 export function photoLoader(show: (element: HTMLElement, image: string) => void) {
   const known = new Map<number, string>()
   let waiting: { id: number; done: (image?: string) => void }[] = []

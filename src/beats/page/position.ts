@@ -19,10 +19,7 @@ const GRACE_MS = 500
 /** A position that was found up to a minute ago is good enough. */
 const KNOWN_MS = 60_000
 
-/**
- * Returns the position, or why there is none. Asks for an exact and for a rough one, and takes the first answer: a laptop without satellites answers only the
- * rough question, by its Wi-Fi.
- */
+/** Returns this PC's position in `at`, or in `why` the reason why there is none, a number of `noPosition`. `limit`: the longest wait in milliseconds. */
 export function findPosition(limit = 6000): Promise<{ at?: Found; why?: Why }> {
   const { geolocation } = navigator
   if (!geolocation) return Promise.resolve({ why: noPosition.unsupported })
@@ -56,7 +53,10 @@ let round = 0
 /** Ends all late searches, because the next visit starts. */
 export const stopLooking = () => void round++
 
-/** Goes on looking while the salesman works, and sends the position with the time at which it was found. */
+/**
+ * Looks for the position for up to two more minutes, while the salesman works, and sends it to the server. `begun`: the run or visit for which it was missing;
+ * `moment`: whether for its start or its end.
+ */
 export async function findLater(begun: Begun, moment: 'start' | 'end') {
   const own = round
   const until = Date.now() + PATIENCE_MS

@@ -20,7 +20,10 @@ interface Around {
   me: number
 }
 
-/** Returns `open`, which posts one collection in a pop-up. */
+/**
+ * Returns `open`, which takes a collection for this user and opens the pop-up that books it as a receipt. If nothing was booked, colleagues can post it again
+ * afterwards.
+ */
 export function posting({ changed, markPosted, me }: Around) {
   let claim: Claim
   /** How far the posting has got. When the pop-up closes, the collection is released, unless a receipt may have been booked. */

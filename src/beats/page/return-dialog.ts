@@ -19,7 +19,7 @@ interface Line {
   reason: string
 }
 
-/** Returns the function that opens the pop-up for a shop. */
+/** Returns the function that opens the pop-up in which goods that the shop gives back are entered, as a request to the office. */
 export function returnDialog(day: Day) {
   let call: Call
   let lines: Line[] = []

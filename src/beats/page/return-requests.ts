@@ -19,7 +19,7 @@ interface Asked {
 }
 const [pending, processed, rejected] = [0, 1, 2]
 
-/** Fills the tab with the return requests of a period. Call `shown` of the answer whenever the tab opens. */
+/** Fills the tab with the return requests of a period. Returns `shown`, to be called whenever the tab opens: it reads the list. */
 export function returnRequests(into: HTMLElement, office: Office) {
   const tellEarlier = earlierPending(into, office, 'ret')
   async function set({ id }: ReturnRequestRow, ret_stat: number, note: string | undefined) {

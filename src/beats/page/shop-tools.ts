@@ -12,6 +12,7 @@ import { stockDialog } from './stock-dialog.ts'
 import { noteDialog } from './visits.ts'
 
 export type ShopTools = ReturnType<typeof shopTools>
+/** Returns the pop-ups of a visit. Each is built when it is first opened. */
 export const shopTools = (day: Day) => ({
   viewOrder,
   orders: orderDialog(day),

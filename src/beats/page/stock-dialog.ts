@@ -10,7 +10,7 @@ import { count, productText } from './product-search.ts'
 const MOST = 100
 const PAUSE_MS = 220
 
-/** Returns the function that opens the pop-up. */
+/** Returns the function that opens the pop-up in which users look up stock and prices of products. */
 export function stockDialog() {
   const { modal, open } = dialog({
     id: 'checkStock',

@@ -11,20 +11,20 @@ import type { BeatSheet } from '../operations.ts'
 import { words } from '../rules/runs.ts'
 import type { Office } from './office.ts'
 
-/** Returns boxes for a period, which begins as this month up to today. */
+/** Returns the boxes `from` and `to` for a period, at first this month up to today. `tab`: the beginning of their ids. */
 export const periodBoxes = (tab: string, { meta: { today } }: Office) => ({
   from: day({ id: `${tab}From`, label: 'From', begins: monthStart(today) }),
   to: day({ id: `${tab}To`, label: 'To', begins: today }),
 })
 
-/** Adds the button that reads the list. */
+/** Adds the button "Show" to the filters in `into`. A press calls `load`, which reads the list. */
 export function showButton(into: HTMLElement, load: () => unknown) {
   const button = html`<button type="button" class="btn btn-quiet" data-kbd="go">Show<span class="key">ALT+G</span></button>`
   the('.filters', into).insertAdjacentHTML('beforeend', button.text)
   the('[data-kbd=go]', into).addEventListener('click', () => void load())
 }
 
-/** Adds a button for a file or for paper to the head of the page, where it shows as long as the tab is open. */
+/** Adds the button "Excel" or "Print" to the head of the page, for the tab `into`. A press calls `act`. */
 export function exportButton(into: HTMLElement, name: 'excel' | 'print', act: () => unknown) {
   const [label, key] = name === 'excel' ? ['Excel', 'ALT+E'] : ['Print', 'ALT+P']
   const button = Object.assign(document.createElement('button'), {
@@ -38,8 +38,8 @@ export function exportButton(into: HTMLElement, name: 'excel' | 'print', act: ()
 }
 
 /**
- * Says below a list how many entries are pending from before its first day, for the number on the tab counts them too. Returns the function to call with each
- * choice of the list.
+ * Adds a note below a tab's list: how many entries are still pending from before its first day. Returns the function to call with the list's filters whenever
+ * it is read.
  */
 export function earlierPending(into: HTMLElement, { meta, waiting, whenCounted }: Office, tab: keyof Office['waiting']) {
   const note = document.createElement('p')
@@ -61,21 +61,24 @@ export function earlierPending(into: HTMLElement, { meta, waiting, whenCounted }
   }
 }
 
-/** Returns a row with the sum of each column. `after` is the number of columns that the list has behind `columns`. */
+/**
+ * Returns the row with the sums at the foot of a list. `sums`: by the names of the columns. `after`: how many empty cells follow, for further columns of the
+ * list.
+ */
 export const totalRow = <Row>(columns: readonly Column<Row>[], sums: Partial<Record<string, number>>, after = 0, text = 'Total') =>
   html`<tr><td>${text}</td>${columns.slice(1).map(({ name, kind }) => {
     const sum = sums[name]
     return html`<td class="${isFigure({ kind }) && 'amount'}">${sum === undefined ? '' : kind === 'amount' ? rupees(sum) : grouped(sum)}</td>`
   })}${Array.from({ length: after }, () => html`<td></td>`)}</tr>`
 
-/** Saves a workbook; the user chooses where. */
+/** Asks where to save a workbook, and saves it. Without rows, only says that there is nothing to export. */
 export async function saveSheet(sheet: BeatSheet) {
   if (sheet.rows.length === 0) return ui.alert('Nothing to export', '', 'info')
   const { success, message } = await ui.busy('Exporting…', () => ask('beatWorkbook', sheet))
   if (!success && message) await ui.alert('Export Failed', message, 'error')
 }
 
-/** Returns the box that chooses a state, "Pending" at first. Its value is "" for all states. */
+/** Returns the box that chooses the state of collections (`claim`) or return requests, "Pending" at first. Its value is the state's number, or "" for all. */
 export const stateBox = (id: string, kind: 'claim' | 'request') => {
   const [first, ...others] = Object.entries(words[kind]).map(([code, [text]]): [string, string] => [code, text])
   const box = choice({ id, says: 'Status', choices: [first!, ...others, ['', 'All']] })
@@ -89,7 +92,7 @@ interface Reason {
   /** The message for an empty box; without it the box may stay empty. */
   missing?: string
 }
-/** Asks for the reason of a decision. Returns nothing when the user cancels. */
+/** Asks for the reason of a decision and returns its text; undefined when the user cancels. */
 export const reasonFor = ({ title, hint, yes, missing }: Reason) =>
   ui.form({
     title,

@@ -11,7 +11,7 @@ import { photoLoader } from './photo-loader.ts'
 const atOnce = 20
 const NEAR = '600px'
 
-/** Fills an element, and returns the ways to show and to print visits. */
+/** Returns `show`, which draws figures and cards of visits into the element, and `print`, which prints all of them with their photos. */
 export function visitCards(into: HTMLElement) {
   let rows: readonly VisitCard[] = []
   let built = 0

@@ -14,15 +14,18 @@ const END_MS = 2500
 
 const noOrderReasons = ['Stock still available', 'Shop closed', 'Owner not available', 'Payment pending', 'Price issue', 'Will order next visit']
 
-/** Says that something wasn't done, and why. */
+/** Tells the user that something wasn't done, and why. */
 export const notDone = (message?: string) => ui.alert('Not done', message || 'Something went wrong', 'error')
-/** The same when no answer came: it may have been done all the same, so the day is read again. */
+/** Tells the user that something wasn't done, and reads the day again: if only the answer was lost, it was done all the same. */
 export async function unsure(day: Day, message?: string) {
   await notDone(message)
   void day.load(true)
 }
 
-/** Returns the ways to start and end a visit. */
+/**
+ * Returns `start`, which starts a visit or opens it again and returns its id; `end`, which ends it and marks the next shop; and `notThere`, which notes that
+ * nobody was available. Undefined comes back when nothing was changed.
+ */
 export function visitsOf(day: Day) {
   /** Starts a visit, or opens one again that was ended. Returns its id. */
   async function start({ run, shop }: Call) {
@@ -97,7 +100,7 @@ export function visitsOf(day: Day) {
   return { start, end, notThere }
 }
 
-/** Returns the function that opens the pop-up for a visit's notes, and for the reason why nothing was ordered. */
+/** Returns the function that opens the pop-up for a visit's notes, with the reason why nothing was ordered. */
 export function noteDialog(day: Day) {
   let call: Call
   const { modal, box, open } = dialog({

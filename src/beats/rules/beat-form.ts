@@ -7,7 +7,10 @@ const daily = 1
 export const weekly = 2
 const workdays = [1, 2, 3, 4, 5, 6]
 
-/** Returns a new line of the schedule, for the weekday on which it is entered; on a Sunday, for Monday. */
+/**
+ * Returns a new line for a beat's schedule, from today on without an end. A weekly line has today's weekday, or Monday when today is Sunday. `freq_type`: 1
+ * daily, 2 weekly, 3 fortnightly, 4 monthly.
+ */
 export const newSchedule = (today: Day, freq_type = weekly): ScheduleToSave => ({
   id: 0,
   freq_type,
@@ -31,26 +34,29 @@ export const editedSchedule = (line: SavedBeat['schedules'][number], today: Day)
   active_stat: line.active_stat,
 })
 
-/** Sets the frequency of a line. Turned to daily, a line with only one day gets all workdays. */
+/**
+ * Returns the schedule's line with another frequency (1 daily, 2 weekly, 3 fortnightly, 4 monthly). When it becomes daily and has at most one day, it gets
+ * Monday to Saturday.
+ */
 export const withFrequency = (line: ScheduleToSave, freq_type: number): ScheduleToSave => ({
   ...line,
   freq_type,
   ...(freq_type === daily && line.week_days.length <= 1 && { week_days: workdays }),
 })
 
-/** Adds a weekday to a line, or takes it away. */
+/** Returns the schedule's line with a weekday added (`isOn`) or taken away. `day`: 0 is Sunday. */
 export const withDay = (line: ScheduleToSave, day: number, isOn: boolean): ScheduleToSave => {
   const others = line.week_days.filter(other => other !== day)
   return { ...line, week_days: isOn ? [...others, day] : others }
 }
 
-/** Returns the list with one entry moved up or down, as far as there is room. */
+/** Returns the list with the entry at `place` moved down (1) or up (-1) by one; unchanged when it is at the end. */
 export function moved<T>(list: readonly T[], place: number, by: 1 | -1) {
   const [one, other] = [list[place], list[place + by]]
   return one === undefined || other === undefined ? [...list] : list.with(place, other).with(place + by, one)
 }
 
-/** Returns a message about the first thing that is wrong; undefined when the beat can be saved. `isName`: the box for the name is meant. */
+/** Returns the message about the first mistake in a beat's name or schedule; undefined when the beat can be saved. With `isName` the mistake is in the name. */
 export function faultOf({ beat_name, schedules }: Pick<BeatToSave, 'beat_name' | 'schedules'>) {
   if (beat_name.trim().length < 2) return { title: 'Enter the beat name', text: '', isName: true }
   for (const [place, { freq_type, week_days, month_day, start_date }] of schedules.entries()) {

@@ -6,7 +6,7 @@ import type { RunCustomer } from '../operations.ts'
 /** Returns the state of a shop: 0 no visit, 1 in progress, 2 visited, 3 not available. */
 export const stateOf = ({ visit }: Pick<RunCustomer, 'visit'>) => visit?.visit_stat ?? 0
 
-/** Returns the shops that fit a typed text and a state. `state` null: any. */
+/** Returns the shops whose name, city or phone fits the typed text. `state`: only shops in this state, from 0 (no visit) to 3 (not available); null for any. */
 export function shopsLike(customers: readonly RunCustomer[], typed: string, state: number | null) {
   const text = typed.trim().toLowerCase()
   const holds = (customer: RunCustomer) =>
@@ -14,7 +14,10 @@ export function shopsLike(customers: readonly RunCustomer[], typed: string, stat
   return customers.filter(customer => (state === null || stateOf(customer) === state) && (!text || holds(customer)))
 }
 
-/** Returns the next shop without a visit: after the one called `after`, then from the beginning of the beat. */
+/**
+ * Returns the next shop without a visit, beginning behind the shop with the id `after` and going on from the start of the beat. Undefined when every shop was
+ * visited.
+ */
 export function nextShop(customers: readonly RunCustomer[], after?: number) {
   const here = customers.findIndex(({ cus_id }) => cus_id === after) + 1
   return [...customers.slice(here), ...customers.slice(0, here)].find(({ visit }) => !visit)

@@ -9,7 +9,7 @@ export interface FieldOrderState {
   maybeShort: boolean
 }
 
-/** Returns a found product with the fields that the lines of a bill need. */
+/** Returns a product that the salesman has found as a bill's lines need it. The found `rate` becomes its selling price, half its `tax` each CGST and SGST. */
 export const productOf = ({ rate, tax, stock, ledg_stat = 0, ...known }: BeatProduct): Product => ({
   uom_id: 0,
   tax_id: 0,
@@ -24,7 +24,7 @@ export const productOf = ({ rate, tax, stock, ledg_stat = 0, ...known }: BeatPro
   available_stock: stock,
 })
 
-/** Returns the request that saves the order. */
+/** Returns the request that saves the order of a visit. */
 export const fieldOrderRecord = ({ visitId, party, maybeShort, note, lines }: BillState & FieldOrderState): FieldOrder => ({
   visit_id: visitId,
   cus_name: party?.cus_name,
@@ -41,7 +41,7 @@ export const fieldOrderRecord = ({ visitId, party, maybeShort, note, lines }: Bi
   confirm_short: maybeShort,
 })
 
-/** Says whether the prices of an order include GST. */
+/** Returns the sentence that tells the salesman whether an order's prices include GST. */
 export const priceNote = ({ gst_ok, price_incl, mrp_pricing }: DayMeta['org_cfg']) =>
   !gst_ok
     ? "GST is not charged on this organisation's orders."

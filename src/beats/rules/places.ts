@@ -4,7 +4,7 @@ import type { Point, VisitPlace } from '../operations.ts'
 const EARTH_M = 6_371_000
 const SHOP_M = 200
 
-/** Returns the distance in whole metres, as the crow flies. */
+/** Returns the distance between two positions in whole metres, as the crow flies. */
 export function metresBetween(one: Point, other: Point) {
   const [lat, to] = [one.lat, other.lat].map(degrees => (degrees * Math.PI) / 180) as [number, number]
   const across = ((other.lng - one.lng) * Math.PI) / 180
@@ -12,7 +12,10 @@ export function metresBetween(one: Point, other: Point) {
   return Math.round(2 * EARTH_M * Math.asin(Math.min(Math.sqrt(half), 1)))
 }
 
-/** Returns a position with its distance from the shop. An inexact position counts as "at the shop" if it may have been within 200 m. */
+/**
+ * Returns a found position with its distance from the shop (`dist_m`, in metres), and in `at_shop` whether the salesman may have been within 200 m of it. Both
+ * are null for a shop without a position.
+ */
 export function seenFrom(shop: Point | null | undefined, found: Point & { acc: number | null }): VisitPlace {
   const dist_m = shop ? metresBetween(shop, found) : null
   return { lat: found.lat, lng: found.lng, acc: found.acc, at_shop: dist_m === null ? null : dist_m - (found.acc ?? 0) <= SHOP_M, dist_m }

@@ -6,7 +6,10 @@ import type { Claim } from '../operations.ts'
 const noBill = html`This customer has no pending bill. Record the amount in <b>Advance → Advance Received</b>, then use <b>Already entered — mark posted</b> here.`
 
 type Said = [title: string, text?: string | typeof noBill, icon?: 'info']
-/** Returns what is wrong with the way in which collected money is divided among bills; undefined when nothing is. */
+/**
+ * Returns the message when collected money is divided wrongly among bills: more than a bill owes, more than was collected, or nothing at all. Undefined when it
+ * is right. `due`: what the bill owes; `amount`: its share.
+ */
 export function wrongShares(collected: number, shares: readonly { due: number; amount: number }[]): Said | undefined {
   if (shares.some(({ due, amount }) => compareMoney(amount, due) > 0)) return ["Adjust is more than a bill's pending amount"]
   const used = toPaise(shares.reduce((sum, { amount }) => sum + amount, 0))

@@ -13,7 +13,7 @@ export const distance = (metres: number) => (metres < 1000 ? `${Math.round(metre
 const EXACT_M = 100
 export const isRough = ({ acc }: VisitPlace) => (acc ?? 0) > EXACT_M
 
-/** Says in words where a visit began or ended: "At shop · 40 m" */
+/** Returns in words how far from the shop a visit began or ended: "At shop · 40 m", "1.2 km away from shop", "Not captured". */
 export function placeText(place: VisitPlace | null) {
   if (!place) return 'Not captured'
   const { at_shop, dist_m, lat, lng, acc } = place

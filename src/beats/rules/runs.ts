@@ -49,7 +49,7 @@ export const weekDays = (listed: string) =>
 
 type When = Pick<ScheduleRow, 'freq_type' | 'week_days' | 'month_day' | 'start_date' | 'end_date' | 'active_stat'>
 
-/** True when a line of the schedule has a run on `day`. A line that is switched off has none. Every second week is counted from the line's first day. */
+/** True when this line of a schedule has a run on `day`. A line that is switched off has none. A fortnightly line counts its weeks from its first day. */
 export function fallsOn({ freq_type, week_days, month_day, start_date, end_date, active_stat }: When, day: Day) {
   if (!active_stat || day < start_date || (end_date && day > end_date)) return false
   if (freq_type === monthly) return Number(day.slice(8)) === Math.min(month_day, Number(monthEnd(day).slice(8)))
@@ -63,7 +63,10 @@ export function scheduleText({ freq_type, week_days, month_day }: Pick<ScheduleR
   return `${frequencies[freq_type] ?? ''} · ${freq_type === monthly ? `day ${month_day}` : days.join(', ')}`
 }
 
-/** Returns the sums of a run with `total` customers. */
+/**
+ * Returns how many of a beat's `total` customers were visited, weren't available or are still to come, with the numbers and amounts of orders and payments.
+ * `visits`: those of one run, the beat's one day.
+ */
 export function summaryOf(total: number, visits: readonly (Omit<VisitMark, 'id' | 'check_in' | 'check_out'> & { payments: number })[]): RunSummary {
   const count = (stat: number) => visits.filter(({ visit_stat }) => visit_stat === stat).length
   return {
@@ -84,7 +87,7 @@ export const notVisited = ({ pending, in_progress }: RunSummary) => pending + in
 /** Returns the share of customers that are done, in whole per cent. */
 export const progress = ({ visited, not_available, total }: RunSummary) => (total > 0 ? Math.round((100 * (visited + not_available)) / total) : 0)
 
-/** Adds up the sums of several runs. */
+/** Returns the sum of each figure over several runs. */
 export function totalOf(summaries: readonly RunSummary[]): RunSummary {
   const sum = (field: keyof RunSummary) => sumOf(summaries.map(summary => summary[field]))
   return {
@@ -107,7 +110,7 @@ export const planState = (plan_stat: number, date: Day, today: Day) => (date < t
 /** True when customers without a visit count as missed: the run is completed, or its day is over, whether it was started or not. */
 export const countsMissed = (date: Day, plan: Pick<DayPlan, 'plan_stat'> | null, today: Day) => plan?.plan_stat === completed || date < today
 
-/** Returns the time of a moment in India: "3:35 PM" */
+/** Returns the time of day in a stored moment: "2026-08-22 15:35:00" → "3:35 PM". Empty when there is none. */
 export function clockOf(moment: string | null | undefined) {
   const [, hour, minute] = /[ T](\d\d):(\d\d)/.exec(moment ?? '') ?? []
   return hour ? `${Number(hour) % 12 || 12}:${minute} ${hour < '12' ? 'AM' : 'PM'}` : ''

@@ -27,6 +27,10 @@ figure { width: 110px; margin: 0 }
 figure img { width: 110px; height: 82px; object-fit: cover }
 figcaption { font-size: 9px }
 `
+/**
+ * Returns a whole page to print, with the figures and cards of these visits. `imageOf` returns the address of a photo by its id; photos without one are left
+ * out.
+ */
 export const cardsOnPaper = (title: string, rows: readonly VisitCard[], imageOf: (id: number) => string | undefined) => {
   const photo = (id: number, says: string) => (imageOf(id) ? html`<img src="${imageOf(id)}" alt="${says}">` : html``)
   return html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${title}</title><style>${style}</style></head><body><h1>${title}</h1>

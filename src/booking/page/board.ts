@@ -42,7 +42,10 @@ interface Does {
 
 export type ShownBoard = ReturnType<typeof showBoard>
 
-/** Draws the board. Returns what the front desk needs of it: reading it again, its day, its rooms, and the cursor on a room. */
+/**
+ * Draws the board of rooms, still empty. Returns `load`, which reads it; `now`, the board that was read; `day`, which returns its day; `focus`, which puts the
+ * cursor on a room; and `cover`, which adds photos to the tiles.
+ */
 export function showBoard({ open, housekeeping, addRoom }: Does) {
   const pane = the('#boardPane')
   const box = the('#floors')

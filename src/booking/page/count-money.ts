@@ -4,6 +4,7 @@ import { compareMoney, trimmedRupees } from '../../toolkit/rules/inr.ts'
 const LASTS_MS = 420
 const shown = new WeakMap<HTMLElement, number>()
 
+/** Shows the amount `to` in the element, counting up or down from the amount that it showed before. */
 export function countMoney(element: HTMLElement, to: number) {
   const from = shown.get(element) ?? 0
   shown.set(element, to)

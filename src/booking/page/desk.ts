@@ -22,6 +22,7 @@ function readPhotos({ rooms }: Hotel) {
   return ask('roomPhotos', ids)
 }
 
+/** Reads the hotel with its rooms, products and photos. Returns them with the ways to look them up, and `renew`, which reads the hotel again. */
 export async function openDesk() {
   const [first, org, settings] = await Promise.all([readHotel(), must('getOrganisation'), must('getSettings').then(settingsOf)])
   const { gst, priceWithGst, noSellingPrice } = productFacts(org, settings)
@@ -58,7 +59,7 @@ export async function openDesk() {
   return desk
 }
 
-/** Returns what `work` reads. Undefined when there is no answer; the user has read why then. */
+/** Runs `work`, which reads something, and returns its answer. Undefined when there is none; the user has read why then. */
 export async function readOr<T>(work: () => Promise<T>) {
   try {
     return await work()
@@ -68,7 +69,9 @@ export async function readOr<T>(work: () => Promise<T>) {
   }
 }
 
-/** Returns the answer of a write, with `says` on the screen meanwhile. Undefined when it was refused; the user has read why then. */
+/**
+ * Runs `work`, which saves something, with the text `says` on the screen, and returns its answer. Undefined when it was refused; the user has read why then.
+ */
 export async function doneOr<Answer extends Accepted>(says: string, work: () => Promise<Answer>) {
   const answer = await ui.busy(says, work)
   if (answer.success) return answer as Answer & { success: true }

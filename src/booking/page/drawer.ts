@@ -19,6 +19,7 @@ import { type Desk, doneOr, readOr } from './desk.ts'
 import { earlierInvoices } from './earlier-invoices.ts'
 import { sendToKitchen } from './kitchen.ts'
 
+/** Returns the mark with a booking's status. */
 export const badge = (stat: number) => html`<span class="badge-soft ${['reserved-badge', '', 'good', 'off'][stat] ?? ''}">${bookingWords[stat]}</span>`
 export const facilityIcon = (icon: string | null | undefined) => html`<i class="bi ${icon || 'bi-stars'}"></i>`
 
@@ -56,7 +57,7 @@ interface Does {
   changed(): unknown
 }
 
-/** Returns what opens the drawer for a booking's id, and whether it is open. */
+/** Returns `open`, which reads the booking with this id and shows it at the side with the buttons for check-in, check-out and so on, and `isOpen`. */
 export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
   const modal =
     addElement(html`<div class="modal drawer" id="bookingDrawer" tabindex="-1" aria-labelledby="drawerGuest"><div class="modal-dialog"><div class="modal-content">

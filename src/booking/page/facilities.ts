@@ -48,6 +48,7 @@ const MOST = 60
 
 export const facilitiesMarkup = html`<div class="filters"><button type="button" class="btn btn-quiet" id="addFacilityBtn">Add Facility</button></div><div class="cards small" id="facilityCards"></div>`
 
+/** Makes the tab where facilities are added, changed and deleted. Returns `draw`, which shows them as the desk has them. */
 export function showFacilities(desk: Desk) {
   const cards = keptRows(the('#facilityCards'))
   function draw() {

@@ -22,7 +22,10 @@ export type FrontDesk = Awaited<ReturnType<typeof openFrontDesk>>
 
 const panes = { list: bookingsMarkup, rooms: roomsMarkup, fac: facilitiesMarkup, wizard: wizardMarkup }
 
-/** Returns what the buttons of the page do. `show` shows a tab; without a name the wizard. */
+/**
+ * Adds the tabs and the wizard beside the board, and returns what the buttons of the page do. `show` shows a tab; without a name, the wizard. `now` returns the
+ * tab on show.
+ */
 export async function openFrontDesk(board: ShownBoard, { show, now }: { show: (name: Tab | undefined) => void; now: () => Tab | undefined }) {
   const desk = await needed(openDesk())
   the('#page').insertAdjacentHTML(

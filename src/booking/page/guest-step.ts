@@ -62,6 +62,10 @@ interface Does {
   sent(): BookingToSave | undefined
 }
 
+/**
+ * Connects the boxes for guest, dates, room and facilities to the booking in the wizard. Returns the ways to fill and draw them, and `approved`, which is true
+ * when nothing is missing.
+ */
 export function guestStep(wizard: Stepped, { desk, view, facilities, advance, sent }: Does) {
   const input = (id: string) => the<HTMLInputElement>(`#${id}`)
   const part = the('.guest')

@@ -10,8 +10,8 @@ import { doneOr } from './desk.ts'
 const nothingNew = () => void ui.toast('Nothing new to send to the kitchen', 'info')
 
 /**
- * Prints a ticket with the orders that the kitchen doesn't have yet. The desk needn't wait: if the ticket isn't printed, the user is told, and can send it
- * again.
+ * Prints a ticket with the booking's orders that the kitchen doesn't have yet; without new ones, only says so. If the ticket isn't printed, the user is told,
+ * and can send it again.
  */
 export const sendToKitchen = once(async ({ id, room_no, cus_name, items }: Pick<Booking, 'id' | 'room_no' | 'cus_name'> & Partial<Pick<Booking, 'items'>>) => {
   if (items && unsent(items).length === 0) return nothingNew()

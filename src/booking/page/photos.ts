@@ -15,7 +15,7 @@ import type { Desk } from './desk.ts'
 
 // ---- the viewer
 
-/** Returns the function that shows these photos in full size, beginning with the one at `at`. */
+/** Returns the function that shows photos in full size, beginning with the one at the place `at`. Without photos it does nothing. */
 export function photoViewer() {
   const modal =
     addElement(html`<div class="modal photo-view" id="photoView" tabindex="-1" aria-label="Photos"><div class="modal-dialog modal-fullscreen"><div class="modal-content">
@@ -55,7 +55,10 @@ export type PhotoViewer = ReturnType<typeof photoViewer>
 export const photosMarkup = html`<fieldset class="photos" id="roomPhotos"><legend>Photos</legend><div class="photo-row"></div>
   <p><span></span> <button type="button" class="btn btn-quiet" id="addPhotosBtn">Add photos</button><input type="file" id="photoFiles" accept="${photoTypes.join(',')}" multiple hidden data-no-unsaved aria-label="Photos"></p></fieldset>`
 
-/** Returns `show`, which shows the photos of a room; 0 for a room that isn't saved yet. `changed` runs after photos were added, ordered or deleted. */
+/**
+ * Connects the photos in the form of a room. Returns `show`, to be called with the room's id; 0 for a room that isn't saved yet. `view` shows a photo in full
+ * size; `changed` runs after photos were added, ordered or deleted.
+ */
 export function photoPane(desk: () => Desk, view: PhotoViewer, changed: () => void) {
   const pane = the('#roomPhotos')
   const files = the<HTMLInputElement>('#photoFiles')

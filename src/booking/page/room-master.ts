@@ -27,6 +27,10 @@ export const roomsMarkup = html`<div class="filters"><span class="muted" id="roo
 
 const looks = ['good', 'warn', 'bad']
 
+/**
+ * Makes the tab where rooms are added, changed and deleted. Returns `draw`, which shows them as the desk has them, and `add`, which opens the form for a new
+ * room. `view` shows photos in full size.
+ */
 export function showRoomMaster(desk: Desk, view: PhotoViewer) {
   const search = the<HTMLInputElement>('#cardSearch')
   const cards = keptRows(the('#roomCards'))

@@ -17,6 +17,10 @@ import type { Stepped } from './guest-step.ts'
 export const serviceMarkup = html`<div class="service"><div class="service-find"><input type="search" class="form-control" id="itemSearch" placeholder="Search items" aria-label="Search items" autocomplete="off">${categoryStrip}<div class="dishes"></div></div>
   <div class="sheet service-lines"><div class="service-scroll"><ul id="orderedItems"></ul></div><div class="stay-total"><span>Items Total</span><b id="itemsSum"></b></div></div></div>`
 
+/**
+ * Connects the tiles and lines of room service to the booking in the wizard. Returns `fill`, which shows the products at the guest's prices; `draw`, which
+ * shows what is ordered; and `focus`.
+ */
 export function serviceStep(wizard: Stepped, desk: Desk) {
   const pane = the('.service')
   const search = the<HTMLInputElement>('#itemSearch')

@@ -45,7 +45,10 @@ interface Does {
   day(): string
 }
 
-/** Returns what opens the wizard: for a new booking, for a saved one, or for the booking that waited for an advance. */
+/**
+ * Returns the ways into the wizard: `book` for a new booking, `edit` for a saved one, and `resume` for the booking that waited for an advance. `mayClose` asks
+ * about unsaved changes, `drop` closes without asking.
+ */
 export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities, day }: Does) {
   const form = the<HTMLFormElement>('#bookingForm')
   const foot = the('.wizard-foot')

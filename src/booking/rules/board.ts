@@ -9,14 +9,14 @@ export interface Looked {
   floor?: string
 }
 
-/** The names of the floors, each with its number of rooms. */
+/** Returns the names of the floors, each with its number of rooms. */
 export const floorsOf = ({ rooms }: Pick<Board, 'rooms'>) => {
   const floors = new Map<string, number>()
   for (const { floor_name } of rooms) floors.set(floor_name, (floors.get(floor_name) ?? 0) + 1)
   return [...floors]
 }
 
-/** The rooms that fit the search, by floor. Floors without such rooms are left out. */
+/** Returns the names of the floors, each with its rooms that fit the search. Floors without such rooms are left out. */
 export function roomsFor({ rooms }: Pick<Board, 'rooms'>, { typed, state, floor }: Looked) {
   const text = typed.trim().toLowerCase()
   const holds = ({ room_no, room_type, floor_name, booking }: BoardRoom) =>
@@ -25,7 +25,10 @@ export function roomsFor({ rooms }: Pick<Board, 'rooms'>, { typed, state, floor 
   return [...new Set(found.map(({ floor_name }) => floor_name))].map(name => [name, found.filter(room => room.floor_name === name)] as const)
 }
 
-/** The mark on a room's tile: "Overdue", "Leaves today" or "Arrives today". Only the most urgent is shown. */
+/**
+ * Returns the mark on a room's tile, and whether it is urgent: "Overdue", "Leaves today" or "Arrives today". Undefined when there is none. `date`: the day of
+ * the board.
+ */
 export function tagOf({ overdue, booking }: BoardRoom, date: string): [says: string, isUrgent: boolean] | undefined {
   if (overdue) return ['Overdue', true]
   if (booking?.book_stat === INSIDE && booking.check_out === date) return ['Leaves today', true]

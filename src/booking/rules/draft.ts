@@ -55,7 +55,10 @@ export interface Draft extends Terms {
   dirty: boolean
 }
 
-/** A new booking for one night. It begins on `shown`, the day of the board, or today if that is past. */
+/**
+ * Returns a new booking of the room for one night, without a guest. It begins on `shown`, the day of the board, or today if that day is past. `now`: the time
+ * of arrival, "14:30".
+ */
 export const newDraft = (room: Room | undefined, { shown, today, now }: { shown: Day; today: Day; now: string }): Draft => {
   const inDate = shown >= today ? shown : today
   return {
@@ -92,7 +95,10 @@ function merged(items: Booking['items']) {
   return [...lines.values()]
 }
 
-/** What the user can change in a saved booking. `guest`: the customer's record, if it is known. */
+/**
+ * Returns what the user can change in a saved booking: room, rate, guest, dates, facilities and room service. `guest`: the customer's whole record, if it is
+ * known.
+ */
 export const termsOf = (saved: Booking, guest?: Guest): Terms => ({
   roomId: saved.room_id,
   rate: saved.room_rate,
@@ -107,14 +113,17 @@ export const termsOf = (saved: Booking, guest?: Guest): Terms => ({
   facIds: saved.facilities.map(({ fac_id }) => fac_id),
   items: merged(saved.items),
 })
-/** What only the server can change in a booking: its status, the days of arrival and departure, and agreed rates. */
+/** Returns what only the server changes in a booking: its status, the days on which the guest came and left, and the agreed rates of its facilities. */
 export const serverFactsOf = (saved: Booking) => ({
   bookStat: saved.book_stat,
   ...(saved.book_stat !== RESERVED && { came: cameOn(saved), left: saved.checked_out_at?.slice(0, 10) }),
   facRates: saved.facilities.map(({ fac_id, rate_day }): [number, number] => [fac_id, rate_day]),
 })
 
-/** The wizard's draft of a saved booking. */
+/**
+ * Returns a saved booking for the wizard. `step`: the step to begin with, from 0. `checkout`: the wizard is opened for the check-out. `guest`: the customer's
+ * whole record, if it is known.
+ */
 export function draftOf(saved: Booking, { mode, step = 0, checkout = false, guest }: { mode: Mode; step?: number; checkout?: boolean; guest?: Guest }): Draft {
   const was = termsOf(saved, guest)
   return { mode, step, checkout, bookingId: saved.id, bookNo: saved.book_no, ...serverFactsOf(saved), ...was, was, dirty: false }
@@ -126,7 +135,10 @@ export const datesOf = ({ inDate, outDate }: Pick<Draft, 'inDate' | 'outDate'>) 
 export const rateOf = ({ facRates }: Pick<Draft, 'facRates'>, { id, rate_day }: Pick<Facility, 'id' | 'rate_day'>) =>
   facRates.find(([agreed]) => agreed === id)?.[1] ?? rate_day
 
-/** The charges of the draft and their sums. Deleted facilities stay if a rate was agreed. */
+/**
+ * Returns the booking's facilities with their rates (`chosen`), the number of nights, the amounts of room, facilities and room service, and their total. A
+ * deleted facility is among them if a rate was agreed.
+ */
 export function chargesOf(draft: Draft, facilities: readonly Facility[]) {
   const chosen = draft.facIds.flatMap(id => {
     const facility = facilities.find(facility => facility.id === id)
@@ -142,7 +154,10 @@ const MOST_NIGHTS = 365
 /** The typed number of nights, from 1 to 365. */
 const wholeNights = (typed: string) => Math.min(Math.max(Math.trunc(Number(typed)) || 1, 1), MOST_NIGHTS)
 
-/** The draft with a changed date. New nights move the check-out, and so does a check-in that would be after it. An emptied date changes nothing. */
+/**
+ * Returns the draft with a changed check-in, check-out or number of nights. New nights move the check-out, and so does a check-in that would be after it. An
+ * emptied date changes nothing.
+ */
 export function withDates(draft: Draft, changed: { inDate?: Day; outDate?: Day; nights?: string }): Draft {
   if (changed.nights !== undefined) return { ...draft, outDate: addDays(draft.inDate, wholeNights(changed.nights)), dirty: true }
   const next = { ...draft, inDate: changed.inDate || draft.inDate, outDate: changed.outDate || draft.outDate, dirty: true }
@@ -150,10 +165,14 @@ export function withDates(draft: Draft, changed: { inDate?: Day; outDate?: Day; 
   return next
 }
 
+/** Returns the sentence that tells who has the room at that time. */
 export const clashText = ({ book_stat, cus_name, check_in, check_out }: Clash) =>
   `Room already ${book_stat === INSIDE ? 'occupied' : 'reserved'} by ${cus_name || 'another guest'} (${dashedDay(check_in)} → ${dashedDay(check_out)}). Choose other dates or room.`
 
-/** Why the first step isn't complete, and the id of the box to correct. Undefined when it is. */
+/**
+ * Returns why guest, room or dates can't be accepted: title and text of the message, and the id of the box to correct. Undefined when all is right. `clash`:
+ * another booking of the room at that time.
+ */
 export function stayFault(
   { cus, inDate, outDate, adults }: Draft,
   room: Room | undefined,
@@ -167,8 +186,8 @@ export function stayFault(
 }
 
 /**
- * The warning that another room's rate also counts for the nights before the move, for a booking has only one rate. Empty when the guest hasn't slept there
- * yet, or the rate is the same.
+ * Returns a warning when a guest changes to a room with another rate: the new rate also counts for the nights that he has slept here. Empty when there are
+ * none, or the rate is the same. `before`: the old rate.
  */
 export function movedText({ came, rate }: Pick<Draft, 'came' | 'rate'>, before: number, today: Day) {
   const slept = came ? nightsOf({ check_in: came, check_out: today }) : 0
@@ -176,7 +195,7 @@ export function movedText({ came, rate }: Pick<Draft, 'came' | 'rate'>, before: 
   return `It was ${trimmedRupees(before)}. The bill has ${trimmedRupees(rate)} for each night, also for the ${counted(slept, 'night')} until today: change the rate if that was agreed otherwise.`
 }
 
-/** The rooms that aren't out of service, and the booked one. */
+/** Returns the rooms that can be chosen: all that aren't out of service, and the one that is booked already. */
 export const bookable = (rooms: readonly Room[], { roomId }: Pick<Draft, 'roomId'>) =>
   rooms.filter(({ id, room_stat }) => room_stat !== OUT_OF_SERVICE || id === roomId)
 
@@ -187,7 +206,10 @@ interface Offered {
   name: string
   price: number
 }
-/** The draft with another quantity of a product; 0 removes it. What was sent to the kitchen can't be removed: then `kept` says so. */
+/**
+ * Returns the `draft` with the typed quantity of a product; 0 removes the product. What was sent to the kitchen can't be removed: that quantity stays, and
+ * `kept` has the message for the user.
+ */
 export function withItem(draft: Draft, product: Offered, typed: number): { draft: Draft; kept?: string } {
   const qty = toThousandths(Math.max(Number.isFinite(typed) ? typed : 0, 0))
   const place = draft.items.findIndex(({ prod_id }) => prod_id === product.id)
@@ -202,13 +224,16 @@ export function withItem(draft: Draft, product: Offered, typed: number): { draft
   return { draft: items(draft.items.with(place, { ...line, qty: line.kot_qty })), kept: `${line.name}: ${line.kot_qty} already sent to the kitchen` }
 }
 
-/** The draft after a change of guest: products that were added in this wizard have the new guest's price, others keep their rate. */
+/**
+ * Returns the draft with the prices of another guest for room service that isn't saved yet; saved orders keep their rate. `price` returns a product's price for
+ * that guest.
+ */
 export const repriced = (draft: Draft, price: (prod_id: number) => number): Draft => ({
   ...draft,
   items: draft.items.map(item => (item.fresh ? { ...item, rate: price(item.prod_id) } : item)),
 })
 
-/** The draft with the quantities that were sent to the kitchen, from the saved booking. */
+/** Returns the draft with the quantities that the kitchen has by now, as the saved booking has them. All else stays as typed. */
 export function withSent(draft: Draft, saved: Booking): Draft {
   const sent = new Map(merged(saved.items).map(({ prod_id, kot_qty }) => [prod_id, kot_qty]))
   return { ...draft, items: draft.items.map(item => ({ ...item, kot_qty: sent.get(item.prod_id) ?? item.kot_qty })) }
@@ -218,8 +243,8 @@ export function withSent(draft: Draft, saved: Booking): Draft {
 
 const are = (nights: number, which: string) => `${counted(nights, which)} ${nights === 1 ? 'is' : 'are'}`
 /**
- * The text before the check-out that says where the bill doesn't fit the nights that the guest was there: he came earlier, stayed longer, or left earlier. It
- * also warns that a guest who is billed before he comes gives up his nights. Empty when all fits.
+ * Returns a warning before the check-out when the guest's nights aren't those on the bill, because he came earlier, stayed longer or left earlier, or isn't
+ * checked in yet. Empty when all fits.
  */
 export function nightsText({ inDate, outDate, came, left }: Pick<Draft, 'inDate' | 'outDate' | 'came' | 'left'>, today: Day) {
   if (!came)
@@ -242,6 +267,7 @@ export function nightsText({ inDate, outDate, came, left }: Pick<Draft, 'inDate'
 
 export const itemsToSave = ({ items }: Pick<Draft, 'items'>) => items.map(({ prod_id, qty, rate }) => ({ prod_id, qty, rate }))
 
+/** Returns the request that saves the booking. `checkInNow`: the guest is checked in with it. */
 export const bookingToSave = (draft: Draft, checkInNow: boolean): BookingToSave => ({
   id: draft.bookingId,
   room_id: draft.roomId,
@@ -259,6 +285,6 @@ export const bookingToSave = (draft: Draft, checkInNow: boolean): BookingToSave 
   check_in_now: checkInNow ? 1 : 0,
 })
 
-/** True when the clash that the server finds is this booking itself, from a save that got no answer. */
+/** True when the booking that has the room (first argument) is the one that this PC has `sent` without getting an answer. `guest`: the name of its guest. */
 export const isItself = ({ cus_name, check_in, check_out }: Clash, sent: BookingToSave | undefined, guest: string) =>
   sent !== undefined && check_in === sent.check_in && check_out === sent.check_out && cus_name === guest

@@ -12,6 +12,7 @@ export interface RoomBoxes extends Omit<RoomToSave, 'room_stat'> {
 
 /** "Room 101" → "101". */
 export const cleanRoomNo = (typed: string) => typed.trim().replace(/^room\s*/i, '')
+/** "101" → "Room 101", the name of the service that bills the room. */
 export const roomProdName = (number: string) => `Room ${number.trim()}`
 /** The service code of accommodation in hotels. */
 export const usualSac = '996311'
@@ -24,7 +25,10 @@ export const wholeRoom = (room: ListedRoom) =>
 type Fault = { title: string; text: string; field: keyof RoomBoxes & string }
 const fault = (text: string, field: Fault['field']): Fault => ({ title: 'Room', text, field })
 
-/** The first mistake in the form of a room. Only the server knows whether the name of its service is free. */
+/**
+ * Returns the message about the first mistake in the form of a room, with its box; undefined when all is right. `gst`: the hotel has a GSTIN. `rooms`: all
+ * saved rooms, for the number must be new.
+ */
 export function roomFault({ id, room_no, rate, tax_id, hsn_code }: RoomBoxes, { gst, rooms }: { gst: boolean; rooms: readonly Room[] }): Fault | undefined {
   const number = cleanRoomNo(room_no)
   if (!number) return fault('Enter the room number.', 'room_no')
@@ -34,7 +38,10 @@ export function roomFault({ id, room_no, rate, tax_id, hsn_code }: RoomBoxes, { 
   if (rooms.some(room => room.id !== id && room.room_no.toLowerCase() === number.toLowerCase())) return fault(`Room ${number} already exists.`, 'room_no')
 }
 
-/** The service that bills the room, at one price for everybody. `tax`: its GST rate. */
+/**
+ * Returns the service to save with a room, by which its nights are billed. `tax`: its GST rate in percent. `saved`: the room before the change; undefined for a
+ * new one.
+ */
 export const roomService = (boxes: RoomBoxes, { gst, tax }: { gst: boolean; tax: number }, saved: Room | undefined): ProductToSave =>
   serviceRecord(
     {
@@ -54,7 +61,10 @@ export const photoTypes = ['.jpg', '.jpeg', '.png', '.webp', '.gif', '.bmp', '.a
 export const photoBytes = 15 * 1024 * 1024
 export const extensionOf = (name: string) => (/\.[^./\\]+$/.exec(name)?.[0] ?? '').toLowerCase()
 export const isPhoto = (name: string) => photoTypes.includes(extensionOf(name))
-/** The names of the photos in `there`, in the order that the user has chosen, then the others by name. The first is the cover. */
+/**
+ * Returns the names of a room's photos, the cover first: those in `ordered` as the user has put them, then the others by name. `there`: the files in the
+ * folder; those that aren't photos are left out.
+ */
 export function photoOrder(there: readonly string[], ordered: readonly unknown[]) {
   const photos = there.filter(isPhoto)
   const first = [...new Set(ordered)].filter((name): name is string => photos.includes(name as string))

@@ -23,7 +23,10 @@ interface Charged extends Nights {
   facilities: readonly { rate_day: number }[]
   items: readonly { qty: number; rate: number }[]
 }
-/** The amounts of the room, the facilities and the room service, and their total. Without GST, if that is added to prices. */
+/**
+ * Returns the number of nights, the amounts of the `room`, the `facilities` and the room service (`items`), and their `total`. GST isn't in them if it is added
+ * to prices.
+ */
 export function amountsOf(stay: Charged) {
   const nights = nightsOf(stay)
   const room = toPaise(stay.room_rate * nights)
@@ -45,8 +48,8 @@ export const isClosed = ({ book_stat, bill_id }: { book_stat: number; bill_id: n
 export const cameOn = ({ check_in, checked_in_at }: Pick<Held, 'check_in' | 'checked_in_at'>) => checked_in_at?.slice(0, 10) || check_in
 
 /**
- * The nights for which a booking keeps its room; undefined when it doesn't. A guest who is checked in has it from the arrival to the check-out: also tonight,
- * if he should have left. On the day of departure the next guest can come.
+ * Returns the first day and the day of departure of the time for which a booking keeps its room; undefined when it is billed or cancelled. A guest who is
+ * checked in keeps the room from his arrival on, also tonight if he should have left.
  */
 export function nightsHeld(booking: Held, today: Day): Nights | undefined {
   const { book_stat, check_in, check_out } = booking
@@ -56,8 +59,9 @@ export function nightsHeld(booking: Held, today: Day): Nights | undefined {
 }
 
 /**
- * The booking of the same room that makes a stay impossible. `enters`: the guest is checked in now, so nobody may be in the room. For a guest who is in the
- * room, past nights don't count; and if he should have left, his dates can be corrected though others have the room tonight.
+ * Returns another booking of the same room that makes the stay impossible; undefined when the room is free. `bookings`: those of this room. `enters`: the guest
+ * is checked in now, so nobody may be in the room.
+ * For a guest who is in the room already, only the nights from today on count.
  */
 export function clashOf<Booking extends Held>(stay: Held, bookings: readonly Booking[], { today, enters = false }: { today: Day; enters?: boolean }) {
   const others = bookings.filter(({ id }) => id !== stay.id)
@@ -72,8 +76,8 @@ export function clashOf<Booking extends Held>(stay: Held, bookings: readonly Boo
 }
 
 /**
- * The state of a room on a day. A guest who is checked in has it until the check-out, a reservation from its first night to its last; else the housekeeping
- * status counts. It also counts today for a guest who is still to come.
+ * Returns the `state` of a room on a day, the `booking` that has it then, whether that guest is `overdue`, and in `next_in` the day of the next arrival, or "".
+ * `bookings`: those of this room. `room_stat`: its housekeeping status, which counts when no guest has the room.
  */
 export function stateOn<Booking extends Held>(day: Day, bookings: readonly Booking[], { room_stat, today }: { room_stat: number; today: Day }) {
   const holds = (one: Booking, stat: number) => {
@@ -94,7 +98,7 @@ export function stateOn<Booking extends Held>(day: Day, bookings: readonly Booki
   } satisfies { state: RoomState; [field: string]: unknown }
 }
 
-/** The number of rooms in each state, and of the day's arrivals, departures and overdue guests. */
+/** Returns how many rooms are in each state, and how many guests arrive, leave and are overdue on that day. */
 export function countsOf(day: Day, rooms: readonly { state: RoomState }[], bookings: readonly Held[], today: Day) {
   const inState = (state: RoomState) => rooms.filter(room => room.state === state).length
   const own = (has: (one: Held) => boolean) => bookings.filter(has).length
@@ -111,7 +115,7 @@ interface Ordered {
   qty: number
   kot_qty: number
 }
-/** The room service that wasn't sent to the kitchen yet, with the open quantities. */
+/** Returns the room service that the kitchen doesn't have yet, with the quantities that are still to be sent. */
 export const unsent = <Item extends Ordered>(items: readonly Item[]) =>
   items.flatMap(item => {
     const more = toThousandths(item.qty - item.kot_qty)

@@ -19,8 +19,8 @@ const together: [fields: Term[], says: (saved: Booking) => string][] = [
 ]
 
 /**
- * The draft with the changes of other PCs since the booking was read. `theirs` names the changes that were taken over. `against` names those where this draft
- * has another change: they aren't taken over.
+ * Returns in `joined` the draft with what other PCs have changed in the booking since it was read (`saved` is the booking as it is now). `theirs` names the
+ * changes that were taken over, `against` those that weren't, because this draft has changed the same.
  */
 export function withOthers(draft: Draft, saved: Booking, guest?: Guest) {
   const now = termsOf(saved, guest)

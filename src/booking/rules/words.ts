@@ -10,13 +10,15 @@ export const time = (clock: string | null | undefined) => {
   const [hour = '', minutes = ''] = (clock ?? '').trim().split(':')
   return hour && shownClock(`${hour.padStart(2, '0')}:${minutes.padEnd(2, '0')}`).replace(/^0/, '')
 }
+/** "21 Dec 2026, 2:30 PM". Without a time, only the day. */
 export const dayAndTime = (day: string, clock: string) => [shownDay(day), time(clock)].filter(Boolean).join(', ')
 /** A stored time as a text: "21-12-2026 2:25 PM". */
 export const momentText = (stored: string) => [dashedDay(stored), time(stored.slice(11, 16))].filter(Boolean).join(' ')
+/** "2 Adults, 1 Child" */
 export const guestsOf = ({ adults, children }: { adults: number; children: number }) =>
   [counted(adults, 'Adult'), children > 0 && `${children} Child`].filter(Boolean).join(', ')
 
-/** The price of one piece on a bill, less the customer's discount; 0 without a product. */
+/** Returns what one piece costs on a bill, less the discount of the customer's type; 0 without a product. */
 export function billPriceOf(product: Product | undefined, pricing: Pricing) {
   if (!product) return 0
   const { prod_price, productDiscount } = newLine(product, 1, null, pricing)

@@ -42,7 +42,11 @@ const takesNothing = (reply: ApiReply) => isSilent(reply) || isPaused(reply) || 
 
 type Around = Pick<Host, 'folder' | 'cloud' | 'session'> & { windows: Pick<Host['windows'], 'warn'> }
 
-/** `leaveUnpaid` ends the save of a bill that is paid later. `keptBills`: the origins of bills that wait on this PC, because no server takes them now. */
+/**
+ * Returns `work`, the operations for held orders; `leave`, to be called when a window shows another page, which releases its open orders; and `close`, which
+ * stops sending.
+ * `leaveUnpaid` ends the save of a bill that is paid later. `keptBills` returns the origins of bills that wait on this PC, because no server takes them now.
+ */
 export function openHeldOrders(
   { folder, cloud, session, windows }: Around,
   kitchen: Pick<Kitchen, 'take'>,

@@ -33,6 +33,7 @@ function picture(dataUrl: string) {
   return write(Buffer.from(bytes, 'base64'))
 }
 
+/** Returns the operations that make the QR codes for guests' orders, and save and share their posters. */
 export function openOrderQr({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>, documents: Pick<Documents, 'shareFile'>): WorkOf<typeof orderQr> {
   type As = ReturnType<typeof cloud.asNow>
   const known = new Map<string, Promise<{ orgName: string; orgLogo: string | null }>>()

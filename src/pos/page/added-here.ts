@@ -6,13 +6,13 @@ const opened = new WeakMap<SaleBill, SaleBill['now']>()
 /** Remembers the bill as it is now: its order was just opened. */
 export const noteOrder = (bill: SaleBill) => void opened.set(bill, bill.now)
 
-/** The lines that were added since then; none for a bill without an opened order. */
+/** Returns the lines that were added to the bill at this counter since its held order was opened; none for a bill without an opened order. */
 export function addedHere(bill: SaleBill) {
   const then = opened.get(bill)
   return then ? addedSince(bill.now, then, bill.pricing()) : []
 }
 
-/** Leaves only these lines on the bill, as a new order at the same table. */
+/** Makes the bill a new order at the same table, with only these lines: its discount and its link to the old order are gone. */
 export function beginWith(bill: SaleBill, lines: SaleBill['now']['lines']) {
   opened.delete(bill)
   const { seat } = bill.now

@@ -31,6 +31,10 @@ const NUMBER_MS = 5000
 
 export type Counter = ReturnType<typeof openCounter>
 
+/**
+ * Builds the counter by touch for the bill on the page. Returns `show`, which switches to the counter or back, and what its buttons do, for the floor, add-ons
+ * and billing by voice.
+ */
 export function openCounter({ bill, payment, newParty, newProduct, editProduct }: OpenedSale) {
   buildCounter()
   const search = the<HTMLInputElement>('#posSearch')

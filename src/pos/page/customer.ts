@@ -10,6 +10,10 @@ import { follow } from '../../trade/page/follow.ts'
 
 const MOST = 60
 
+/**
+ * Lets the user choose the order's customer. Returns `open` and `close` for the list of customers, and `need`, which sets the walk-in customer if none is
+ * chosen. `toSearch` puts the cursor into the search box for products.
+ */
 export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unknown }) {
   const button = the('#posCustomerBtn')
   const popover = the('#posCustomerPop')

@@ -12,7 +12,7 @@ import { type DiningArea, extraOf, extraText } from '../rules/tables.ts'
 import { readAreas, saveArea, tableMaster } from './known-tables.ts'
 import { formOf, popup } from './table-boxes.ts'
 
-/** Returns the function that opens the pop-up. */
+/** Returns the function that opens the pop-up with all areas, where they are added, changed and deleted. */
 export function areasPopup() {
   const modal = addElement(
     popup(

@@ -33,7 +33,10 @@ export async function openForPhones({ table, party }: PartyRow) {
   return true
 }
 
-/** Puts the phone order of a party on the bill. True when it is there. */
+/**
+ * Puts the phone order of a party on the bill. True when it is there; false when they haven't ordered yet, or the bill has other lines. The user has read why
+ * then.
+ */
 export async function serveGuests(bill: SaleBill, row: PartyRow) {
   const { visit_id: visitId, so_mas_id: soMasId, pin } = row.visit!
   if (!soMasId) {
@@ -57,7 +60,7 @@ export async function serveGuests(bill: SaleBill, row: PartyRow) {
   return true
 }
 
-/** Notes on the bill that its order belongs to this visit. */
+/** Seats the bill at the party's table, and notes that it has the guests' phone order. `visitId`: their visit. `soMasId`: their sales order. */
 export function link(bill: SaleBill, row: PartyRow, visitId: number, soMasId: number) {
   const soSync = { visitId, soMasId, synced: Object.fromEntries(bill.now.held) }
   bill.change({ seat: { ...seatAt(row, null), soSync }, origins: { ...bill.now.origins, tableVisit: visitId } })
@@ -73,7 +76,10 @@ interface Does {
   keepOnly: (lines: SaleBill['now']['lines']) => void
 }
 
-/** Adds what the guests order while their bill is on the screen. The server is asked again and again, each time after the last answer. */
+/**
+ * Adds to the bill on the screen what its guests order by phone meanwhile. If something arrives while the invoice is being made, the user checks the bill
+ * first; if another counter has ended their order, he decides what stays.
+ */
 export function followGuests(bill: SaleBill, { pending, drop, keepOnly }: Does) {
   const visit = () => (mode.isOn ? bill.now.seat?.soSync : undefined)
   const isBusy = () => bill.isSaving || bill.isClosed || bill.now.savedId !== null

@@ -43,6 +43,10 @@ interface Does {
   discard: (key: string) => unknown
 }
 
+/**
+ * Shows the held orders below the tiles, and reads them again and again. `resume` and `discard` are called with the key of the order that was tapped. Returns
+ * the ways to read, draw and search the list, and to add (`waits`) or remove (`drop`) an order.
+ */
 export function showHeldList({ openKey, resume, discard }: Does) {
   const popover = the('#posHeldPop')
   const button = the('#posHeldBtn')

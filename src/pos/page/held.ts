@@ -30,7 +30,10 @@ interface Around {
   findPlace: () => Promise<boolean>
 }
 
-/** Returns what the counter does with held orders: `hold`, `resume`, `closeEmptied`, `discardBill` and their list. */
+/**
+ * Shows the held orders and returns what the counter does with them: `hold` puts the bill aside, `resume` opens a held order, `closeEmptied` cancels an order
+ * without dishes, and `discardBill` begins the next order and leaves the open one as it was saved.
+ */
 export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Around) {
   let cooking: Cooking = nothingCooked
   /** The order's signature when it was opened. */

@@ -20,6 +20,7 @@ interface VirtualKeyboard extends EventTarget {
 
 const typed = 'textarea, input:not([type=button], [type=checkbox], [type=radio], [type=color], [type=range], [type=file], [type=submit], [type=date])'
 
+/** From now on, moves the page or the pop-up whenever the system's keyboard would cover a tapped box. */
 export function installLift() {
   const { virtualKeyboard } = navigator as Navigator & { virtualKeyboard?: VirtualKeyboard }
   /** The pop-ups that have got more room, with their padding of before. */

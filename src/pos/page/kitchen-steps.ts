@@ -20,7 +20,7 @@ const AGAIN_MS = 1000
 
 /** The next ticket number. It is asked for while the cashier still decides; if it isn't used, the next ticket gets it. */
 let coming: { date: string; number: Promise<number> } | undefined
-/** Asks the server for the next ticket number, once. 0 when there is no answer in time. */
+/** Returns the company's next ticket number; 0 when the server doesn't answer in time. Until a ticket has this number, each call returns the same one. */
 export function askNumber() {
   const date = today(new Date())
   if (coming?.date === date) return coming.number
@@ -31,16 +31,14 @@ export function askNumber() {
   return number
 }
 
-/**
- * The number of a new ticket: the company's next one, or this PC's own if the server doesn't answer in time. A number that this PC has used already is asked
- * for once more, for not every server heeds `above`.
- */
+/** Returns the number for a new ticket: the company's next one, or this PC's own if the server doesn't answer in time. Each call returns another number. */
 export async function kotNumber() {
   const began = performance.now()
   while (performance.now() - began < AGAIN_MS) {
     const given = await askNumber()
     coming = undefined
     if (given === 0) break
+    // Not every server heeds `above`: a number that this PC has used already is asked for anew.
     if (given <= lastKotNo()) continue
     sawKotNo(given)
     return given
@@ -55,7 +53,10 @@ const dishList = (dishes: readonly { name: string; qty: string | number }[]) =>
 export const addedText = (lines: readonly Pick<BillingItem, 'prod_name' | 'qty'>[]) =>
   html`Since you opened it, this was added here:${dishList(lines.map(({ prod_name: name, qty }) => ({ name, qty })))}`
 
-/** Asks whether to tell the kitchen that these dishes are cancelled. "yes": print the ticket. "other": don't. Undefined: go back, and change nothing. */
+/**
+ * Asks whether to print a ticket by which the kitchen cancels these dishes. Returns "yes", "other" for no ticket, or undefined when the user goes back. `skip`:
+ * the text of the button for no ticket.
+ */
 export const askCancel = (dishes: readonly Dish[], title: string, skip: string) =>
   ui.choose({
     title,
@@ -73,7 +74,7 @@ export interface Printer {
   /** The list of printers, which is read while the user answers another question. */
   found?: ReturnType<typeof kotPrinters>
 }
-/** Asks for the printer, if it isn't chosen yet. False when the user cancels. */
+/** Asks for the printer of kitchen tickets and notes it in `printer`. If one is chosen there already, nothing is asked. False when the user cancels. */
 export async function choosePrinter(printer: Printer) {
   if (printer.isChosen) return true
   const choice = await pickKotPrinter(printer.found)
@@ -83,7 +84,8 @@ export async function choosePrinter(printer: Printer) {
 }
 
 /**
- * Tells the kitchen about dishes that were taken off the bill, after asking. Returns what the kitchen has then; undefined when the user goes back to the order.
+ * Asks whether to tell the kitchen about dishes that were taken off the bill, and prints that ticket. Returns what the kitchen has then; undefined when the
+ * user goes back to the order. `skip`: the text of the button for no ticket.
  */
 export async function cancelGone(bill: SaleBill, cooking: Cooking, { title, skip, printer = {} }: { title: string; skip: string; printer?: Printer }) {
   const { cancelled } = forKitchen(bill.now.lines, cooking)

@@ -16,7 +16,7 @@ export const tableMaster = {
   draw() {},
 }
 
-/** Reads the areas. Without an answer they stay as they were. */
+/** Reads the areas into `tableMaster`. Without an answer they stay as they were. */
 export async function readAreas() {
   try {
     tableMaster.areas = await must('listDiningAreas')
@@ -25,6 +25,7 @@ export async function readAreas() {
   }
 }
 
+/** Reads the tables into `tableMaster` and draws them. Without an answer they stay as they were, and `failed` says why. */
 export async function readTables() {
   try {
     tableMaster.tables = await must('listDiningTables')
@@ -41,7 +42,10 @@ interface AreaBoxes {
   price: HTMLInputElement
 }
 
-/** Saves an area and returns its name as the list has it. Undefined when it wasn't saved; the user has read why. */
+/**
+ * Saves the area that is typed in these boxes; without an `id`, a new one. Returns its name as the list has it; undefined when it wasn't saved, and the user
+ * has read why.
+ */
 export const saveArea = once(async ({ name, price }: AreaBoxes, id?: number) => {
   const area_name = name.value.trim()
   const price_amt = price.validity.badInput ? Number.NaN : Number(price.value) // an empty box means no extra price

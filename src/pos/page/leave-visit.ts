@@ -6,7 +6,10 @@ import type { VisitOfOrder } from '../operations.ts'
 
 const KEY = 'tableQrOpen'
 
-/** For the pages that convert orders: notes the visit to which an order belongs. If a held order has its bill already, the sales order itself isn't loaded. */
+/**
+ * For pages that convert sales orders to bills: notes the guests' visit to which such an order belongs, for the Sales page. If the order is held at a counter,
+ * the Sales page opens the held order and doesn't load the sales order.
+ */
 export const leaveVisits = () =>
   toBeBilled.leaves.on(async ({ id }) => {
     const { data } = await must('findQrVisitOfOrder', { so_mas_id: id }).catch(async (error: Error) => {
@@ -18,7 +21,7 @@ export const leaveVisits = () =>
     if (data.hold_key) return { id, isSeenTo: true }
   })
 
-/** Returns the visit that was noted, and forgets it. Undefined when there is none. */
+/** Returns the guests' visit that another page has noted for the order to bill, and forgets it. Undefined when there is none. */
 export function leftVisit(): VisitOfOrder | undefined {
   const left = sessionStorage.getItem(KEY)
   sessionStorage.removeItem(KEY)

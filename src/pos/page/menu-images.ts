@@ -13,7 +13,7 @@ import { imageFault, type MenuCategory } from '../rules/menu.ts'
 export const imagesPane = html`<div class="menu-line"><input type="search" class="form-control" id="categorySearch" placeholder="Search category" autocomplete="off"><span class="muted"><b id="categoryCount">0</b> categories</span></div>
   <div class="categories" id="categories"></div><input type="file" id="categoryFile" accept=".webp,image/webp" hidden>`
 
-/** Returns the function that reads the categories and shows them. */
+/** Connects the tab for the categories' pictures. Returns the function that reads the categories and shows them. */
 export function menuImages() {
   const search = the<HTMLInputElement>('#categorySearch')
   const file = the<HTMLInputElement>('#categoryFile')

@@ -53,7 +53,7 @@ const typeOf = ({ food_type }: Pick<MenuProductRow, 'food_type'>) => food_type ?
 const foodMark = (type: number) => type > 0 && html`<i class="food food-${type}" title="${foodTypes[type as FoodType]}"></i>`
 const picture = (url: string) => (url ? html`<img src="${url}" alt="" loading="lazy">` : html`<span class="no-picture"></span>`)
 
-/** Returns the function that reads the dishes and shows them. */
+/** Connects the tab with the dishes and the form for their details. Returns the function that reads the dishes and shows them. */
 export function menuProducts() {
   const search = the<HTMLInputElement>('#dishSearch')
   const rows = keptRows(the('#dishRows'))

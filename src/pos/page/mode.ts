@@ -72,7 +72,7 @@ function wear(on: boolean) {
   shown?.show(on)
 }
 
-/** Adds the counter's HTML to the page when it is first needed. */
+/** Adds the counter's HTML to the page, unless it is there already. */
 export function buildCounter() {
   if (!document.querySelector('.catalogue')) the('#page').insertAdjacentHTML('beforeend', catalogue.text + order.text)
 }

@@ -21,7 +21,7 @@ const asked = new URLSearchParams(location.search)
 const way = asked.get('posPay')
 const opened = way === 'pay' || way === 'print' ? Number(asked.get('edit')) : undefined
 
-/** Removes the wish to pay or print from the address: after a reload, the page only opens the bill. */
+/** Takes the wish to pay or print out of the page's address, if a bill was opened for that: after a reload, the page only opens the bill. */
 export function readAddress() {
   if (!opened) return
   const address = new URL(location.href)
@@ -41,7 +41,7 @@ openers.unshift({
   },
 })
 
-/** Opens the payment of a bill that was opened from the floor, or waits until it is printed. The user sees a message meanwhile. */
+/** If a table's bill was opened to be paid or printed, opens its payment, or shows a message until it is printed. Does nothing for any other bill. */
 export async function doAsked({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
   if (!opened || !bill.opening) return
   await ui.busy(way === 'pay' ? 'Opening payment…' : 'Printing bill…', () => bill.opening!)
@@ -53,7 +53,10 @@ export async function doAsked({ bill, payment }: Pick<OpenedSale, 'bill' | 'paym
   if (!isOpen) await ui.alert('Could not open', "Could not load this bill's accounting. Please try again.", 'error')
 }
 
-/** Asks whether to take the payment of a table's bill or to print it again, and opens the bill for that. */
+/**
+ * Asks whether to take the payment of a table's unpaid bill or to print that again, and opens the bill for it. Refuses while there are lines on the bill on the
+ * screen.
+ */
 export async function askToCollect({ label, bill: unpaid, amount }: Pick<PartyRow, 'label' | 'bill' | 'amount'>, { now }: SaleBill) {
   if (now.lines.length > 0) return ui.alert('Finish this bill first', 'Save Draft or clear the current bill, then open this table.', 'info')
   const { inv_no, cus_name, bill_id } = unpaid!
@@ -62,7 +65,10 @@ export async function askToCollect({ label, bill: unpaid, amount }: Pick<PartyRo
   if (answer) go('billing', { edit: bill_id, posPay: answer === 'yes' ? 'pay' : 'print' })
 }
 
-/** Adds the buttons that print a bill now and collect its payment later. Returns `during` and `arm`, which do the same without a question. */
+/**
+ * Adds the buttons that print a bill now and collect its payment later. Returns two ways without these buttons: `during` makes one invoice so, and `arm`
+ * switches this on or off for the next invoices.
+ */
 export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
   let isLater = false
   /** The seat of the bill's guests. A bill that isn't paid yet can be changed, when they have another coffee for example: then the floor knows their seat. */

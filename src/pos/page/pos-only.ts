@@ -37,7 +37,7 @@ function flip(button: HTMLButtonElement) {
   ui.toast('POS Only OFF — menus are back', 'success', '', 1600)
 }
 
-/** Shows the switch: always on Home, and on the Sales page only while it is on. */
+/** Adds the switch "POS Only" to the title bar: always on Home, on other pages only while it is on, and never while a console has a client's company open. */
 export function offerPosOnly() {
   if (latestNotice('client') || (!home && !posOnly.on())) return
   the('#netStatusBtn').insertAdjacentHTML('beforebegin', html`<button type="button" class="pos-only" id="posOnlyBtn"><i></i>POS Only</button>`.text)

@@ -87,7 +87,7 @@ function pen() {
   }
 }
 
-/** The poster as a PNG in a data URL. */
+/** Draws the poster with the QR code, and returns it as a PNG in a data URL. */
 export async function renderPoster({ qrDataUrl, orgLogo, nivraLogo, orgName, tagline, pillText, url }: QrPosterInput) {
   await document.fonts?.ready.catch(() => {})
   const [code, own, product] = await Promise.all([qrDataUrl, orgLogo, nivraLogo].map(pictureOf))

@@ -6,7 +6,10 @@ import { extraText } from '../rules/tables.ts'
 import { dining } from './dining.ts'
 import { seating } from './tables.ts'
 
-/** Returns the function that updates the bar. */
+/**
+ * Adds the bar with the order's table and waiter above the order. Returns the function to call when the tables have changed: it draws the bar anew, and gives
+ * the order its table's new name.
+ */
 export function showTableBar(bill: SaleBill) {
   the('.order').insertAdjacentHTML('afterbegin', '<div class="order-table" hidden></div>')
   const bar = the('.order-table')

@@ -36,7 +36,10 @@ export const kindButtons = html`<div><span class="label">Kind</span><div class="
   ([kind, name]) => html`<button type="button" class="tab" role="radio" data-kind="${kind}">${name}</button>`,
 )}</div></div>`
 
-/** Connects the buttons for a table's kind to the hidden box that holds it. Returns the function that shows the box's value on the buttons. */
+/**
+ * Lets the buttons for a table's kind change the hidden `box`. Returns the function that marks the button of the box's value, to be called when the form was
+ * filled.
+ */
 export function chooseKind(form: HTMLElement, box: HTMLInputElement) {
   const buttons = [...form.querySelectorAll<HTMLElement>('[data-kind]')]
   function show() {
@@ -65,6 +68,7 @@ export function chooseKind(form: HTMLElement, box: HTMLInputElement) {
   return show
 }
 
+/** Returns the markup of a pop-up with a form. `foot`: the buttons below the form; empty for none. */
 export const popup = (id: string, title: string, body: unknown, foot: unknown) =>
   html`<div class="modal" id="${id}" tabindex="-1" aria-labelledby="${id}Title"><div class="modal-dialog"><form class="modal-content" autocomplete="off" novalidate>
     <div class="modal-header"><h2 class="modal-title" id="${id}Title">${title}</h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>

@@ -25,6 +25,7 @@ export interface TableCard {
   tools?: Markup
 }
 
+/** Returns the markup of a table's card, with its chairs. */
 export function tableCard({ table, name = table.table_name, party, look = '', state, amount, facts, wants, title, tools }: TableCard): Markup {
   const { above, below } = chairsOf(table)
   const inside = html`<span><i></i>${state}</span><span>${counted(table.seats, 'seat')}</span><b>${name}</b>${amount ? html`<b class="sum">${amount}</b>` : html`<b></b>`}${facts && html`<small>${facts}</small>`}${wants && html`<em>${wants}</em>`}`
@@ -34,7 +35,7 @@ export function tableCard({ table, name = table.table_name, party, look = '', st
     : html`<button type="button" class="table-card ${look}" data-table="${table.id}" data-party="${party}" style="${chairs}" title="${title}">${inside}</button>`
 }
 
-/** The heading of an area, with its extra price per item. `tip` makes the explanation of that price. */
+/** Returns the heading of an area, with its extra price per item. `tip` returns the explanation of that price, `counts` is the text at the end. */
 export const areaHead = (name: string, extra: number, tip: (price: string) => string, counts: string) =>
   html`<h2>${name}${extra > 0 && html` <span class="badge-soft" title="${tip(extraText(extra))}">${extraText(extra)} per item</span>`}<span class="muted">${counts}</span></h2>`
 
@@ -45,7 +46,7 @@ export interface CardArea {
   cards?: readonly KeptRow[]
 }
 
-/** Returns `show`, which draws areas with their cards. Cards that haven't changed stay as they are, with the cursor. */
+/** Returns `show`, which draws areas with their cards into the element. Cards that haven't changed stay as they are, with the cursor. */
 export function showAreas(into: Element) {
   const sections = keptRows(into)
   const grids = new WeakMap<Element, ReturnType<typeof keptRows>>()
@@ -83,7 +84,7 @@ function cardBeside(cards: readonly Placed[], from: number, key: Arrow) {
 
 const typedInto = 'input:not([type=checkbox], [type=radio]), textarea'
 
-/** The arrow keys that lead from card to card. In a text box only the key down does. */
+/** Returns the arrow keys that lead from card to card. `when` says whether they work now. In a text box only the key down does. */
 export const cardKeys = (cards: () => HTMLElement[], when: () => boolean): KeyRow[] =>
   (['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown'] as const).map(key => ({
     key,

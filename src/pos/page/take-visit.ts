@@ -12,6 +12,10 @@ let visit = leftVisit()
 /** True until the bill is at its table. */
 export const isVisitPending = () => visit !== undefined
 
+/**
+ * If the bill was made on another page from guests' phone order, seats it at their table. If their order is held at a counter, opens the held order instead.
+ * Does nothing for any other bill.
+ */
 export async function takeVisit(bill: SaleBill) {
   if (!visit) return
   const { hold_key, so_mas_id, visit_id, table_id, party_no } = visit

@@ -29,6 +29,7 @@ function searchIn(catalogue: Catalogue) {
 
 /** The marks of this PC's tiles. They are read once for all orders, as soon as the page needs them. */
 let marks: Promise<TileMarks> | undefined
+/** Returns the marks of this PC's tiles: its favourites, and how often each product was sold. */
 export const askMarks = () => (marks ??= ask('getTileMarks'))
 async function readMarks(sort: (marks: TileMarks) => void) {
   const own = await askMarks()
@@ -48,6 +49,10 @@ interface Does {
   editProduct: (id: number) => unknown
 }
 
+/**
+ * Draws the products as tiles, with their search box. `add` is called with each product that the user picks. Returns `enter`, which adds the product of a
+ * scanned text; `clear`, which empties the search; and the search box.
+ */
 export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
   const box = the<HTMLInputElement>('#posSearch')
   const clearButton = the('#posSearchClear')

@@ -9,8 +9,8 @@ const plain = (text: unknown) =>
     .toLowerCase()
 
 /**
- * Splits "4a*1.5" into code 4a and quantity 1.5. "1-2" is quantity -2: two are taken off the bill. Quantity 0: none was typed, which counts as one.
- * `isBarcode`: true when a whole text is a barcode, which may have a minus in it.
+ * Returns the `code` and the `qty` in a typed text: "4a*1.5" is code 4a, quantity 1.5. "1-2" is quantity -2: two are taken off the bill. Without a quantity,
+ * `qty` is 0. `isBarcode` says whether a whole text is a barcode, which may have a minus in it.
  */
 export function splitQty(typed: string, isBarcode: (text: string) => boolean) {
   const text = typed.trim()
@@ -22,7 +22,10 @@ export function splitQty(typed: string, isBarcode: (text: string) => boolean) {
 
 type Test = (product: Product) => boolean
 
-/** Prepares the search in a catalogue once, so that each key is fast. `named` finds products by name. */
+/**
+ * Returns the search in a catalogue: `find` for what is typed, `scanned` for a whole barcode, and `codeOf` for a product's code. `named` returns the products
+ * whose names fit a text.
+ */
 export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | 'batches'>, named: (typed: string) => readonly Product[]) {
   const byId = new Map(products.map(product => [product.id, product]))
   const codes: { id: number; code: string }[] = []
@@ -106,7 +109,7 @@ export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | '
 }
 export type TileSearch = ReturnType<typeof tileSearch>
 
-/** The products, the most sold first. `counts`: lines on bills by product id. */
+/** Returns the products, the most sold first. `counts`: on how many lines of bills each product was, by its id. */
 export function mostSold(products: readonly Product[], counts: ReadonlyMap<string, number>) {
   if (counts.size === 0) return products
   const count = ({ id }: Product) => counts.get(String(id)) ?? 0

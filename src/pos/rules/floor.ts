@@ -81,8 +81,8 @@ export const noFloor: DiningFloor = {
 }
 
 /**
- * The floor with the `orders` that wait on this PC, and without the orders and visits in `gone`, which have ended here before the server knows. `now` in
- * milliseconds.
+ * Returns the server's floor (`told`) with the `orders` at tables that only this PC has, and without the orders and visits whose keys or ids are in `gone`.
+ * `now`: in milliseconds.
  */
 export function withWaiting(told: DiningFloor, orders: readonly HeldOrder[], gone: readonly (string | number)[], now: number): DiningFloor {
   const holds = told.holds.filter(({ hold_key }) => !gone.includes(hold_key))
@@ -123,16 +123,20 @@ export interface PartyRow {
   amount: number
 }
 
-/** A, B … Z, AA, AB */
+/** Returns the letter for a party's number: 1 → "A", 26 → "Z", 27 → "AA". */
 export function letterOf(party: number): string {
   const place = party - 1
   return (place >= 26 ? letterOf(Math.floor(place / 26)) : '') + String.fromCharCode(65 + (place % 26))
 }
 const partyOf = ({ party_no }: { party_no: number }) => party_no || 1
+/** Returns the name of a party's place: "T7-B", or "T7" where tables aren't shared. */
 export const labelOf = ({ multi_party }: Pick<DiningFloor, 'multi_party'>, table: Pick<FloorTable, 'table_name'>, party: number) =>
   multi_party ? `${table.table_name}-${letterOf(party)}` : table.table_name
 
-/** The table of a saved bill; undefined when it isn't certain. If the bill has only the table's name, two areas may have a table with it. */
+/**
+ * Returns the table of a saved bill, from the bill's id and from its table's id or name. Undefined when no table fits, or two areas have a table with that
+ * name.
+ */
 export function tableOfSaved({ tables, unpaid }: DiningFloor, { savedId, savedTable }: { savedId: number | null; savedTable: number | string | null }) {
   const known = unpaid.find(({ bill_id }) => bill_id === savedId)?.table_id ?? savedTable
   if (typeof known !== 'string') return tables.find(({ id }) => id === known)
@@ -184,23 +188,24 @@ function rowsOf(floor: KnownFloor, table: FloorTable, own: OwnParty | undefined)
   return { table, parties, isTaken: parties.some(isRunning), next }
 }
 
+/** Returns a row for each table, with the parties that sit there. `own`: the party of the bill on the screen. */
 export const floorRows = (floor: KnownFloor, own?: OwnParty) => floor.tables.map(table => rowsOf(floor, table, own))
 export type FloorRows = readonly TableRows[]
 
-/** The row of this party; a free one when nobody sits there. */
+/** Returns the row of the party with this number at the table. When nobody sits there, the row's `state` is "free". */
 export function partyAt(floor: DiningFloor, { table, parties }: TableRows, party: number): PartyRow {
   const free = { table, party, letter: letterOf(party), label: labelOf(floor, table, party), isOwn: false, state: 'free' as const, amount: 0 }
   return parties.find(row => row.party === party) ?? free
 }
 
-/** True when another order or an unpaid bill has this place, so that no second order can be saved there. */
+/** True when an unpaid bill or another order has this place, so that the order with the key `holdKey` can't be saved there. */
 export const isOthers = ({ bill, order }: PartyRow, holdKey: string | undefined) => bill !== undefined || (order !== undefined && order.hold_key !== holdKey)
 
 // ---- words
 
 export const rupee = (amount: number) => `₹${money(toPaise(amount)).replace(/\.00$/, '')}`
 export const itemsText = (count: number) => counted(count, 'item')
-/** "14 min", "1 h 4 min" */
+/** 14 → "14 min", 64 → "1 h 4 min". */
 export function durationText(mins: number) {
   const [hours, rest] = [Math.floor(mins / 60), Math.floor(mins % 60)]
   return [hours > 0 && `${hours} h`, (rest > 0 || hours === 0) && `${rest} min`].filter(Boolean).join(' ')
@@ -209,7 +214,7 @@ const joined = (...parts: unknown[]) => parts.filter(Boolean).join(' · ')
 const newItems = (count: number) => count > 0 && counted(count, 'new item')
 const pinText = (visit: TableVisit | undefined) => (visit ? joined(`PIN ${visit.pin}`, newItems(visit.new_items)) : '')
 
-/** The line about a party in a list of choices: its amount, items, waiter and PIN. */
+/** Returns a party's amount, items, waiter and PIN as one text, for a list to choose from: "₹450 · 3 items · Ravi · PIN 1234". */
 export function aboutParty({ state, amount, bill, order, visit }: PartyRow) {
   if (state === 'own') return 'On this bill'
   if (bill) return joined(rupee(amount), bill.inv_no, 'Payment pending')
@@ -247,7 +252,10 @@ const lookOf = (parties: readonly PartyRow[]) =>
     .join(' ')
 const stateText = (isTaken: boolean, letter?: string) => joined(isTaken ? 'Occupied' : 'Free', letter)
 
-/** The cards of a table: one, or if several parties share it, one for each party and one for a new party. */
+/**
+ * Returns the texts of a table's cards: mostly one card. If several parties with bills of their own sit there, each has a card, and the last card is for a new
+ * party.
+ */
 export function cardsOf(floor: DiningFloor, { table, parties, isTaken, next }: TableRows): CardText[] {
   const sitting = parties.filter(isRunning)
   if (floor.multi_party && sitting.length > 1) {
@@ -280,14 +288,14 @@ export function cardsOf(floor: DiningFloor, { table, parties, isTaken, next }: T
 // ---- the whole floor
 
 export type Pill = 'all' | 'free' | 'taken'
-/** True when the table fits the chosen tab (`pill`) and the search. */
+/** True when the table is free or taken, as the chosen tab (`pill`) wants, and its name or area contains the typed text. */
 export const passes = ({ table, isTaken }: TableRows, pill: Pill, typed: string) => {
   const text = typed.trim().toLowerCase()
   const fits = [table.table_name, table.area].some(name => name.toLowerCase().includes(text))
   return (pill === 'all' || isTaken === (pill === 'taken')) && fits
 }
 
-/** The numbers of all, taken and free tables, and the sum of their amounts. */
+/** Returns how many tables there are (`all`), how many are `taken` and `free`, and in `amount` what all parties have ordered, in rupees. */
 export const floorSummary = (rows: FloorRows) => {
   const taken = rows.filter(({ isTaken }) => isTaken).length
   return { all: rows.length, taken, free: rows.length - taken, amount: rows.flatMap(({ parties }) => parties).reduce((sum, { amount }) => sum + amount, 0) }
@@ -295,7 +303,10 @@ export const floorSummary = (rows: FloorRows) => {
 
 /** The key of the card for takeaway orders, which is listed among the areas. */
 export const takeaway = '__takeaway'
-/** The areas in the order that was chosen on this PC. New areas come last. */
+/**
+ * Returns the areas and `takeaway` in the order of `wanted`, which was chosen on this PC. Areas that aren't in `wanted` come last; without a choice, takeaway
+ * is first.
+ */
 export function arrangedAreas(areas: readonly string[], wanted: readonly string[] = []) {
   const all = [takeaway, ...areas]
   const known = wanted.filter((name, place) => all.includes(name) && wanted.indexOf(name) === place)
@@ -304,7 +315,7 @@ export function arrangedAreas(areas: readonly string[], wanted: readonly string[
 
 // ---- who serves
 
-/** The waiters that fit the search. `desig` 0: those of all designations. */
+/** Returns the waiters whose name or phone contains the typed text. `desig`: the id of their designation; 0 for any. */
 export const waitersFor = (waiters: readonly Waiter[], desig: number, typed: string) => {
   const text = typed.trim().toLowerCase()
   return waiters.filter(({ name, phone, desig_id }) => (desig === 0 || desig_id === desig) && (name.toLowerCase().includes(text) || phone.includes(text)))

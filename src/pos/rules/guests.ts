@@ -7,8 +7,8 @@ import { asRead, inclusiveFigure, lineRate } from '../../trade/rules/trade-math.
 import type { GuestItem } from '../operations.ts'
 
 /**
- * The price of a dish for guests who order by phone. `paid`: what it costs on the bill, with GST. `price` and `disc_percentage`: as their order is saved, from
- * the MRP where the company's prices do.
+ * Returns in `paid` what a dish costs guests who order by phone, with GST. Their order is saved with `price` and `disc_percentage`: the MRP and its discount,
+ * where the company sells by MRP. `extra`: the area's extra price per item.
  */
 export function dishPrice(product: Product, extra: number, pricing: Pricing) {
   const line = inArea(newLine(product, 1, null, pricing), extra, pricing)
@@ -17,8 +17,9 @@ export function dishPrice(product: Product, extra: number, pricing: Pricing) {
 }
 
 /**
- * The lines with what is new in the guests' order. `synced`: the ordered quantities that are on the bill already, by product. `said`: whether the order's
- * prices include GST. `lost`: the number of products that can't be added.
+ * Adds what is new in the guests' phone order (`items`) to the bill's lines. Returns the `lines`, how many products were `added` and how many are `lost`
+ * because they aren't sold any more, and `synced` for the next call.
+ * `synced`: the quantities by product that were taken over before. `said`: whether the prices in `items` include GST.
  */
 export function withGuests(
   lines: readonly BillingItem[],

@@ -82,7 +82,10 @@ interface Beside {
   today: string
 }
 
-/** The bill as an order to hold. `key`: that of the order from which it was opened, or a new one. */
+/**
+ * Returns the bill as an order to hold. `key`: the key of the held order that was opened, or a new one. `cooking`: what the kitchen has. A bill's date is kept
+ * only if it isn't `today`.
+ */
 export function heldOrder(bill: OnBill, { key, cooking, total, discountPercent, now, today }: Beside): HeldOrder {
   const { party, contact, estimate, date } = bill
   const { heldOrder: _itself, ...origins } = bill.origins
@@ -134,7 +137,10 @@ const plain = (name: unknown) =>
     .trim()
     .toLowerCase()
 
-/** The product of each line, by its id, or else by its name, for it may have been deleted and entered again. */
+/**
+ * Returns the product of each line of the order; undefined for a product that doesn't exist any more. One that was deleted and entered again is found by its
+ * name.
+ */
 export function productsOf({ lines }: Pick<HeldOrder, 'lines'>, products: readonly Product[]) {
   const byId = new Map(products.map(product => [Number(product.id), product]))
   let byName: Map<string, Product> | undefined
@@ -146,7 +152,10 @@ export function productsOf({ lines }: Pick<HeldOrder, 'lines'>, products: readon
   })
 }
 
-/** The order's lines at their held prices. `lost`: the names of products that don't exist any more. */
+/**
+ * Returns a held order's `lines` for the bill, at the prices of the order, and in `lost` a text for each product that doesn't exist any more: "Tea (product not
+ * found)".
+ */
 export function heldLines(order: Pick<HeldOrder, 'lines'>, { products, batches }: Catalogue, pricing: Pricing) {
   const lost: string[] = []
   const found = productsOf(order, products)
@@ -179,7 +188,10 @@ export function heldLines(order: Pick<HeldOrder, 'lines'>, { products, batches }
   return { lines, lost }
 }
 
-/** The lines that were added at this counter since the order was opened, without what guests have ordered by phone. */
+/**
+ * Returns the lines that were added at this counter since the order was opened, and of lines with more pieces only the additional ones. `opened`: the bill as
+ * it was then. What guests have ordered by phone isn't among them.
+ */
 export function addedSince({ lines, held }: Pick<OnBill, 'lines' | 'held'>, opened: Pick<OnBill, 'lines' | 'held'>, pricing: Pricing) {
   const there = new Map<number, number>()
   const count = (id: number, qty: number) => there.set(id, toThousandths((there.get(id) ?? 0) + qty))
@@ -194,7 +206,7 @@ export function addedSince({ lines, held }: Pick<OnBill, 'lines' | 'held'>, open
   })
 }
 
-/** The order's lines together with those that were added here. The same dish becomes one line. */
+/** Returns `lines` followed by the `added` lines. A dish that is in both stays one line, with the sum of the quantities. */
 export function withAdded(lines: readonly BillingItem[], added: readonly BillingItem[], pricing: Pricing) {
   const all = [...lines]
   for (const line of added) {
@@ -211,11 +223,11 @@ const contactOf = ({ walkinName, walkinPhone, walkinAddr }: HeldOrder): Contact 
   address: walkinAddr ?? '',
 })
 
-/** The seat of an order's guests; null without a table. Old orders without a party number get party 1. */
+/** Returns the table, party and waiter of an order; null without a table. Old orders without a party number get party 1. */
 export const seatOf = ({ tableId, tableName = '', partyNo, waiterId = null, waiterName = '', soSync }: Partial<Seat>): Seat | null =>
   tableId ? { tableId: Number(tableId), tableName, partyNo: Number(partyNo) || 1, waiterId, waiterName, ...(soSync && { soSync }) } : null
 
-/** All other fields of the bill, without its customer and lines. */
+/** Returns the bill's fields from a held order, without its customer and lines. `today`: the date for an order that has none. */
 export const heldContent = (order: HeldOrder, today: string) => ({
   contact: Number(order.customerId) === walkIn ? contactOf(order) : noContact,
   note: order.note ?? '',
@@ -229,7 +241,9 @@ export const heldContent = (order: HeldOrder, today: string) => ({
   seat: seatOf(order),
 })
 
-/** A text to compare a bill with itself at another time: it is the same as long as nothing important has changed. */
+/**
+ * Returns a text that differs as soon as a bill's lines, note, customer, discount, table or waiter have changed. Compare two of them to find unsaved changes.
+ */
 export function signature({
   lines,
   note,
@@ -259,8 +273,8 @@ export function signature({
 export const [TAKEN, GONE, CHANGED] = [409, 410, 412]
 
 /**
- * Where an order is after the server's reply to its save. "server": saved. "bill": still on the screen, for the user must decide. "here": on this PC, which
- * sends it again.
+ * Returns where an order is after the server's reply to its save. "server": saved. "bill": refused, and still on the screen, for the user must decide. "here":
+ * on this PC, which sends the order again.
  */
 export function keptAfter(reply: ApiReply): 'server' | 'bill' | 'here' {
   if (both(reply)) return 'server'

@@ -25,7 +25,10 @@ export interface HeldRow {
   openedBy?: string
 }
 
-/** `open`: the key of the order on the bill, which isn't listed. */
+/**
+ * Returns the rows for the list of held orders: first those that only this PC has, then those of all counters. `open`: the key of the order on the bill, which
+ * isn't listed.
+ */
 export function heldRows({ here, shared }: HeldOrders, open?: string): HeldRow[] {
   const common = (entry: HeldOrder, customer: string) => ({ entry, customer: entry.walkinName || customer || 'Customer', table: String(entry.tableName ?? '') })
   const own = here.map(({ entry, refused, says }): HeldRow => {
@@ -74,4 +77,5 @@ const joined = (...parts: unknown[]) => parts.filter(Boolean).join(' · ')
 /** "3 items · 24 Dec, 08:14 pm · KOT #4, #7 · by Esha Naik" */
 export const aboutRow = (row: HeldRow) =>
   joined(counted(row.lines, 'item'), timeOf(row.at, day), row.numbers.length > 0 && `KOT ${numbered(row.numbers)}`, row.by && `by ${row.by}`)
+/** "3 items · 08:14 pm" */
 export const shortAboutRow = (row: HeldRow) => joined(counted(row.lines, 'item'), timeOf(row.at, hour))

@@ -21,6 +21,7 @@ export interface Dish {
 }
 type Line = Pick<BillingItem, 'id' | 'prod_name' | 'qty' | 'free_qty' | 'isServed'>
 
+/** [4, 7] → "#4, #7" */
 export const numbered = (numbers: Cooking['numbers']) => numbers.map(number => `#${number}`).join(', ')
 
 /** The quantities to cook by product, with free ones. What was served before isn't counted. */
@@ -33,7 +34,10 @@ function ordered(lines: readonly Line[]) {
   return dishes
 }
 
-/** `fresh`: dishes that must be sent to the kitchen. `cancelled`: dishes that were sent and aren't on the bill any more. */
+/**
+ * Compares the bill's lines with what the kitchen has. Returns `fresh`, the dishes that must still be sent, and `cancelled`, the dishes that were sent and
+ * aren't on the bill any more. `sent` and `names` are what the kitchen has once `fresh` is sent.
+ */
 export function forKitchen(lines: readonly Line[], { sent, names }: Cooking) {
   const dishes = ordered(lines)
   const fresh: Dish[] = []
@@ -55,11 +59,11 @@ export function forKitchen(lines: readonly Line[], { sent, names }: Cooking) {
   }
 }
 
-/** All dishes that were sent, to cancel a whole order. */
+/** Returns all dishes that were sent to the kitchen, with their quantities, to cancel a whole order. */
 export const allSent = ({ sent, names }: Cooking): Dish[] =>
   Object.entries(sent).flatMap(([id, qty]) => (qty > 0 ? [{ id, name: names[id] ?? `Item ${id}`, qty: String(toThousandths(qty)) }] : []))
 
-/** What was sent to the kitchen, without the dishes that were cancelled there. */
+/** Returns what the kitchen has after it was told that the dishes in `cancelled` are cancelled. */
 export const withoutCancelled = (cooking: Cooking, cancelled: readonly Dish[]): Cooking => ({
   ...cooking,
   sent: { ...cooking.sent, ...Object.fromEntries(cancelled.map(({ id, qty }) => [id, toThousandths((cooking.sent[id] ?? 0) - Number(qty))])) },
@@ -67,6 +71,7 @@ export const withoutCancelled = (cooking: Cooking, cancelled: readonly Dish[]): 
 
 const items = (dishes: readonly Dish[]) => dishes.map(({ name, qty }) => ({ name, qty }))
 
+/** Returns the ticket by which the kitchen cooks these dishes. `kotNo`: the ticket's number. `printerName`: only if the user chose a printer. */
 export const newTicket = (kotNo: number, customerName: string, dishes: readonly Dish[], printerName?: string) => ({
   kotNo,
   customerName,
@@ -74,6 +79,10 @@ export const newTicket = (kotNo: number, customerName: string, dishes: readonly 
   ...(printerName && { printerName }),
 })
 
+/**
+ * Returns the ticket that tells the kitchen not to cook these dishes. `numbers`: the tickets by which they were ordered. `printerName`: only if the user chose
+ * a printer.
+ */
 export const cancelTicket = (numbers: Cooking['numbers'], customerName: string, dishes: readonly Dish[], printerName?: string) => ({
   kotNo: 'CANCEL',
   heading: 'KOT CANCEL',
@@ -92,6 +101,10 @@ export interface Shift {
   data?: { items: { name: string; qty: string }[]; kotNos: Cooking['numbers'] }
   printerName?: string
 }
+/**
+ * Returns the ticket that tells the kitchen to serve an order at another table. `from` and `to` are the tables' names; `data` has the dishes that were sent,
+ * and must be there.
+ */
 export const shiftTicket = ({ from, to, waiter, customerName, data, printerName }: Shift) => ({
   kotNo: 'SHIFT',
   heading: 'TABLE SHIFT',

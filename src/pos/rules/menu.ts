@@ -48,7 +48,10 @@ export const inOrder = (slots: readonly Slot[]) => slots.toSorted((one, other) =
 
 const span = ({ start_time, end_time }: Slot) => `${start_time} - ${end_time}`
 
-/** The first mistake in the times at which a dish is served; undefined when there is none. */
+/**
+ * Returns a message about the first wrong time at which a dish is served: one that is missing, ends before it starts, or overlaps another. Undefined when all
+ * are right.
+ */
 export function slotFault(slots: readonly Slot[]) {
   for (const slot of slots) {
     if (!hasBothTimes(slot)) return 'Enter both start time and end time.'
@@ -59,7 +62,10 @@ export function slotFault(slots: readonly Slot[]) {
   return later < 0 ? undefined : `Time slots overlap: ${span(sorted[later - 1]!)} and ${span(sorted[later]!)}.`
 }
 
-/** True when guests can order the dish at this time of day. A dish without details can always be ordered. */
+/**
+ * True when guests can order the dish at the time `clock`, such as "09:30". A dish without times is served all day, unless it is switched off. One without
+ * details can always be ordered.
+ */
 export const isServed = (details: Pick<MenuDetails, 'is_available' | 'time_slots'> | null | undefined, clock: string) =>
   !details ||
   (details.is_available !== 0 &&
@@ -67,6 +73,7 @@ export const isServed = (details: Pick<MenuDetails, 'is_available' | 'time_slots
 
 /** The largest size of a category's picture, in bytes. */
 export const largestImage = 3 * 1024 * 1024
+/** Returns the message that refuses a file as a category's picture, because it isn't WebP or has more than 3 MB. Undefined when the file is right. */
 export function imageFault({ name, type, size }: { name: string; type: string; size: number }) {
   if (type !== 'image/webp' && !/\.webp$/i.test(name))
     return { title: 'WebP only', text: 'Please choose a .webp image. Other formats (JPG, PNG…) are not allowed.' }

@@ -16,7 +16,7 @@ export interface QrPosterInput {
 /** Returns the width of a text as it will be drawn. */
 type Measure = (text: string) => number
 
-/** Breaks a text into lines of whole words. If there are more than `most`, the last line ends in "…". */
+/** Breaks a text into lines of whole words that fit the width, at most `most` of them. If text is left over, the last line ends in "…". */
 export function wrapLines(text: string, width: number, most: number, measure: Measure) {
   const lines: string[] = []
   let line = ''
@@ -48,7 +48,10 @@ function wrapChars(text: string, width: number, measure: Measure) {
   return line ? [...lines, line] : lines
 }
 
-/** Places the address between the code (`top`) and the line at the foot, in letters small enough that it touches neither. */
+/**
+ * Returns in which letter `size` an address fits between the QR code (`top`) and the line at the poster's foot (`foot`), and its `lines`, each with its height
+ * `y`. `measured` returns the function that measures texts of a size.
+ */
 export function placeAddress(url: string, top: number, foot: number, width: number, measured: (size: number) => Measure) {
   for (let size = 22; ; size--) {
     const lines = wrapChars(url, width, measured(size)).slice(0, 3)
@@ -59,14 +62,16 @@ export function placeAddress(url: string, top: number, foot: number, width: numb
 }
 
 const plain = (text: string, otherwise: string) => text.replace(/[^a-z0-9]+/gi, '_').replace(/^_|_$/g, '') || otherwise
+/** Returns the name of the poster's file: "Blue Lotus" → "Blue_Lotus_order_qr.png". */
 export const storePosterName = (orgName = '') => `${plain(orgName, 'store')}_order_qr.png`
 
 interface Placed {
   area: string
   table_name: string
 }
+/** Returns the name of the poster's file: "Main_Hall_T4_qr.png". */
 export const tablePosterName = ({ area, table_name }: Placed) => `${plain(`${area}_${table_name}`, 'table')}_qr.png`
-/** The names of the files in one folder. Names that are the same, also in capitals, get a number. */
+/** Returns the name of each table's poster file, for one folder. Names that are the same, also in capitals, get a number. */
 export function tablePosterNames(tables: readonly Placed[]) {
   const taken = new Set<string>()
   return tables.map(table => {

@@ -56,6 +56,7 @@ export interface Ways {
   show(isFloor: boolean): void
 }
 
+/** Returns the seat that a bill stores for this party. `waiter` null: no waiter. */
 export const seatAt = ({ table, party, label }: PartyRow, waiter: Pick<Waiter, 'id' | 'name'> | null): Seat => ({
   tableId: table.id,
   tableName: label,
@@ -64,7 +65,10 @@ export const seatAt = ({ table, party, label }: PartyRow, waiter: Pick<Waiter, '
   waiterName: waiter?.name ?? '',
 })
 
-/** Returns what the buttons and cards of the floor do. */
+/**
+ * Returns what happens after taps on the floor: a table, a party or a held order is opened, or an order is moved to another table. `ways` asks the user and
+ * changes the bill. A tap does nothing while the questions of another tap are open.
+ */
 export function openSeating(ways: Ways) {
   let isBusy = false
   /** Makes a function that does nothing while another one of these runs. */

@@ -42,6 +42,7 @@ export const extraOf = ({ price_amt, price_pct }: Partial<Pick<DiningArea, 'pric
 export const extraText = (extra: number) => `+₹${Number(extra.toFixed(2))}`
 export const highestExtra = 9999.99
 
+/** Returns the area with this name, whatever its capitals; undefined when there is none. */
 export const areaOf = <Area extends Pick<DiningArea, 'area_name'>>(areas: readonly Area[], name: string) =>
   areas.find(({ area_name }) => sameName(area_name, name))
 
@@ -49,7 +50,7 @@ export const mostSeats = 99
 /** The number of seats for a typed text, from 1 to 99: "4.7" → 4, "" → 1. */
 export const seatsOf = (typed: string | number) => Math.min(Math.max(Math.trunc(Number(typed)) || 1, 1), mostSeats)
 
-/** The numbers of chairs to draw above and below a table. A counter has all of them below. */
+/** Returns how many chairs to draw `above` and `below` a table: one for each seat, up to 12. A counter has up to 8, all below. */
 export function chairsOf({ seats, kind }: Pick<DiningTable, 'seats' | 'kind'>) {
   const most = Math.max(seats, 1)
   if (kind === 'counter') return { above: 0, below: Math.min(most, 8) }
@@ -57,7 +58,7 @@ export function chairsOf({ seats, kind }: Pick<DiningTable, 'seats' | 'kind'>) {
   return { above: Math.ceil(drawn / 2), below: Math.floor(drawn / 2) }
 }
 
-/** The tables by area, in the order of each area's first table. */
+/** Returns the name of each `area` with its `tables`, in the order of each area's first table. */
 export const byArea = <Table extends Pick<DiningTable, 'area'>>(tables: readonly Table[]) => {
   const groups = new Map<string, Table[]>()
   for (const table of tables) groups.set(table.area, [...(groups.get(table.area) ?? []), table])
@@ -72,7 +73,10 @@ export interface BulkRun {
   area: string
 }
 
-/** The names of the tables to create. `there`: names that the area has already. `error`: why none can be created. */
+/**
+ * Returns the `names` of a numbered run of tables, such as T1 to T10, and in `there` those that the area has already. If the numbers can't be used, only
+ * `error` comes back, with the reason.
+ */
 export function planRun({ prefix, from, to, area }: BulkRun, tables: readonly Pick<DiningTable, 'table_name' | 'area'>[]) {
   const ends = [from, to].map(Math.trunc)
   const [first, last] = [Math.min(...ends), Math.max(...ends)]
@@ -86,7 +90,7 @@ export function planRun({ prefix, from, to, area }: BulkRun, tables: readonly Pi
 /** How a table is moved in its area: by one place, or before or after another table. */
 export type Way = 'earlier' | 'later' | { to: Pick<DiningTable, 'id'>; after: boolean }
 
-/** The ids of the area's tables in their new order; undefined when the table stays where it is. */
+/** Returns the ids of all tables in the area, in their order after `table` was moved; undefined when the table stays where it is. */
 export function idsAfterMove(tables: readonly DiningTable[], table: DiningTable, way: Way) {
   const ids = tables.filter(({ area }) => area === table.area).map(({ id }) => id)
   const from = ids.indexOf(table.id)
@@ -95,7 +99,7 @@ export function idsAfterMove(tables: readonly DiningTable[], table: DiningTable,
   return to === from || to < 0 || to > others.length ? undefined : others.toSpliced(to, 0, table.id)
 }
 
-/** All tables, with those in `ids` in this order. The order of areas doesn't change. */
+/** Returns all tables, with the tables of one area in a new order. `ids`: that area's tables in this order. The order of areas doesn't change. */
 export function withAreaOrder(tables: readonly DiningTable[], ids: readonly number[]) {
   const place = new Map(ids.map((id, at) => [id, at + 1]))
   const numbered = tables.map(table => ({ ...table, sort_order: place.get(table.id) ?? table.sort_order }))

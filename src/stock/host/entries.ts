@@ -107,12 +107,12 @@ const production = (unfinished: Unfinished) =>
     stock.insertProductionEntry,
   )
 
-/** Refuses an entry without a quantity, for which the server would save a row with 0. */
+/** Throws a refusal for an entry without a quantity, for which the server would save a row with 0. */
 export function needQuantity({ qty }: { qty: number }) {
   if (!(qty > 0)) throw new Refusal('Enter the quantity')
 }
 
-/** Returns the handlers that save entries of stock; a second try doesn't enter one twice. */
+/** Returns the operations that save stock, transfers, bags and production. If an answer was lost, a second try doesn't enter the same twice. */
 export function stockEntries(unfinished: Unfinished) {
   const saveBags = bags(unfinished)
   const saveEntry = entry(unfinished)

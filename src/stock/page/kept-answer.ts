@@ -1,7 +1,10 @@
 // Keeps the server's answer for a report: some boxes ask for a new one, the others only filter the answer that is there.
 import type { ReportFilter } from '../../toolkit/page/report-filters.ts'
 
-/** Returns `read`, which asks only when there is no answer yet, and `asks`, which makes a box of the report ask anew. */
+/**
+ * Returns `read`, which returns the answer that is kept and calls `ask` only when there is none, and `asks`, which returns a box of the report so that its
+ * change drops the kept answer.
+ */
 export function keptAnswer<Asked, Answer>(ask: (asked: Asked) => Promise<Answer>) {
   let answer: Promise<Answer> | undefined
   let newest: Asked

@@ -9,7 +9,10 @@ interface Choosable {
   prod_name: string
 }
 
-/** Makes `box` choose a product. `text` is how a product is listed; `chose` is called when the user has picked one. */
+/**
+ * Makes `box` choose a product. Returns `chosen`, which returns that product or undefined, `choose`, which sets or empties the box, and `close` for the list.
+ * `find` returns the products for a typed text, `text` how one is listed; `chose` is called only when the user picks.
+ */
 export function productChoice<P extends Choosable>(
   box: HTMLInputElement,
   {
@@ -40,5 +43,5 @@ export function productChoice<P extends Choosable>(
   return { chosen: () => (box.value.trim() === '' ? undefined : chosen), choose, close: list.close }
 }
 
-/** Returns a search among products, by name or initials. */
+/** Returns the function that finds products by a typed name or its initials. */
 export const byName = <P extends Choosable>(products: readonly P[]) => nameSearch<P>(products, ({ prod_name }) => prod_name)

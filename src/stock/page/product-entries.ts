@@ -59,7 +59,7 @@ export const longDay = (day: string) => new Date(`${day.slice(0, 10)}T00:00`).to
 /** Returns a sum as a link that opens the entries behind it. */
 export const entriesLink = (figure: number) => html`<a href="#entries" tabindex="-1" data-does="entries">${figure}</a>`
 
-/** Shows the page, and reads its list. */
+/** Builds the page of Bag Master or Production Entry from these options, and reads its list. */
 export async function productEntries<Boxes extends { product: string }, Summary extends OfProduct, Entry extends { id: number }>(
   options: ProductEntries<Boxes, Summary, Entry>,
 ) {

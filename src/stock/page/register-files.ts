@@ -17,7 +17,10 @@ interface Exported {
   document: (way: Way) => ReportDocument
 }
 
-/** Returns the ways to export, with their buttons. `what` returns the report as it is on show; undefined when there is nothing to export. */
+/**
+ * Returns `excel` and `pdf`, which save the report on show as a file, the markup of the `buttons`, and `wire`, which makes them work. `what` returns the
+ * report; undefined when there is nothing to export.
+ */
 export function stockFiles(what: () => Exported | undefined) {
   const made = (work: (what: Exported) => unknown) =>
     once(async () => {

@@ -38,7 +38,9 @@ addKeys([{ key: 'Alt+W', label: 'Bill by bill / day by day', when: () => topModa
 for (const [key, button] of Object.entries({ 'Alt+E': 'registerexcelBtn', 'Alt+D': 'registerpdfBtn' }))
   addKeys([{ key, when: () => topModal()?.id === 'registerModal', act: `#${button}` }])
 
-/** Opens the pop-up with a product's movements at `loc`: "all", or the id of a place. */
+/**
+ * Opens the pop-up with a product's movements in a period, bill by bill or day by day. `loc`: "all", or the id of a place. `company`: the head of its files.
+ */
 export async function openRegister(product: RegisterProduct, { loc, company, ...period }: Period & { loc: string; company: ReportDocument['company'] }) {
   const columns = columnsAt(loc)
   let view: View = 'invoice'

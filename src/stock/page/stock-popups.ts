@@ -52,7 +52,9 @@ async function read<T>(work: () => Promise<T>): Promise<T | undefined> {
   }
 }
 
-/** Opens the movements day by day, with the stock before and after each day. */
+/**
+ * Opens the pop-up with the movements of a product or batch day by day, with the stock before and after each day. If they can't be read, the user reads why.
+ */
 export async function openDays({ name, ...wanted }: Wanted) {
   const days = await read(() => must('getStockProductDetail', wanted))
   if (!days) return
@@ -76,7 +78,7 @@ export async function openDays({ name, ...wanted }: Wanted) {
   })
 }
 
-/** Opens the batches of a product, with what is left of each. */
+/** Opens the pop-up with the batches of a product, and what is left of each. */
 export async function openBatches({ prod_id, name }: Pick<Wanted, 'prod_id' | 'name'>) {
   await listPopup<StockBatchRow>({
     id: 'batchBreakupModal',

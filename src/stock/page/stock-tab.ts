@@ -25,13 +25,16 @@ export interface StockTab<Row, Name extends string> {
   evenedOut: string
 }
 
-/** Returns the markup of a tab: its day, its search and the place of its list. */
+/** Returns the markup of a tab: the box for its day, the search, and the place of its list, all hidden at first. */
 export const stockPane = ({ ids, says }: Pick<StockTab<never, never>, 'ids' | 'says'>) =>
   html`<div class="filters" hidden><label for="${ids.date}">${says}</label><input type="date" class="form-control" id="${ids.date}" value="${rightDay()}" data-until-today>
       <input type="search" class="form-control list-search" id="${ids.search}" placeholder="Search this list" autocomplete="off"></div>
     <section class="report-list" id="${ids.grid}" hidden></section>`
 
-/** Brings a tab to life. Each row has a box for the quantity; `More` names the other boxes. */
+/**
+ * Makes a tab's list of products with boxes to type into. Returns `load`, which reads the list of the chosen day; `typed`, the rows with a quantity; `save`,
+ * which saves these row by row; and `whenDay`, for another day. `More` names the boxes besides the quantity.
+ */
 export function stockTab<Row, More extends string = never>(options: StockTab<Row, 'qty' | More>) {
   type Name = 'qty' | More
   const { ids, record, name } = options

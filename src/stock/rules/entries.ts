@@ -10,7 +10,7 @@ export interface EntryRow {
   entry?: StockEntry
 }
 
-/** Returns a row for each product, with its first entry of the day, and at the end one for each further entry. */
+/** Returns the rows to type into: one for each product, with the day's first entry if there is one, and at the end one for each further entry of the day. */
 export function entryRows(products: readonly StockedProduct[], entries: readonly StockEntry[]): EntryRow[] {
   const first = new Map<number, StockEntry>()
   for (const entry of entries) if (!first.has(entry.prod_id)) first.set(entry.prod_id, entry)
@@ -31,13 +31,14 @@ export interface Untold {
 }
 
 /**
- * Returns the day's use of a product with the quantity typed (`total`), and how much it may be (`room`). `isWhole`: the quantity replaces the saved one. If
- * `untold` has arrived after all, the same quantity isn't added again.
+ * Returns what a product's use on a day will be once the typed quantity is saved (`total`), and how much it may be (`room`). `isWhole`: the typed quantity
+ * replaces the `saved` one, else it is added. `left`: the present stock. `untold`: a save without an answer; if it has arrived, the same quantity isn't added
+ * again.
  */
 export function usedInDay({ typed, isWhole, saved, left, untold }: { typed: number; isWhole: boolean; saved: number; left: number; untold?: Untold }) {
   const isThere = untold?.typed === typed && Math.abs(saved - untold.total) < dust
   const total = isWhole ? typed : isThere ? saved : Number((saved + typed).toFixed(4))
   return { typed, total, room: left + saved }
 }
-/** True when more would be used than there is. */
+/** True when more would be used on the day (`total`) than there is (`room`). */
 export const overdrawn = ({ total, room }: { total: number; room: number }) => total > room + dust

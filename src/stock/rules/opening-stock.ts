@@ -4,7 +4,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { plain, type Sheet, type SheetCell, type SheetLine, type SheetRecord } from '../../toolkit/rules/sheet-import.ts'
 import type { OpeningStockRow } from '../operations.ts'
 
-/** Reads a quantity. Undefined for an empty cell, NaN for a text that is no number. */
+/** Returns the quantity in a cell of a workbook: "1,200" → 1200. Undefined for an empty cell, NaN for a text that is no number. */
 export function readQuantity(cell: SheetCell): number | undefined {
   if (typeof cell === 'number') return cell
   const text = cell.replace(/[,\s]/g, '')
@@ -31,7 +31,7 @@ export const openingSheet: Sheet<'name' | 'barcode' | 'code' | 'unit' | 'current
   isHead: found => found.has('qty') && (found.has('name') || found.has('barcode') || found.has('code')),
 }
 
-/** Returns the rows of the workbook that users download and fill in. */
+/** Returns a row for each product, for the workbook that users download and fill in. A product's present opening quantity is in `current`. */
 export const openingTemplate = (products: readonly OpeningStockRow[]) =>
   products.map(({ prod_name: name, barcode, prod_code: code, uom: unit, has_opening, op_qty }) => ({
     name,
@@ -48,7 +48,10 @@ export interface OpeningLine extends SheetLine {
   product?: OpeningStockRow
 }
 
-/** Finds the product of each row: by barcode, then by code, then by name. Rows without a quantity change nothing: `without` counts them. */
+/**
+ * Returns the `lines` of a filled workbook, each with its product and quantity, and in `faults` why it can't be imported. Rows without a quantity change
+ * nothing: they are only counted, in `without`.
+ */
 export function openingLines(records: readonly SheetRecord<keyof typeof openingSheet.fields>[], products: readonly OpeningStockRow[]) {
   const indexOf = (field: 'barcode' | 'prod_code' | 'prod_name') => {
     const index = new Map<string, OpeningStockRow[]>()
@@ -89,11 +92,14 @@ export function openingLines(records: readonly SheetRecord<keyof typeof openingS
   return { lines, without }
 }
 
-/** Returns the value of these quantities, as text. */
+/** Returns the value of these quantities together, as text. Without a product, a quantity has none. */
 export const worth = (rows: readonly { qty: number; product?: OpeningStockRow }[]) =>
   money(rows.reduce((sum, { qty, product }) => sum + qty * (product?.rate ?? 0), 0))
 
-/** Returns a sentence that says how many rows can be imported, and how many not. */
+/**
+ * Returns the line above an import: how many rows can be imported, how many have mistakes, and what the goods are worth. `without`: the number of rows without
+ * a quantity.
+ */
 export function openingSummary(lines: readonly OpeningLine[], without: number): Markup {
   const good = lines.filter(({ faults }) => faults.length === 0)
   const replacing = good.filter(({ warning }) => warning).length

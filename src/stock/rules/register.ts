@@ -18,7 +18,10 @@ export const labels: Record<RegisterColumn, string> = {
   trf_in: 'Trf In',
   trf_out: 'Trf Out',
 }
-/** Returns the kinds of movement that are shown. Transfers only for a single place: for the whole company (`loc` "all") they move nothing. */
+/**
+ * Returns the kinds of movement to show. `loc`: the id of a place, or "all" for the whole company, which has no columns for transfers, for they move nothing
+ * there.
+ */
 export const columnsAt = (loc: string) => (Object.keys(labels) as RegisterColumn[]).filter(column => loc !== 'all' || !column.startsWith('trf'))
 
 export const round3 = (qty: number) => Math.round(qty * 1000) / 1000 + 0
@@ -31,7 +34,7 @@ export interface RegisterProduct extends StockNewProduct {
   lines: StockNewLine[]
 }
 
-/** Returns each product with its movements. If the server leaves out the closing stock, it is computed from them. */
+/** Returns each product with its movements and its closing stock. If the server doesn't send the closing stock, it is worked out from the movements. */
 export function registerProducts({ products, lines }: StockReportNewData): RegisterProduct[] {
   const byProduct = new Map<number, StockNewLine[]>()
   for (const line of lines) {
@@ -65,7 +68,7 @@ const levelsOf = (choices: Choices) => (Object.keys(fields) as GroupField[]).fil
 export const valuesOf = (products: readonly StockNewProduct[], field: GroupField) =>
   [...new Set(products.map(product => groupValue(product, field)))].filter(Boolean).sort((one, other) => one.localeCompare(other))
 
-/** Returns the products that fit the choices, sorted by their groups. Products without any stock or movement are left out. */
+/** Returns the products with the chosen brand, category and model, sorted by name within their groups. Products without any stock or movement are left out. */
 export function listed(products: readonly RegisterProduct[], choices: Choices) {
   const single = (Object.keys(fields) as GroupField[]).filter(field => choices[field] && choices[field] !== everyValue)
   const levels = levelsOf(choices)
@@ -110,13 +113,16 @@ function walk<T>(
   }
   return made
 }
-/** Returns quantity and value of all products together. */
+/** Returns the closing stock of all products together: the quantity (`qty`) and the value (`amount`). */
 export const sumsOf = (products: readonly RegisterProduct[]) => ({
   qty: products.reduce((sum, { closing }) => sum + closing, 0),
   amount: products.reduce((sum, { closing_amt }) => sum + closing_amt, 0),
 })
 
-/** Returns the rows of the list: the products, and above and below each group its name and its sums. */
+/**
+ * Returns the rows of the list: the products, already sorted, with a heading above and a row of sums below each group. `choices`: by which fields they are
+ * grouped.
+ */
 export const registerEntries = (products: readonly RegisterProduct[], choices: Choices) =>
   walk<Entry<RegisterProduct>>(products, choices, {
     head: ({ label, value, depth, products }) =>
@@ -142,7 +148,10 @@ export interface RegisterRow {
   cl: number
 }
 
-/** Returns a product's movements bill by bill or day by day, and their totals. */
+/**
+ * Returns in `rows` a product's movements, a row for each bill or each day, and in `total` the opening stock, the sum of each column and the closing stock.
+ * `columns`: the kinds of movement that count.
+ */
 export function registerOf({ opening, lines }: RegisterProduct, columns: readonly RegisterColumn[], view: View) {
   const start = round3(opening || 0)
   const sums = Object.fromEntries(columns.map(column => [column, 0])) as Partial<Record<RegisterColumn, number>>
@@ -194,7 +203,7 @@ const figures = (way: Way) => ({
 
 type Company = ReportDocument['company']
 
-/** Returns the list of products as a document. */
+/** Returns the list of products with its groups and sums as a document, for a workbook or a PDF (`way`). */
 export function listDocument(
   products: readonly RegisterProduct[],
   choices: Choices,
@@ -223,7 +232,10 @@ export function listDocument(
   }
 }
 
-/** Returns the movements of one product as a document. */
+/**
+ * Returns the movements of one product as a document, for a workbook or a PDF (`way`). `view`: a row for each bill or for each day. `loc`: "all", or the id of
+ * a place.
+ */
 export function movementsDocument(
   product: RegisterProduct,
   { company, way, view, loc, ...period }: Period & { company: Company; way: Way; view: View; loc: string },
