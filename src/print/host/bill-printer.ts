@@ -15,7 +15,10 @@ const AGAIN_MS = 700
 
 export type BillPrinter = ReturnType<typeof openBillPrinter>
 
-/** Returns the functions that find the bill printer, and ask the user where that is needed. */
+/**
+ * Returns the functions for the bill printer: `target` finds its name, `pickReadyBillPrinter` asks the user for another if it isn't ready, and
+ * `printDirectWithFallback` prints, asking for another if that fails.
+ */
 export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folder' | 'printers' | 'windows'>) {
   const file = jsonFile<{ printerName: string }>(join(folder, 'bill-printer-config.json'), ({ printerName }) => typeof printerName === 'string')
   const getSavedBillPrinterName = () => file.read()?.printerName ?? ''

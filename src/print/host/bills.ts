@@ -21,7 +21,10 @@ const isOwed = (docType?: DocType) => docType !== 'PURCHASE' && !returnTypes.has
 /** Names the document whose print data the server is asked for. */
 type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'invoiceNo' | 'org_new_stat'> & { created_usr: number | null; totals?: InvoiceData['totals'] }
 
-/** Returns the functions that print, mail and share bills. */
+/**
+ * Returns the functions for printed bills: `printMeta` reads what the server adds to a bill, `share` copies its PDF to the clipboard, and all others return a
+ * handler that prints, shows or mails a bill.
+ */
 export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, documents: Documents) {
   async function printMeta({ docType, purInvoiceId, created_usr, invoiceNo, org_new_stat = 0, totals }: Printed): Promise<PrintMeta> {
     const { success, message, data } = await cloud.send(print.getPrintInvoiceMeta, {

@@ -22,7 +22,10 @@ interface Context {
 
 export type DocStamp = ReturnType<typeof openDocStamp>
 
-/** Returns the functions that write stamps. Stamps use the print data that the server answers meanwhile. */
+/**
+ * Returns the functions that write a document's stamp, which says who made it and when. `around` runs the work that makes a document; during that work
+ * `setHint` names its record, and `currentStampText` returns the stamp.
+ */
 export function openDocStamp(cloud: Cloud, session: Session) {
   const contexts = new AsyncLocalStorage<Context>()
   /** The names of users, by company and id. */

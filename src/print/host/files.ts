@@ -9,10 +9,13 @@ import { Refusal } from '../../toolkit/rules/operations.ts'
 /** A file in the temporary folder, which may be everybody's, is this user's alone, and never replaces one that is there already. */
 const own = { flag: 'wx', mode: 0o600 }
 
-/** Returns the function that writes this content into a new file. */
+/** Returns a function that writes `content` into a new file at the path that it gets. */
 export const write = (content: string | Uint8Array) => (file: string) => writeFileSync(file, content, own)
 
-/** Makes a file and puts it in place of an old one, which stays until the new one is whole. Fails with words for the user. */
+/**
+ * Saves a file: `make` writes it at the path `part`, and then it replaces the older one. If that fails, the older file stays, and the error has words for the
+ * user.
+ */
 export async function replace(file: string, make: (part: string) => unknown) {
   const part = `${file}.${process.pid}.part`
   try {
@@ -35,8 +38,8 @@ export async function replace(file: string, make: (part: string) => unknown) {
 export const fileName = (name: string) => name.replace(/[\\/:*?"<>|]/g, '_')
 
 /**
- * Returns a free path in the temporary folder. When a file of this name is there that can't be deleted, as another user's, the new one gets a folder of its
- * own.
+ * Returns a free path for `name` in the temporary folder, or in its subfolder `folder`. An older file there is deleted; if it can't be, the path leads to a new
+ * folder.
  */
 export function placeInTemp(name: string, folder = '') {
   const usual = join(tmpdir(), folder, name)
@@ -63,7 +66,10 @@ export function writeNew(name: string, kind: string, bytes: Uint8Array) {
   }
 }
 
-/** Writes a temporary file, hands its path to `work`, and deletes it afterwards. */
+/**
+ * Writes a temporary file, runs `work` with its path, deletes the file, and returns what `work` returned. `name` is the beginning of the file's name, `kind`
+ * its extension.
+ */
 export async function withFile<T>(name: string, kind: string, bytes: Uint8Array, work: (file: string) => Promise<T>) {
   const file = writeNew(name, kind, bytes)
   try {

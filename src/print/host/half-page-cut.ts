@@ -20,7 +20,10 @@ type Band = [low: number, high: number]
 
 const token = /<<|>>|<[0-9A-Fa-f\s]*>|\((?:\\.|[^()\\])*\)|[[\]]|\/[^\s()<>[\]{}/%]*|%[^\r\n]*|([+-]?(?:\d+\.?\d*|\.\d+))|([A-Za-z'"*][A-Za-z0-9'"*]*)/gs
 
-/** Returns the heights on the page that texts and pictures cover. `content` holds the drawing commands of a PDF's page. */
+/**
+ * Returns the lower and upper edge of each text and picture on a PDF's page, in points; pictures as large as a background are left out. `content` holds the
+ * page's drawing commands.
+ */
 export function contentBands(content: string, pageHeight: number) {
   const bands: Band[] = []
   const saved: Matrix[] = []
@@ -109,7 +112,10 @@ export function contentBands(content: string, pageHeight: number) {
   return bands
 }
 
-/** Returns the height at which to cut the page. `read` returns the page's drawing commands; when they can't be read, the cut is in the middle. */
+/**
+ * Returns the height, in the page's points, at which to cut a page between two rows of text. `read` returns the page's drawing commands; without them the cut
+ * is in the middle.
+ */
 export function findCutY({ box: [, y0, , y1] }: PdfPage, read: () => string | undefined) {
   const height = y1 - y0
   const middle = y0 + height / 2

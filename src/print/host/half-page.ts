@@ -31,7 +31,10 @@ type Part = 'top' | 'bottom' | 'fit' | 'blank'
 
 const isLandscape = ({ box: [x0, y0, x1, y1] }: PdfPage) => x1 - x0 >= y1 - y0
 
-/** Returns one PDF when every page fits half a sheet already, else two, for the upper and the lower halves. Undefined when the document can't be cut. */
+/**
+ * Returns the document as PDFs for half sheets: a single PDF when every page fits half a sheet, otherwise one with the upper and one with the lower halves.
+ * Undefined when the document can't be cut.
+ */
 export function makeHalfPageJobs(bytes: Uint8Array): Buffer[] | undefined {
   try {
     const pdf = readPdf(Buffer.from(bytes).toString('latin1'))

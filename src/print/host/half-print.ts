@@ -8,7 +8,10 @@ import { makeHalfPageJobs } from './half-page.ts'
 /** How long the settings are good: the page has read them just before it prints. */
 const KEPT_MS = 60_000
 
-/** Returns the function that prints a PDF on half sheets, if the company wants that. */
+/**
+ * Returns a function that prints a PDF on half sheets. It returns true when it has printed, or the user stopped halfway; false when the printer failed;
+ * undefined when the company wants whole sheets or the PDF can't be cut.
+ */
 export function openHalfPrint({ cloud, printers, windows }: Pick<Host, 'cloud' | 'printers' | 'windows'>, { printDirectWithFallback }: BillPrinter) {
   let known: { at: number; settings: Settings } | undefined
   cloud.addStep((endpoint, _payload, reply) => {

@@ -19,7 +19,10 @@ interface Kept extends FailedTicket {
 
 export type Kitchen = ReturnType<typeof openKitchen>
 
-/** Returns the functions that take tickets and the user's decisions. `print` prints a ticket, with its stamp. */
+/**
+ * Returns `take`, which keeps a kitchen ticket and prints it in the background, and `settle`, which prints a failed ticket again or drops it. All pages are
+ * told which tickets failed. `print` prints one ticket.
+ */
 export function openKitchen({ folder, session, tell }: Pick<Host, 'folder' | 'session' | 'tell'>, print: (request: KotRequest) => Promise<Outcome>) {
   const file = jsonFile<Kept[]>(join(folder, 'kitchen-tickets.json'), Array.isArray)
   /** Also has the tickets that a power cut has left: they may have been printed or not. */

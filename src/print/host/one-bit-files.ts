@@ -30,7 +30,7 @@ export interface ImagePage {
 
 const points = (millimetres: number) => ((millimetres * 72) / 25.4).toFixed(2)
 
-/** Returns the bytes of a PDF with these pages. */
+/** Returns the bytes of a PDF in which a black and white picture fills each page. */
 export function imagePdf(pages: ImagePage[]) {
   const parts: Buffer[] = [Buffer.from('%PDF-1.4\n')]
   const offsets: number[] = []

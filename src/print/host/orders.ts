@@ -11,7 +11,7 @@ import { fileName, write } from './files.ts'
 
 const nameOf = ({ title, number }: OrderPaper) => `${title === 'SALES ORDER' ? 'SalesOrder' : 'PurchaseOrder'}_${number}`
 
-/** Returns the functions that share, save and mail an order's PDF. */
+/** Returns the functions that copy an order's PDF to the clipboard, save it where the user says, or mail it to the supplier. */
 export function openOrders({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>, documents: Documents, docStamp: DocStamp) {
   function drawn(order: OrderPaper) {
     docStamp.setHint({ type: order.title === 'SALES ORDER' ? 'SO' : 'PO', num: order.number })

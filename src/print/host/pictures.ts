@@ -13,7 +13,7 @@ const [KEPT_MS, MISSING_MS] = [10 * 60_000, 60_000]
 const known = new Map<string, Promise<string>>()
 
 let copies: string | undefined
-/** Sets the folder for copies of the pictures, on a PC that works on while the internet is down. */
+/** Sets the folder in which pictures from the web are kept for use without the internet; undefined keeps none. */
 export const keepCopies = (folder: string | undefined) => void (copies = folder)
 
 function copyOf(address: string) {
@@ -34,7 +34,7 @@ function writeCopy(url: string, ctype: string, bytes: Buffer) {
   copy.about.write({ url, ctype, at: new Date().toISOString() })
 }
 
-/** Returns the document with each picture from a web address written into it. */
+/** Returns the document's HTML with the pictures themselves in place of their web addresses. A picture that can't be loaded becomes an empty one. */
 export async function withPictures(document: string) {
   if (!document.includes('src="http')) return document // which is known at once, even of a long list
   const addresses = [...new Set([...document.matchAll(stored)].map(([, address]) => address!))]
@@ -42,7 +42,10 @@ export async function withPictures(document: string) {
   return document.replace(stored, (_, address: string) => `src="${pictures.get(address)}"`)
 }
 
-/** Returns the picture at a web address as text that a document can hold. Any other text is the picture itself, and returned as it is. */
+/**
+ * Returns the picture at a web address as a data address, which a document can hold; an empty picture when it can't be loaded. Any other text is returned as it
+ * is.
+ */
 export function pictureAt(address: string) {
   if (!/^https?:/.test(address)) return Promise.resolve(address)
   const picture = known.get(address) ?? kept(address.replaceAll('&amp;', '&'))

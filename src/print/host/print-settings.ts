@@ -20,6 +20,10 @@ const rows: { [Key in Name]: Row<PrintSettings[Key]> } = {
   font: { file: 'invoice-thermal-font', start: 'classic', fit: value => (value === 'classic' ? value : 'modern') },
 }
 
+/**
+ * Returns `read`, which reads how this PC prints, and `set`, which returns the function that saves one of these settings. A value that isn't offered becomes
+ * one that is.
+ */
 export function openPrintSettings(folder: string) {
   const fileOf = <Key extends Name>(name: Key) => jsonFile<Pick<PrintSettings, Key>>(join(folder, `${rows[name].file}.json`))
   const read = <Key extends Name>(name: Key): PrintSettings[Key] => {

@@ -30,7 +30,9 @@ interface Wanted {
   isTrusted?: boolean
 }
 
-/** Returns the functions that print receipts and kitchen tickets. */
+/**
+ * Returns `receipt` and `ticket`, which print a receipt or a kitchen ticket or else open it as a PDF, and `warm`, which gets the bill printer ready beforehand.
+ */
 export function openSlips({ hidden, ...host }: Host, documents: Documents, docStamp: DocStamp) {
   const { printers } = host
   const { pickReadyBillPrinter, target } = openBillPrinter(host)

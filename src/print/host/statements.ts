@@ -28,7 +28,10 @@ function tooLong(error: Error): never {
 
 const kinds = { pdf: 'PDF Files', xlsx: 'Excel Files' }
 
-/** Returns the functions that export lists and statements, and take the rows of long ones beforehand. */
+/**
+ * Returns the functions that save or share lists and statements as Excel or PDF. `takeRows` gets the rows of a long list in parts, before `exportStatement`
+ * makes its file.
+ */
 export function openStatements(documents: Documents, docStamp: DocStamp) {
   /** The rows that pages have sent ahead. */
   const sent = new WeakMap<Page, TableRow[]>()

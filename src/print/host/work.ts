@@ -24,6 +24,7 @@ const apps: Record<OutsideApp, string> = {
   linkedin: 'https://www.linkedin.com/messaging/',
 }
 
+/** Returns what the host does for each operation of printing. */
 export const printWork = (host: Host, documents: Documents, docStamp: DocStamp, kitchen: Kitchen): WorkOf<typeof print> => {
   const { desktop, hidden, printers } = host
   const bills = openBills(host, documents)

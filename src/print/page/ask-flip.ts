@@ -2,7 +2,7 @@
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
-/** True when the user has turned the sheet and wants the other half. */
+/** Asks the user to turn the sheet over. True when the other half is to be printed, false when the user cancels. */
 export const askFlipSheet = async () =>
   (await ui.form({
     title: 'First half printed',

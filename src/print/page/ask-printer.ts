@@ -10,7 +10,10 @@ export interface PrinterQuestion {
 }
 
 let asked: Promise<unknown> = Promise.resolve()
-/** Returns the chosen printer; undefined when the user wants the PDF instead. Two bills ask one after the other. */
+/**
+ * Asks the user for the bill printer. Returns its name, and in `remember` whether to use it always; undefined when the user wants the PDF instead. A second
+ * question waits for the first.
+ */
 export const askBillPrinter = (question: PrinterQuestion) => {
   const answer = asked.then(() => choose(question))
   asked = answer.catch(() => {})

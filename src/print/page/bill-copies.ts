@@ -12,7 +12,10 @@ import { noMailServer } from '../rules/unsent.ts'
 import { offerCopies } from './offer-copies.ts'
 import { payloadOf, printOpen, printWithBalance, templateFor } from './open-bill.ts'
 
-/** Makes the buttons for printing and sharing work on a sales page, and mails each bill that is saved. */
+/**
+ * Makes the buttons for printing and sharing work on a sales page. Each bill is also mailed once it is paid, if the company wants that and the customer has an
+ * email address.
+ */
 export function offerBillCopies({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
   let oldBalance = 0
   publish({ printCurrentInvoicePDF: (own?: Partial<InvoiceData>) => printOpen(bill, { pending_amount: oldBalance, ...own }) })

@@ -4,9 +4,7 @@ import { must } from '../../toolkit/page/ask.ts'
 import { richText } from '../../toolkit/page/rich-text.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 
-/**
- * Returns the company's settings; null when they can't be read, and the user was told. Without them the template would be another one, and the terms missing.
- */
+/** Returns the company's settings, which decide a bill's template and terms; null when they can't be read, after a message to the user. */
 export async function readSettings() {
   const settings = await must('getSettings').catch(() => null)
   if (!settings) await ui.alert('Error', 'Unable to load settings', 'error')
@@ -16,5 +14,5 @@ export async function readSettings() {
 const clean = async (terms: string) => (terms ? (await richText(terms)).text : '')
 /** Returns the terms below a sales bill, as rich text that was made safe; empty when the company prints none. */
 export const termsOf = (settings: Settings) => clean(settings.use_invoice_terms ? settings.terms_rtf : '')
-/** Returns the same for a proforma. */
+/** Returns the terms below a proforma, as rich text that was made safe; empty when the company prints none. */
 export const quotationTermsOf = (settings: Settings) => clean(settings.use_quotation_terms ? settings.quotation_terms_rtf : '')

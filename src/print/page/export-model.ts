@@ -34,7 +34,10 @@ export type Done = Partial<Record<'exported' | 'copied' | 'kept', Words>> & {
   making?: string
 }
 
-/** Makes the file, and saves or copies it. A second press meanwhile does nothing. */
+/**
+ * Saves a list or statement as a workbook or PDF, or copies its workbook to the clipboard, and tells the user; `done` has texts for that. Does nothing while an
+ * earlier file is being made.
+ */
 export const sendModel = once(async (model: StatementModel | (() => Promise<StatementModel>), way: Way, done: Done = {}) => {
   const { success, canceled, clipboardCopied, filePath, message } = await ui.busy(done.making ?? 'Exporting…', async () => {
     const [made, org] = await Promise.all([typeof model === 'function' ? model() : model, ask('getOrganisation')])
@@ -54,10 +57,10 @@ export const sendModel = once(async (model: StatementModel | (() => Promise<Stat
 })
 
 let instead: (way: Way) => boolean = () => false
-/** Sets what is tried before a screen's own file: while a list is filtered, the rows on show are exported instead. */
+/** Sets the function that `exportModel` calls first. It returns true when it exports a filtered list; then the screen's own file isn't made. */
 export const whileFiltered = (by: typeof instead) => void (instead = by)
 
-/** Does what a screen's buttons for export do: exports the filtered list if there is one, else this model. */
+/** Exports the list that the user has filtered, if there is one. Otherwise saves or copies the given statement, as `sendModel` does with the same arguments. */
 export async function exportModel(...asked: Parameters<typeof sendModel>) {
   if (!instead(asked[1])) await sendModel(...asked)
 }

@@ -11,10 +11,13 @@ import { unprinted } from '../rules/ticket.ts'
 const LAST_PRINTER = 'nivra_kot_printer_name'
 const COUNTER = 'nivra_pos_kot_seq'
 
-/** Reads the printers to choose from, and whether this PC shows previews. Start this early when the question will come. */
+/** Reads whether this PC shows previews, and its printers. `pickKotPrinter` needs both; read early, they don't keep the user waiting. */
 export const kotPrinters = () => Promise.all([ask('get-invoice-print-preview'), ask('get-printer-list')])
 
-/** Asks the user for the printer. "CANCELLED" when the user cancels; null when there is nothing to choose, and the host picks the printer. */
+/**
+ * Asks the user for the printer of a kitchen ticket. "CANCELLED" when the user cancels. Null, without a question, when this PC has no printer or shows
+ * previews. `found` is what `kotPrinters` returned.
+ */
 export async function pickKotPrinter(found = kotPrinters()): Promise<{ printerName: string } | 'CANCELLED' | null> {
   const [{ preview }, all] = await found
   const printers = preview ? [] : all.filter(({ name }) => !/pdf|xps|onenote|fax/i.test(name))
@@ -45,15 +48,15 @@ function counted(): { date: string; n: number } {
 }
 const count = (n: number) => localStorage.setItem(COUNTER, JSON.stringify({ date: today(new Date()), n }))
 
-/** Returns the last ticket's number that this PC has seen today. */
+/** Returns the highest number of a kitchen ticket that this PC has seen today; 0 when there was none. */
 export const lastKotNo = () => counted().n
-/** Returns the next number of the day of this PC alone, for screens that get none from the company. */
+/** Counts up and returns the number for a new kitchen ticket, from 1 each day. Only this PC counts: it is for screens that get no number from the server. */
 export function nextKotNo() {
   const n = counted().n + 1
   count(n)
   return n
 }
-/** Notes a number that the company has given, so that this PC's own numbers go on from there. */
+/** Notes a kitchen ticket's number from the server, so that this PC counts on from there. A lower number changes nothing. */
 export const sawKotNo = (n: number) => void (n > counted().n && count(n))
 
 const telling = inTurn()
@@ -73,7 +76,7 @@ async function tell(ticket: FailedTicket) {
   await ask('settleTicket', { id: ticket.id, again })
 }
 
-/** Tells the user of each ticket that wasn't printed, with its dishes, and asks whether to print it again. Each is told once. */
+/** Shows the user each kitchen ticket that wasn't printed, with its dishes, and asks whether to print it again. Tickets that were shown before are skipped. */
 export function tellFailed(tickets: FailedTicket[]) {
   for (const ticket of tickets) {
     if (told.has(ticket.id)) continue

@@ -101,6 +101,7 @@ function exportFiltered(way: Way) {
   return true
 }
 
+/** Gives every list on the page buttons and keys that export it as a workbook or a PDF, or copy it for a chat. */
 export function installListFiles() {
   whenListed(addButtons)
   whileFiltered(exportFiltered)

@@ -10,7 +10,10 @@ import { readSettings } from './bill-settings.ts'
 import { InvoiceDirectPrint } from './direct-print.ts'
 import { shareInvoice } from './share.ts'
 
-/** Adds both buttons. `ids` are those of the buttons, `payloadOf` returns the print data of the saved document. */
+/**
+ * Adds "Save & Share" and "Save & Print" to the payment pop-up; `ids` are the buttons' ids. `payloadOf` returns the print data, once the document is saved.
+ * When the settings can't be read, nothing is saved.
+ */
 export function offerCopies(
   payment: PaymentPopup,
   ids: { share: string; print: string },

@@ -14,10 +14,10 @@ export async function payloadOf(bill: SaleBill, settings: Settings, printing: Om
   return bill.side.fees ? { ...payload, org_new_stat: 1, salesType: bill.now.salesType } : payload
 }
 
-/** Returns the template to print with: the company's, but for a school's fees the first where the chosen one has no words for them. */
+/** Returns the id of the template to print with: the one `chosen`, or template 1 for a school's fees when the chosen one can't print them. */
 export const templateFor = ({ side }: { side: { fees?: true } }, chosen: string) => (side.fees && Number(chosen) > 6 ? '1' : chosen)
 
-/** Prints the bill as the page's own button does, with what the customer owes beside it. True when it was printed or shown. */
+/** Prints the bill on the screen, with what the customer owes. True when it was printed or opened as a PDF, false when that failed. */
 export async function printWithBalance(bill: SaleBill) {
   const settings = await readSettings()
   if (!settings) return false
@@ -27,7 +27,10 @@ export async function printWithBalance(bill: SaleBill) {
   return (await InvoiceDirectPrint.printInvoice(templateFor(bill, settings.template_id), payload)).success
 }
 
-/** Prints the bill as it is on the screen. `own` fields replace those of the bill: a challan has the same lines under another name. */
+/**
+ * Prints the bill on the screen. The fields in `own` replace those of its print data, as for a challan with the same lines. Does nothing when the settings
+ * can't be read.
+ */
 export async function printOpen(bill: SaleBill, own: Partial<InvoiceData>) {
   const reply = await ask('getSettings')
   if (!reply.success) return

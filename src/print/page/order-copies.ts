@@ -13,8 +13,8 @@ import { offerToPaste, officeApps } from './share.ts'
 import './order-copies.css'
 
 /**
- * Reads the order, the company and the names of its taxes. Undefined when the order or the company can't be read, and the user was told: no order is printed
- * without its sender.
+ * Returns the `order` that `reading` brings, the company as `org`, and its own `names` for taxes. Undefined when order or company can't be read, after a
+ * message in which the order is `called` so.
  */
 export async function readForPaper<Order extends PrintedOrder>(called: string, reading: Promise<Order | null>) {
   const company = must('getOrganisation').catch(error => {
@@ -27,10 +27,11 @@ export async function readForPaper<Order extends PrintedOrder>(called: string, r
   return { order, org, names: await ask('getProdTaxNames', { prod_ids: order.items.map(({ prod_id }) => prod_id) }) }
 }
 
+/** Opens the print dialog with an order. `id` is the order's, for the stamp that says who made it. */
 export const printOrderPaper = (paper: OrderPaper, id: number) =>
   printPage(orderPage(paper), { type: paper.title === 'SALES ORDER' ? 'SO' : 'PO', id, num: paper.number })
 
-/** Copies the order's PDF to the clipboard and offers programs to paste it into. `note` is shown above them. */
+/** Copies the order's PDF to the clipboard, tells the user, and offers programs to paste it into. `note` is the first line of that message. */
 export async function shareOrderPaper(order: OrderPaper, note?: string) {
   const name = order.title.toLowerCase()
   const answer = await ui.busy('Preparing PDF...', () => ask('poSharePdf', order))
@@ -54,7 +55,10 @@ interface Copies {
   before?(id: number, wasSaved: boolean): Promise<string>
 }
 
-/** Makes the buttons for sharing and printing save the order first, and opens a fresh page after each save. */
+/**
+ * Makes the buttons "Save & Share" and "Save & Print" save the order and then call `share` or `print`. After every save a fresh page opens, even when the copy
+ * failed.
+ */
 export function offerOrderCopies(bill: Pick<Bill, 'generate' | 'saved' | 'close' | 'renew'> & { side: { words: Words } }, { print, share, before }: Copies) {
   let next: Copies['share'] | undefined
   const saveAnd = (then: typeof next) =>

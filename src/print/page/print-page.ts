@@ -11,7 +11,10 @@ const printedText = () => stampLine({ at: '', user }, new Date())
 /** Returns the stamp of a saved record, or that of this moment. */
 const stampText = async (hint?: Hint) => (await ask('docStamp:text', hint).catch(() => '')) || printedText()
 
-/** Opens the print dialog with a page of its own, and its stamp: `await printPage(voucherPage(voucher), { type: 'JOURNAL', id })`. */
+/**
+ * Opens the print dialog with `page`, stamped with who made it and when. `hint` names the saved record: `await printPage(voucherPage(voucher), { type:
+ * 'JOURNAL', id })`.
+ */
 export const printPage = async (page: Markup, hint?: Hint) => openPrintDialog({ html: addToHtml(page.text, await stampText(hint)) })
 
 async function openPrintDialog({ html }: { html: string }) {
@@ -26,7 +29,7 @@ async function openPrintDialog({ html }: { html: string }) {
   frame.remove()
 }
 
-/** Adds the stamp to the screen itself when it is printed by Ctrl+P or Alt+P, and only on paper. */
+/** Adds a line with the user and the time to the screen whenever the screen itself is printed, by Ctrl+P or Alt+P. The line is only on paper. */
 export function installPrintStamp() {
   requestIdleCallback(async () => {
     user = await ask('docStamp:me')

@@ -6,7 +6,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { mostAcross, type ReportDocument, reportPageMarkup } from '../rules/report-document.ts'
 import { printPage } from './print-page.ts'
 
-/** Lets the user save a text or a file under this name. */
+/** Saves a text or file among the browser's downloads, under this name. `type` is its MIME type. */
 export function download(text: string | Blob, name: string, type = 'text/csv') {
   const link = Object.assign(document.createElement('a'), { href: URL.createObjectURL(new Blob([text], { type })), download: name })
   link.click()
@@ -14,8 +14,8 @@ export function download(text: string | Blob, name: string, type = 'text/csv') {
 }
 
 /**
- * Makes Alt+E save the report's own document for spreadsheet programs, and Alt+D print it. `make` returns the document, and the file's name without extension.
- * In `tools` two buttons do the same. Pressed before the list is read, they wait for it.
+ * Makes Alt+E save a report for Excel and Alt+D print it, and adds buttons for both to `tools`. They wait until `list` is read; then `make` returns the
+ * document, and the file's name without extension.
  */
 export function ownDocumentKeys(list: AnyList, make: () => { document: ReportDocument; name: string }, tools?: HTMLElement) {
   const row = (key: string, label: string, title: string, text: string, act: () => unknown) => ({

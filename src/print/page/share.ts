@@ -17,7 +17,8 @@ const apps: [app: OutsideApp | 'folder', name: string, icon: string][] = [
 ]
 
 /**
- * Tells the user that the file is on the clipboard, and opens the program that they pick. If it could not be copied, its folder opens, with the text `drag`.
+ * Tells the user that a file is on the clipboard, and opens the program that they pick. If the file couldn't be copied, its folder opens instead, and the text
+ * `drag` says what to do.
  */
 export async function offerToPaste(
   { filePath, clipboardCopied }: ShareReply,
@@ -42,7 +43,7 @@ export async function offerToPaste(
 /** The programs in which the people of a company write to each other. */
 export const officeApps = apps.filter(([app]) => ['whatsapp', 'telegram', 'outlook', 'gmail', 'folder'].includes(app))
 
-/** Copies the document's PDF to the clipboard and offers programs to paste it into. False when there is no PDF, and the user was told why. */
+/** Copies the document's PDF to the clipboard and offers programs to paste it into. False when no PDF could be made, after a message to the user. */
 export async function shareInvoice(templateId: string | undefined, invoiceData: InvoiceData) {
   const isFee = !invoiceData.docType && invoiceData.org_new_stat === 1
   const invoice = invoiceData.docType === 'PURCHASE' ? 'purchase invoice' : isFee ? 'receipt' : 'invoice'

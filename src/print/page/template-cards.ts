@@ -7,7 +7,10 @@ import { layouts } from '../rules/layouts.ts'
 import { sampleBill, sampleMeta } from '../rules/sample.ts'
 import { templates } from '../rules/templates.ts'
 
-/** Returns a card with a radio button for each template. `name` is that of the radio buttons, `current` the template now. */
+/**
+ * Returns the markup of a card for each template, with a sample bill and a radio button. `name` is the name of the radio buttons, `current` the id of the
+ * template in use.
+ */
 export async function templateCards(name: string, current?: string) {
   const meta = sampleMeta(await ask('getOrganisation'))
   const sheet = (id: (typeof templates)[number]['id']) => {
@@ -25,7 +28,7 @@ export async function templateCards(name: string, current?: string) {
   )}</div>`
 }
 
-/** Shows a template's sheet large, to be read before it is chosen. */
+/** Shows a template's sample bill large, in a pop-up. `sheet` is the small one on the template's card. */
 export function lookAt(sheet: HTMLElement) {
   const title = the('b', sheet.parentElement!).textContent
   void ui.form({ title, content: html`<div class="template-look">${asMarkup(sheet.outerHTML)}</div>`, read: () => false })

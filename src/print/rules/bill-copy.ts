@@ -75,8 +75,8 @@ ${created && html`<div class="created">Invoice Created: ${created}</div>`}`
 }
 
 /**
- * Returns the page's title, and `copy`, which draws the bill; its argument marks the copy, as "ORIGINAL". The table has at least so many `rows`, so that a
- * short bill keeps its shape.
+ * Returns the page's `title`, and `copy`, a function that draws the bill and marks it with the text that it gets, as "ORIGINAL". A short bill is filled up with
+ * empty lines to so many `rows`.
  */
 export function copyOf(data: InvoiceData, meta: PrintMeta, rows: number) {
   const words = (billsFees(meta.org) ? feeWordsOf : wordsOf)(data, meta)

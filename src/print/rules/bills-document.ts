@@ -17,7 +17,10 @@ export interface Period {
   toDate: Day
 }
 
-/** Returns the report and its file's name. It lists all bills; `sums` adds up those that aren't cancelled. */
+/**
+ * Returns a report that lists the bills as a `document`, and its file's `name`. `sums` has the totals for the last row, by field; `party` is the heading above
+ * the customers or suppliers.
+ */
 export function billsDocument(
   { title, party }: { title: string; party: string },
   bills: readonly ListedBill[],

@@ -22,7 +22,7 @@ export interface PrintedColumn {
 const aligned = ({ align }: PrintedColumn) => align && html` class="${align}"`
 const cell = (column: PrintedColumn, content: unknown) => html`<td${aligned(column)}>${content}</td>`
 
-/** Returns empty rows that stretch a short bill: its vertical rules go on down to the sums. */
+/** Returns so many empty table rows, which stretch a short bill over its sheet; none for a number below 1. */
 export const borderlessFillerRows = (rows: number, columns: number) =>
   Array.from(
     { length: Math.max(rows, 0) },
@@ -57,7 +57,10 @@ export interface Amount {
   isLast?: boolean
 }
 
-/** Returns the table with lines, sums and amounts, and the document's end in or below it. */
+/**
+ * Returns the table of a bill with the columns in `all`: its lines, a row of sums, the amounts, and at last the end of the document, which follows the table if
+ * it is long.
+ */
 export function lineTable(all: PrintedColumn[], { lines, label, rows = 0, amounts = [], end }: LineTable): Markup {
   const columns = all.filter(({ when = true }) => when)
   const labelled = columns.findIndex(({ sum }) => sum !== undefined)

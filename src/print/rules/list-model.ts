@@ -27,7 +27,7 @@ export interface ListToExport<Row> {
 
 const fileBase = (title: string) => title.replace(/[^A-Za-z0-9]+/g, '_').replace(/^_|_$/g, '') || 'Report'
 const figure = (column: Column<never>, value: number) => (column.kind === 'amount' ? money(value) : grouped(value))
-/** Returns the text of a line between the records, without markup. */
+/** Returns a cell's value as plain text, without its markup. */
 export const markupText = (value: LineCells[string] = '') => (typeof value === 'object' ? plainText(value) : String(value))
 
 /** Columns with such a heading have long texts, and get more width. */
@@ -108,8 +108,8 @@ export function listModel<Row>({ title, columns, found, sums, about, isFiltered,
 }
 
 /**
- * Returns a list's workbook with columns of its own, not those on the screen. Columns without any text are left out. Its head says how many records there are,
- * and the `searched` text.
+ * Returns a list as a table for its workbook, with the file's own columns, not the screen's. Columns without any text are left out. Below the title are the
+ * number of rows, the `searched` text and the day.
  */
 export function ownModel<Row>({ title, base, columns }: ListFile<Row>, rows: readonly Row[], searched: string, day: Day): TableModel {
   const text = (column: Column<Row>, row: Row) => {

@@ -30,7 +30,7 @@ table { width: 100%; margin-top: 5px }
 
 const fixed = (amount: number | undefined) => (amount || 0).toFixed(2)
 
-/** Returns the tax of all lines, added up for each rate, in the order in which the rates first appear. */
+/** Returns a row for each tax and rate, as ["CGST 9%", 45], with the tax of all lines added up. The rates are in the order in which they first appear. */
 export function taxRows({ items, customer, docType }: Pick<InvoiceData, 'items' | 'customer' | 'docType'>) {
   const rows = new Map<string, number>()
   const add = (label: string, amount: number) => rows.set(label, toPaise((rows.get(label) ?? 0) + amount))
@@ -44,6 +44,7 @@ export function taxRows({ items, customer, docType }: Pick<InvoiceData, 'items' 
   return [...rows]
 }
 
+/** Draws a challan or invoice in the earlier layout, with original and duplicate side by side. */
 export const oldCopies: Template = (data, meta) => {
   const { org, bank } = meta
   const { totals, customer, docType } = data

@@ -69,7 +69,7 @@ export const COMPOSITION_DECLARATION_TEXT = 'Composition taxable person, not eli
 export const compositionDeclarationHtml = ({ org }: PrintMeta, data: InvoiceData) =>
   isCompositionSaleDoc(org, data) && html`<div class="composition-declaration">Declaration:- "${COMPOSITION_DECLARATION_TEXT}"</div>`
 
-/** Returns the picture with this class; nothing when the company has none. */
+/** Returns an image with the class `kind`; nothing when there is no `source`. */
 export const picture = (source: string | undefined, kind: string) => source && html`<img class="${kind}" src="${source}" alt="">`
 
 /** Fills an empty cell, so that it keeps its height. */
@@ -126,7 +126,7 @@ export function eInvoice({ irn, ackNo, ackDate, ewbNo, ewbDate }: InvoiceData) {
   return html`<div class="e-invoice"><div><b>IRN:</b> ${irn}</div>${numbered('Ack No', ackNo, ackDate)}${numbered('EWB No', ewbNo, ewbDate)}</div>`
 }
 
-/** Returns the company's bank account, to pay into. */
+/** Returns the company's bank account, for customers to pay into; nothing when the account has no number. */
 export function bankDetails({ bank }: PrintMeta) {
   const { org_account_name, org_bank_name, org_bank_branch_name, org_acc_no, org_bank_ifsc } = bank ?? {}
   const where = [org_bank_name, org_bank_branch_name].filter(Boolean).join(', ')
@@ -134,13 +134,13 @@ export function bankDetails({ bank }: PrintMeta) {
   return org_acc_no && html`<div class="block"><b>Bank Details:</b><div>${parts.filter(Boolean).join(' | ')}</div></div>`
 }
 
-/** Returns the restaurant's table and waiter, for the place below the bill's number, where the waiter looks for it. */
+/** Returns a line with the restaurant's table and waiter, for the place below the bill's number; nothing for a bill without them. */
 export function served(data: InvoiceData, meta: PrintMeta) {
   const line = dineText(data, meta)
   return line && html`<div class="served" data-nivra-dine>${line}</div>`
 }
 
-/** Returns how the bill was paid; undefined for documents without a payment, as challans and proformas. */
+/** Returns a table of how the bill was paid: in cash, by bank, on credit and so on. Undefined for documents without a payment, as challans and proformas. */
 export function paymentBreakup({ docType }: InvoiceData, { payment }: PrintMeta) {
   if (!payment && docType) return
   const rows: [label: string, amount?: number, isRare?: boolean][] = [
@@ -155,7 +155,7 @@ export function paymentBreakup({ docType }: InvoiceData, { payment }: PrintMeta)
 <tbody>${shown.map(([label, amount]) => html`<tr><th>${label}</th><td class="amount">${rupees(amount)}</td></tr>`)}</tbody></table>`
 }
 
-/** Returns the rows from the subtotal to the grand total: taxes, discount, total and round-off. */
+/** Returns the rows below a bill's subtotal, each with its label and amount: taxes, discount, total, round-off and grand total. */
 export function totalRows(data: InvoiceData, meta: PrintMeta): LineTable['amounts'] {
   const { discount, discountReason, roundedGrandTotal } = data.totals
   const { taxes, total, roundOff } = addedUp(data, meta)

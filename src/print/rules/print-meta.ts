@@ -12,20 +12,20 @@ type Org = PrintMeta['org']
 /** True for a school, whose bills are fee receipts. */
 export const billsFees = (org: Org) => org.org_type === orgTypes.education
 
-/** Returns the company without its name and address when it prints on paper that has them already. A school's receipts always carry its name. */
+/** Returns the company for a printed page: without name, address and logo when its paper has them already. A school keeps them always. */
 export function hideOrgDetailsForPrint(org: Org): Org {
   if (billsFees(org)) return { ...org, hide_org_print: 0 }
   if (!isOrgPrintHidden(org)) return org
   return { ...org, org_name: '', org_addr: '', org_city: '', org_pin: '', org_phone: '', org_email: '', org_logo: '' }
 }
 
+/** True when the company prints on paper that has its name and address already. */
 export const isOrgPrintHidden = (org: Org) => org.hide_org_print === 1
 
+/** True for a business under the composition scheme, which may not charge GST. */
 export const isCompositionOrg = (org: Org) => org.is_composition === 1
 
-/**
- * Returns the company as it was when it made the bill: a bill that charged GST stays a tax invoice, though the company is under the composition scheme by now.
- */
+/** Returns the company as the bill must show it: a bill that charged GST stays a tax invoice, even when the company has joined the composition scheme since. */
 export const orgOfBill = (org: Org, { docType, totals }: Partial<Pick<InvoiceData, 'docType' | 'totals'>>): Org =>
   isCompositionOrg(org) && !docType && totals && totals.cgst + totals.sgst > 0 ? { ...org, org_gst: org.org_gst_display ?? '', is_composition: 0 } : org
 
@@ -43,13 +43,14 @@ export const printOrgGstin = (org: Org) => (hasGst(org.org_gst) ? org.org_gst : 
 export const billGstInclusive = ({ gst_price_mode }: InvoiceData, { org, settings }: PrintMeta) =>
   Number(gst_price_mode ?? (org.org_type === orgTypes.manufacturer ? 0 : settings?.gstPriceMode)) === 1
 
+/** Returns the company's address in one line. City and PIN are added only when the address doesn't have them. */
 export function orgAddress({ org_addr = '', org_city = '', org_pin = '' }: Org) {
   return [org_addr, ...[org_city, org_pin].filter(part => !org_addr.includes(part))].filter(Boolean).join(', ')
 }
 
 /**
- * Says which columns a bill shows beside the amount. Prices that come from the MRP are shown beside it, but not twice where both are the same. Returns have no
- * MRP.
+ * Returns which columns a bill has: `hasMrp`, `hasRate` (false when every price is the MRP, which is shown already), `hasFree` for free quantities, and
+ * `hasDisc` for discounts.
  */
 export function shownFields(data: InvoiceData, meta: PrintMeta) {
   const { items } = data
@@ -62,7 +63,7 @@ export function shownFields(data: InvoiceData, meta: PrintMeta) {
   }
 }
 
-/** Returns the name, phone and address to print: on a walk-in bill those that were typed, as far as there are any. */
+/** Returns the customer's `name`, `phone` and `addr` to print. For a walk-in customer they are those typed on the bill, where there are any. */
 export function resolveWalkinAwareCustomerFields({ customer, walkin_name, walkin_phone, walkin_addr }: InvoiceData) {
   const isUnnamed = isWalkIn(customer)
   return {
@@ -75,14 +76,16 @@ export function resolveWalkinAwareCustomerFields({ customer, walkin_name, walkin
 /** Returns the restaurant's table and waiter in one line, from the bill just made or as it was saved; an empty text without them. */
 export const dineText = (data: InvoiceData, meta: PrintMeta) => dineLine(dineOf(data.dine_info), dineOf(meta.dine_info))
 
-/** Returns the name of the user who made the bill. */
+/** Returns the name of the user who made the bill; "Admin" when the server names nobody. */
 export const billedBy = ({ user }: PrintMeta) => (user ? `${user.f_name ?? ''} ${user.l_name ?? ''}`.trim() : 'Admin')
 
 /** True for a charge, as freight: it has no quantity to count. */
 export const isQtyDashItem = ({ ledg_stat }: PrintedLine) => ledg_stat === 1
 const count = (quantity: number) => plainNumber(toThousandths(quantity || 0))
 
+/** Returns a line's quantity as text; "-" for a charge, as freight. */
 export const billQtyText = (line: PrintedLine) => (isQtyDashItem(line) ? '-' : count(line.qty))
+/** Returns a line's unit; "-" for a charge, as freight. */
 export const billUomText = (line: PrintedLine) => (isQtyDashItem(line) ? '-' : line.uom || '')
 /** Returns the quantity of all goods, charges not counted; "-" when there are no goods. */
 export function totalQty(lines: PrintedLine[]) {

@@ -78,7 +78,7 @@ const numbers: Partial<Record<DocType, string>> = { PROFORMA: 'PI No.', OFFLINE_
 const long = (text: string): Row => ({ text, isLong: true })
 const rule: Row = { rule: true }
 
-/** Returns the receipt row by row, for the writers of printer commands and pages. */
+/** Returns the rows of a bill's receipt, from which printer commands and pages are made. */
 export function receiptRows(data: InvoiceData, meta: PrintMeta): Row[] {
   const { org } = meta
   const { items, totals, docType, customer } = data

@@ -68,8 +68,8 @@ const wideStyle = (columns: number) => html`
 `
 
 /**
- * Returns the markup that tells spreadsheet programs a cell's number format. Excel reads it from the style, others from attributes, which also hold the number
- * itself.
+ * Returns what gives a table's cell its number format in spreadsheet programs: `marks`, attributes for its tag, which also hold the number in `value`, and
+ * `style`, the CSS that Excel reads.
  */
 export const sheetFormat = (format: string, value?: number) => ({
   marks: html`${value !== undefined && html` sdval="${value}"`} sdnum="1033;0;${format}"`,
@@ -139,10 +139,7 @@ export function reportPageMarkup({ title, company, below = [], columns, rows }: 
 const asText = (value: string, changes: RegExp) => (changes.test(value) ? `="${value.replaceAll('"', '""')}"` : value)
 const inQuotes = (text: string) => `"${text.replaceAll('"', '""')}"`
 
-/**
- * Returns comma-separated lines, each ended by a line feed, with the mark in front that tells Excel that it is Unicode. What a spreadsheet program would take
- * for a formula, or cut the zeros of, stays a text.
- */
+/** Returns the lines as a CSV file for Excel. A text that Excel would take for a formula, or whose leading zeros it would cut, stays a text. */
 export function reportCsv(lines: (string | number)[][]) {
   const field = (value: string | number) => {
     const text = typeof value === 'string' ? asText(value, /^[=+@-]|^0\d/) : String(value)

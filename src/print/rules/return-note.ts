@@ -13,7 +13,7 @@ export interface ReturnCopy extends Pick<InvoiceData, 'invoiceNo' | 'invoiceDate
 /** The kinds of document that take goods back. */
 export const returnTypes: ReadonlySet<DocType | undefined> = new Set<DocType>(['SALES_RETURN', 'PURCHASE_RETURN'])
 
-/** Returns a return's copy as the print data that layouts need. */
+/** Returns a sales or purchase return as the print data of a bill, so that the layouts for bills can print it as a credit or debit note. */
 export const noteOf = ({ customer, items, totals, payment: _refund, ...copy }: ReturnCopy, docType: DocType): InvoiceData => ({
   ...copy,
   docType,

@@ -25,6 +25,7 @@ export interface Roll {
   paper: number
   printable: number
 }
+/** Returns the width of this paper, and of the part that the printer reaches, in millimetres. */
 export const rollOf = (size: PaperSize): Roll => ({ paper: Number(size), printable: size === '80' ? 72 : Number(size) - 10 })
 
 /** How many letters and dots a slip has in a line, for each language. */
@@ -33,14 +34,14 @@ export interface Sheet {
   tspl: TsplPage
 }
 
-/** Returns how a receipt fills a roll. The printer leaves 3 mm free, and a letter is 1.5 mm wide. */
+/** Returns how many letters and dots fit a line of a receipt, for each printer language. The printer leaves 3 mm free, and a letter is 1.5 mm wide. */
 export function receiptSheet({ printable }: Roll): Sheet {
   const usable = Math.max(10, printable - 3)
   const cols = Math.min(48, Math.max(20, Math.floor(usable / 1.5)))
   return { escPos: { cols, usable: Math.round(usable * 8) }, tspl: { cols, width: cols * 12 + 24, paper: printable } }
 }
 
-/** Returns how a kitchen ticket fills a roll. */
+/** Returns how many letters and dots fit a line of a kitchen ticket, for each printer language. */
 export function ticketSheet({ paper, printable }: Roll): Sheet {
   const share = (cols: number) => (paper === 80 ? cols : Math.floor((cols * printable) / 72))
   const cols = share(40)
@@ -50,5 +51,8 @@ export function ticketSheet({ paper, printable }: Roll): Sheet {
   }
 }
 
-/** Returns the letters in a line, for layout. `isCompact`: a roll of two inches has no room for a table. */
+/**
+ * Returns how much room a line of `cols` letters has. `isDrawn`: Nivra draws the letters, which are narrower than the printer's. Lines below 32 letters have no
+ * room for a table.
+ */
 export const gridOf = (cols: number, isDrawn: boolean): Grid => ({ cols, paragraph: isDrawn ? Math.round(cols * 1.25) : cols, isCompact: cols < 32, isDrawn })

@@ -60,4 +60,5 @@ export const sampleBill: InvoiceData = {
   },
 }
 
+/** Returns what the server would add to the sample bill, with the real company. */
 export const sampleMeta = (org: Organisation): PrintMeta => ({ org, settings: {}, payment: { in_cash: 7506 }, created_time: '2026-04-01' })

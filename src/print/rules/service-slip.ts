@@ -101,6 +101,7 @@ function slip(meta: PrintMeta, number: string, { title, details, body, done, say
   )
 }
 
+/** Returns the job sheet of a repair as a page. */
 export const buildJobSheetHtml = (job: JobSheetPaper, meta: PrintMeta) =>
   slip(meta, job.job_num, {
     title: 'JOB SHEET',
@@ -127,6 +128,7 @@ const sumsOf = ({ customer, totals: { subtotal, cgst, sgst, grandTotal } }: Warr
   ['Grand Total', grandTotal],
 ]
 
+/** Returns the slip for goods that go back to their supplier under warranty, as a page. */
 export const buildWarrantyReturnHtml = (paper: WarrantyPaper, meta: PrintMeta) =>
   slip(meta, String(paper.wr_no), {
     title: 'WARRANTY RETURN',

@@ -2,7 +2,10 @@
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { InvoiceData, PrintMeta } from './document.ts'
 
-/** Returns the figures in rupees: `oldBalance` is what was owed before this bill, `netBalance` what is owed after its payment. */
+/**
+ * Returns the figures below a bill, in rupees: `oldBalance` was owed before, `received` is paid now, `setoff` is cleared by purchases, `allowed` is a discount
+ * on the payment, and `netBalance` is still owed.
+ */
 export function settlementOf({ totals, pending_amount }: InvoiceData, { payment, sales_return_amt }: PrintMeta) {
   const paid = (field: keyof NonNullable<PrintMeta['payment']>) => Number(payment?.[field]) || 0
   const billTotal = (totals?.roundedGrandTotal ?? totals?.grandTotal) || 0

@@ -1,14 +1,14 @@
 // Splits what is long between the sheets of a document.
 import { asMarkup, type Markup } from '../../toolkit/rules/html.ts'
 
-/** Returns the document without the empty rows that stretch a short bill over its sheet. One that needs several sheets is long enough without them. */
+/** Returns the document's HTML without the empty rows that stretch a short bill over its sheet. A document of several sheets needs none. */
 export const withoutFillerRows = (document: string) => document.replace(/<tr class="blank-filler-row">.*?<\/tr>/g, '')
 
 /** Returns about how many lines a text takes, with so many `letters` in each. */
 export const textLines = ({ text }: Markup, letters: number) =>
   text.split(/<br>|<\/(?:p|div|li|tr)>|\n/).reduce((sum, line) => sum + Math.ceil(line.replace(/<[^>]*>/g, '').trim().length / letters), 0)
 
-/** Splits a text before about its `last` lines: returns what comes first, and the rest. In a numbered list the rest goes on counting. */
+/** Splits a text in two: returns all but about its `last` lines, and these lines. A numbered list goes on counting in the second part. */
 export function parted({ text }: Markup, last: number): [Markup, Markup] {
   const end = [...text.matchAll(/<br>|<wbr>|<\/(?:li|div)>/g)].at(-last)
   const at = end ? end.index + end[0].length : text.length

@@ -65,14 +65,15 @@ export type Laid = Line | Rule | Code | Dots
 export const printable = (text: string) => text.replace(/[^ -~]/g, '')
 
 /**
- * Returns the text as one line that can be printed. With letters of another script it keeps all of them, for it is drawn; else only those that the printer has.
+ * Returns a value as one line of text for a slip, without the characters that the printer's font lacks. A text in another script keeps all its letters, because
+ * Nivra draws such lines.
  */
 export function clean(text: unknown) {
   const line = String(text ?? '').replace(/[\t\r\n]+/g, ' ')
   return (isForeign(line) ? line.replace(/\p{Cc}/gu, '') : printable(line)).trim()
 }
 
-/** Returns as much of the text as fits into so many `cells`, the room of a letter each. */
+/** Returns the beginning of the text, as far as it fits into so many `cells`. A cell is as wide as one letter. */
 export function cut(text: string, cells: number) {
   if (!isForeign(text)) return text.slice(0, Math.max(cells, 0))
   let kept = ''
@@ -117,7 +118,7 @@ export const label = (name: string, value: string, style: Style = {}): Row => ({
   ...style,
 })
 
-/** Returns the rows as lines and pictures for this paper. `pictures` has the logo and signature as dots, as far as they could be drawn. */
+/** Returns the rows of a slip as lines that fit the paper. `pictures` has the logo and the signature as dots; a picture that is missing there is left out. */
 export function laidOut(rows: Row[], grid: Grid, pictures: Partial<Record<Picture['picture'], PackedBitmap>> = {}): Laid[] {
   return rows.flatMap((row): Laid | Laid[] => {
     if ('picture' in row) return pictures[row.picture] ? { dots: pictures[row.picture]!, isLogo: row.picture === 'logo' } : []

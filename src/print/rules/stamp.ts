@@ -43,7 +43,10 @@ export function dineOf(given: unknown): Dine | undefined {
   return dine.table || dine.waiter ? dine : undefined
 }
 
-/** Returns table and waiter in one line. The table is first taken from the bill just `made`, the waiter from the `saved` one. */
+/**
+ * Returns "Table: 4 | Waiter: Ravi"; empty without either. The table of the bill just `made` comes before that of the `saved` bill; for the waiter the saved
+ * bill comes first.
+ */
 export function dineLine(made: Dine | undefined, saved: Dine | undefined) {
   const table = made?.table || saved?.table
   const waiter = saved?.waiter || made?.waiter
@@ -74,7 +77,10 @@ function complete(document: string, stamp: string) {
   return `${document.slice(0, own.index)}${open} data-nivra-stamp>${line}${close}${document.slice(own.index + whole.length)}`
 }
 
-/** Returns the document with its stamp and its table's line, each of them once, whoever put it there before. */
+/**
+ * Returns a document's HTML with the stamp at its end, and above it the line `dine` with the restaurant's table. A line that the document has already isn't
+ * added again.
+ */
 export function addToHtml(document: string, stamp: string, dine = '') {
   const needsStamp = stamp !== '' && !document.includes('data-nivra-stamp')
   const needsDine = dine !== '' && !document.includes('data-nivra-dine')

@@ -119,7 +119,7 @@ function* sharesOf({ model, columns, heads, rows }: Sheet): Generator<Markup, nu
 /** So many rows make a table. A browser looks at the whole table again before each page, so a long list gets several, which begin on pages of their own. */
 const longest = 1000
 
-/** Returns the page's markup row by row, for a list may be long. `stamp` says who made the file, and when. */
+/** Yields the page of a statement or list in pieces of markup, to be joined. `stamp` is the line that says who made the file, and when. */
 export function* statementPage(model: StatementModel, stamp: string): Iterable<Markup> {
   const sheet = sheetOf(model)
   const { name = '', lines = [] } = model.company ?? {}

@@ -249,12 +249,12 @@ function book(model: BookModel): Sheet {
   }
 }
 
-/** Lays out the model as cells. */
+/** Returns a statement or list as a sheet of cells, from which both its workbook and its page are drawn. */
 export function sheetOf(model: StatementModel): Sheet {
   if (model.type === 'trial') return trial(model)
   if (model.type === 'table') return table(model)
   return model.type === 'book' ? book(model) : twoSided(model)
 }
 
-/** Returns the line at the foot for a file without a stamp. */
+/** Returns "Generated on …" with date and time, for the foot of a file without a stamp. */
 export const generatedOn = (now: Date) => `Generated on ${now.toLocaleString('en-IN')}`

@@ -25,4 +25,5 @@ export interface TableCell {
   bad?: boolean
 }
 
+/** Returns a cell as a record, also when it is given as a bare text or number. */
 export const cellOf = (cell: TableRow['cells'][number]): TableCell => (typeof cell === 'object' ? cell : { text: cell })

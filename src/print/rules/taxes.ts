@@ -11,8 +11,8 @@ import { returnTypes } from './return-note.ts'
 type Taxed = Pick<InvoiceData, 'items' | 'customer' | 'docType'>
 
 /**
- * Returns the tax of each rate, as "CGST 9%". It is worked out on the taxable amount of each rate, as the bill's own totals are; on a return it is the tax that
- * was booked for its lines. `withNil` lists taxes of 0 % too.
+ * Returns a row for each tax and rate, as ["CGST 9%", 45], worked out on the taxable total of that rate; on a return, as booked for its lines. `withNil` lists
+ * taxes of 0 % too.
  */
 export function taxBreakup({ items, customer, docType }: Taxed, withNil = false): [label: string, amount: number][] {
   return [...new Set(items.map(rateGroup))].flatMap(group => {
@@ -32,7 +32,10 @@ export function taxBreakup({ items, customer, docType }: Taxed, withNil = false)
   })
 }
 
-/** Returns an invoice's taxes, total and round-off, rounded as printed, so that the column adds up exactly. */
+/**
+ * Returns an invoice's `taxes` by rate, their sum `tax`, the `total` before rounding, and the `roundOff`, all rounded as printed, so that the column adds up
+ * exactly. `withNil` lists taxes of 0 % too.
+ */
 export function addedUp(data: Taxed & Pick<InvoiceData, 'totals'>, meta: PrintMeta, withNil = false) {
   const { subtotal, discount, roundedGrandTotal } = data.totals
   const taxes = showsGst(data, meta) ? taxBreakup(data, withNil) : []

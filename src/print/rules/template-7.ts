@@ -4,6 +4,7 @@ import { receiptRows } from './receipt.ts'
 import { type PrintSettings, rollOf } from './roll.ts'
 import { slipHtml } from './slip-html.ts'
 
+/** Returns the bill as a receipt, on a page as wide as the paper roll. */
 export const invoiceTemplate7 = (data: InvoiceData, meta: PrintMeta, { paperSize = '80', font = 'classic' }: Partial<PrintSettings> = {}) =>
   slipHtml(receiptRows(data, meta), {
     ...rollOf(paperSize),

@@ -22,7 +22,10 @@ function dish(name: string, qty: unknown, { cols }: Grid) {
   return [`${left(first, room)} ${right(cut(clean(qty), QTY), QTY)}`, ...rest]
 }
 
-/** Returns the ticket row by row. `stamp` says when it was ordered, and by whom. */
+/**
+ * Returns the rows of a kitchen ticket, from which printer commands and pages are made. `stamp` says who ordered, and when; pages leave that row out, because
+ * they get their stamp later.
+ */
 export function kotRows({ kotNo, heading, notes = [], customerName, items }: KotRequest, stamp = ''): Row[] {
   const rule: Row = { rule: true }
   const columns = (name: string, qty: unknown, style: Style & { kind: 'dish' | 'dish head' }): Row => ({
@@ -44,7 +47,7 @@ export function kotRows({ kotNo, heading, notes = [], customerName, items }: Kot
   ]
 }
 
-/** Returns the title and text that tell the user that a ticket wasn't printed. */
+/** Returns the `title` and `text` of the message that a kitchen ticket wasn't printed. `why` is the reason, if there is one to show. */
 export function unprinted({ kotNo, heading }: Pick<KotRequest, 'kotNo' | 'heading'>, why = '') {
   const because = why && ` (${why})`
   if (heading === 'KOT CANCEL') return { title: 'KOT Cancel not printed', text: `The KOT Cancel could not be printed${because}. Please tell the kitchen.` }

@@ -30,7 +30,7 @@ function codeSize(text: string) {
   return MODULE * (21 + 4 * Math.max(size, 0))
 }
 
-/** Returns every row with its position on the page, and the page's height in dots. */
+/** Returns in `all` every row of a slip with its position on the page, and the page's `height`, both in dots. */
 export function placed(rows: Laid[], { width }: TsplPage) {
   const all: Placed[] = []
   const usable = width - 2 * MARGIN
@@ -83,7 +83,10 @@ const bitmap = ({ rowBytes, height, packed }: PackedBitmap, x: number, y: number
 
 const millimetres = (height: number) => Math.ceil((height + 16) / 8) + 2
 
-/** Returns the printer's commands for the page. Every character is one byte. `drawn` is a picture of all texts, printed instead of them. */
+/**
+ * Returns the TSPL commands that print a slip, as a text in which every character is one byte. `drawn` is a picture of all texts and rules, printed in their
+ * place.
+ */
 export function tspl(rows: Laid[], page: TsplPage, drawn?: PackedBitmap) {
   const { all, height } = placed(rows, page)
   const strips: string[] = []
@@ -93,7 +96,7 @@ export function tspl(rows: Laid[], page: TsplPage, drawn?: PackedBitmap) {
   return [...head, ...commands, 'PRINT 1,1'].map(line => `${line}\r\n`).join('')
 }
 
-/** Returns the page's texts and rules as a drawing in a font of Nivra's own. It is stretched to fill the paper, as the printer's wider letters do. */
+/** Returns a slip's texts and rules as a drawing in Nivra's own font, stretched to the width of the paper. Pictures and QR codes aren't in it. */
 export function drawingOfPage(rows: Laid[], page: TsplPage): Drawing {
   const { all, height } = placed(rows, page)
   const usable = page.width - 2 * MARGIN

@@ -35,7 +35,7 @@ const rupees = (amount: unknown) => `₹ ${money(figure(amount))}`
 /** True when a payment went through a bank: only then must the accounts be read, for its name. */
 export const namesBank = (items: readonly PaymentItem[]) => items.some(({ bank, amount }) => Boolean(bank) && figure(amount) !== 0)
 
-/** Returns the voucher's payments as table rows, two in each. */
+/** Returns the voucher's payments as table rows, two in each, with the names of their `banks`. Payments of 0 are left out, unless they are marked `always`. */
 export function paymentRows(items: readonly PaymentItem[], banks: readonly Bank[]): Markup {
   const cells = items
     .filter(({ always, amount }) => always || figure(amount) !== 0)
@@ -101,6 +101,7 @@ const firstRow = ([label, number]: VoucherPaper['number'], day: string) =>
 const wide = (label: string, text: Markup | string) => html`<tr><th>${label}</th><td colspan="3">${text}</td></tr>`
 const totalRow = (total: number) => html`<tr><th>Amount</th><td colspan="3" class="total">${rupees(total)}</td></tr>`
 
+/** Returns a page with two copies of a voucher, original and duplicate. */
 export const voucherPaper = ({ document, number, day, facts, total, payments, ...of }: VoucherPaper): Markup =>
   paper(document, copies(of, html`${firstRow(number, day)}${facts.map(([label, text]) => wide(label, text))}${totalRow(total)}${payments}`))
 
@@ -114,7 +115,7 @@ export interface ReceiptVoucher {
   remarks: string
 }
 
-/** Returns a page for each receipt. */
+/** Returns a document with a page for each receipt, on which the receipt is printed twice. */
 export const receiptPapers = (company: Company, receipts: readonly ReceiptVoucher[]): Markup =>
   paper(
     receipts.length > 1 ? 'RECEIPT VOUCHERs' : 'RECEIPT VOUCHER',
@@ -159,6 +160,7 @@ tr { break-inside: avoid }
 `
 const weekdays = new Intl.DateTimeFormat('en-IN', { weekday: 'long', timeZone: 'UTC' })
 
+/** Returns a journal as a page: its lines in debit and credit, their totals, and the narration. */
 export function journalPaper({ company, vch_no, jv_date, narration, tot_dr, tot_cr, lines }: JournalPaper): Markup {
   const day = jv_date.slice(0, 10)
   const sum = (isHere: boolean, amount: number) => html`<td class="money">${isHere && money(amount)}</td>`

@@ -26,7 +26,7 @@ export function wordsOf(data: InvoiceData, { org }: PrintMeta): Words {
   return kinds[data.docType!] ?? { title, number: 'Invoice No', date: 'Invoice Date', party: 'Bill To' }
 }
 
-/** Returns the same as `wordsOf`, with a school's own words for fee receipts. Its challans, orders and purchases read like everybody's. */
+/** Returns a document's title and labels for a school: fee receipts and proformas have words of their own, all other documents the usual ones. */
 export function feeWordsOf(data: InvoiceData, meta: PrintMeta): Words {
   const words = wordsOf(data, meta)
   if (data.docType === 'PROFORMA') return { ...words, title: 'Fee Proforma Invoice' }
