@@ -116,7 +116,10 @@ function paymentOf(rows: [type: 'sales' | 'advance', row: BankRow][]): Entry {
   }
 }
 
-/** Returns the entries of the server's lists. These must be of all dates, since a period could cut a payment in two. */
+/**
+ * Returns the entries that bank lines are matched with: one for each voucher, and one for a payment over several bills. `lists` must hold all dates, or a
+ * period could cut such a payment in two.
+ */
 export function entriesOf(lists: Lists): Entry[] {
   const groups = new Map<number, Parameters<typeof paymentOf>[0]>()
   const alone: Entry[] = []

@@ -21,7 +21,10 @@ function byTheirKeys(entries: readonly Entry[]) {
   return known
 }
 
-/** Returns how much of each line and entry is matched. Without `entries` each match counts as it was made; with them at most what its voucher still has. */
+/**
+ * Returns the bank's `lines` with how much of each is matched, and functions that tell it of a match (`counted`) or an entry (`given`, `pending`). With
+ * `entries`, no match counts for more than its entry still has.
+ */
 export function matchProgress({ lines, allocations }: Store, entries?: readonly Entry[]) {
   const known = entries && byTheirKeys(entries)
   const byLine = new Map<string, number>()
@@ -64,7 +67,7 @@ export interface Candidate {
   isSameSide: boolean
 }
 
-/** Returns the entries that a line can be matched with; first those on its side and with its amount. */
+/** Returns the entries that a bank line can be matched with, and how much of each is still open. Those on the same side and with the same amount come first. */
 export function candidatesFor({ type, remaining }: LineNow, entries: readonly Entry[], { pending }: MatchProgress): Candidate[] {
   const rank = ({ isSameSide, pending }: Candidate) => (isSameSide ? 0 : 2) + (compareMoney(pending, remaining) === 0 ? 0 : 1)
   return open(entries)
@@ -78,7 +81,7 @@ export interface Pick {
   amount: number
 }
 
-/** Returns how much of a line is left for one more entry, at most what is `pending` of that. */
+/** Returns how much of one more entry fits a bank line beside the `picks`: at most `pending`, which is still open on the entry, and never below 0. */
 export const fitting = ({ remaining }: LineNow, pending: number, picks: readonly Pick[]) =>
   Math.max(Math.min(pending, toPaise(remaining - sumOf(picks.map(({ amount }) => amount)))), 0)
 
@@ -87,7 +90,7 @@ const randomly = () => Math.random().toString(36).slice(2, 7).padEnd(5, '0')
 /** A new match. `own` is the entry's own reference, which is sent to the server but not kept. */
 export type Match = Allocation & { own?: string }
 
-/** Returns a new match of a line with an entry. */
+/** Returns a new match of a bank line with an amount of an entry, still to be saved. `source` says who made it. */
 export const allocationOf = (line: StatementLine, { entry, amount }: Pick, source: Allocation['source'], now: Date): Match => ({
   id: `A${now.getTime().toString(36)}${randomly()}`,
   lineId: line.id,
@@ -111,7 +114,7 @@ export const allocationOf = (line: StatementLine, { entry, amount }: Pick, sourc
   own: entry.ref,
 })
 
-/** Changes the entries in place to what the server now knows, after matches were made or removed. All other entries stay as they were read. */
+/** Sets `bucket` and reference of the entries with these keys to what the server knows, after matches were made or removed. Changes the entries in place. */
 export function asTold(keys: Iterable<string>, store: Store, { entry }: MatchProgress) {
   for (const key of keys) {
     const known = entry(key)
@@ -122,7 +125,7 @@ export function asTold(keys: Iterable<string>, store: Store, { entry }: MatchPro
   }
 }
 
-/** Finds the lines of entries that the server calls matched already, by the same reference and amount. */
+/** Returns each open bank line with the entry that has its reference and amount, where the server calls that entry matched already. */
 export function matchedAlready(entries: readonly Entry[], { lines, given }: MatchProgress): [LineNow, Pick][] {
   const free = entries.filter(({ bucket, key }) => bucket === 'matched' && given(key) <= 0)
   return lines.flatMap((line): [LineNow, Pick][] => {
@@ -144,7 +147,10 @@ const plain = (ref: string) => ref.trim().toLowerCase()
 const isAgreed = (one: string, other: string) => one !== '' && other !== '' && (one.includes(other) || other.includes(one))
 const timeOf = (day: string | null) => (day ? Date.parse(day.slice(0, 10)) : Number.POSITIVE_INFINITY)
 
-/** Suggests an entry for each open line, unless another one fits as well. */
+/**
+ * Returns a suggested entry for each open bank line: one of the same amount and side, best with the same reference or a near date. A line that several entries
+ * fit equally well gets none, unless the reference agrees.
+ */
 export function suggestionsFor(entries: readonly Entry[], { lines, pending }: MatchProgress): Suggestion[] {
   const byAmount = new Map<string, { entry: Entry; ref: string; time: number }[]>()
   const place = (dir: string, amount: number) => `${dir} ${amount.toFixed(2)}`

@@ -73,7 +73,10 @@ export interface SummaryLine {
   amount: number | null
   kind: 'balance' | 'adjusts' | 'total' | 'difference'
 }
-/** Returns the lines from the balance in the books to that of the bank. */
+/**
+ * Returns the rows of the summary: from the balance in the books, over what only the books or only the bank have, to the bank's balance, and the difference
+ * from its statement.
+ */
 export function summaryLines(sums: Summary): SummaryLine[] {
   return [
     { text: 'Balance as per Company Books', amount: sums.books, kind: 'balance' },
@@ -86,7 +89,7 @@ export function summaryLines(sums: Summary): SummaryLine[] {
     ...(sums.difference === null ? [] : [{ text: 'Difference', amount: sums.difference, kind: 'difference' as const }]),
   ]
 }
-/** Returns the notes below the statement. */
+/** Returns the notes below the reconciliation: what couldn't be shown, as without a bank statement, and why the balances may differ. */
 export const notesOf = ({ hasStatement, closing, hasNoDates }: Report) =>
   [
     !hasStatement && 'No bank statement is saved on this PC — upload one in Bank Reconciliation to see bank-side items.',
@@ -103,7 +106,10 @@ export const contrasSay =
 export const depositsSay =
   "What you paid into an FD, RD or Pigmy deposit, or got back from it, can't be matched: your company's server doesn't list it here. If it is entered, don't enter it again."
 
-/** Returns the text of each tab, shown above its list or in place of it. */
+/**
+ * Returns the text above each list of the report: `reconciled`, `inBooks` (not in the bank) and `inBank` (not in the books). For an empty list the text says
+ * so.
+ */
 export function saysOf({ period: { to }, hasStatement, listsDeposits, ...report }: Report) {
   const until = dmy(to)
   return {
@@ -138,7 +144,7 @@ function part<Row>(heading: string, note: string, shown: Column<Row>[], rows: re
   }
 }
 
-/** Returns all tables of the report for its workbook and paper. */
+/** Returns the report's tables for its workbook and for paper: the summary with `sums`, and the three lists. */
 export function partsOf(report: Report, sums: Summary): ReportPart[] {
   const says = saysOf(report)
   return [

@@ -66,7 +66,10 @@ function allocationsBy({ allocations }: Store, field: 'key' | 'lineId') {
   return found
 }
 
-/** Returns the report of a period. `entries` are all up to its last day. */
+/**
+ * Returns the reconciliation of a period: what is matched, and what only the books or only the bank have up to its last day. `entries` are all entries of the
+ * books up to then.
+ */
 export function reportOf(store: Store, entries: readonly Entry[], balances: BankBalance[], period: Period, listsDeposits = true): Report {
   const { from, to } = period
   const isIn = (day: string) => day !== '' && from <= day && day <= to
@@ -161,8 +164,8 @@ export interface Summary {
 }
 
 /**
- * Returns the sums of the report. `bankId` chooses only the balance of the books (null: all banks), because entries and lines don't say to which bank they
- * belong.
+ * Returns the sums that lead from the balance in the books to the bank's. `bankId` chooses the bank whose book balance counts; null: all. The other sums are
+ * always of all banks, because entries don't name theirs.
  */
 export function summaryOf({ balances, inBooks, inBank, closing }: Report, bankId: number | null): Summary {
   const chosen = balances.filter(({ id }) => bankId === null || id === bankId)

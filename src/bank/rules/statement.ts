@@ -86,7 +86,10 @@ export interface Statement {
   leftOut: number
 }
 
-/** Returns the lines of a bank's sheet, without its sums. */
+/**
+ * Returns the `lines` of a bank's sheet without its totals, and in `leftOut` how many rows were skipped for an amount below zero. `stmtId` is the id that all
+ * lines get for their statement.
+ */
 export function statementIn(rows: readonly SheetCell[][], stmtId: string): Statement {
   const found = headsIn(rows)
   const lines: Statement['lines'] = []

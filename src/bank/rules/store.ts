@@ -71,7 +71,7 @@ function hashOf(text: string) {
   return hash.toString(36)
 }
 
-/** Returns the store with the lines that are new. Equal lines within one statement all stay. */
+/** Returns the `store` with those lines of `read` that it lacks, and in `added` how many they are. Equal lines within one statement all count. */
 export function withStatement(store: Store, read: readonly Omit<StatementLine, 'id'>[], fileName: string, now: Date) {
   const count = new Map<string, number>()
   for (const line of store.lines) count.set(contentOf(line), (count.get(contentOf(line)) ?? 0) + 1)
@@ -94,7 +94,7 @@ export function withStatement(store: Store, read: readonly Omit<StatementLine, '
   return { store: { ...store, lines: [...store.lines, ...added], statements: [...store.statements, statement] }, added: added.length }
 }
 
-/** Returns the reference that the server gets for a matched entry: those of its lines on the statement, else its `own`. */
+/** Returns the reference to save with a matched entry: those of its bank lines, joined by commas, or its `own` when they have none. `key` is the entry's. */
 export function refsOf({ allocations }: Store, key: string, own: string) {
   const refs = allocations.flatMap(allocation => (allocation.key === key && allocation.ref.trim() ? allocation.ref.trim() : []))
   return ([...new Set(refs)].join(', ') || own).slice(0, 255)
