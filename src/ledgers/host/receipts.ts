@@ -73,7 +73,10 @@ interface Kind<Asked> {
   origins?: OriginTable
 }
 
-/** Returns the handler that saves a receipt or payment; a second try doesn't enter it twice. */
+/**
+ * Returns the handler of an operation that saves a receipt or payment; a second try doesn't enter it twice. `save` is the operation, `name` the name under
+ * which unfinished saves are kept.
+ */
 export function savedReceipt<Asked extends Receipt, Answer>(
   unfinished: Unfinished,
   name: string,
@@ -132,7 +135,7 @@ export function savedReceipt<Asked extends Receipt, Answer>(
   )
 }
 
-/** The ids of the documents on which something is paid. */
+/** Returns the ids of the documents on which something is paid. */
 export const paidOf = (payments: { acc_id: number; amount: number }[]) => payments.flatMap(({ acc_id, amount }) => (amount > 0 ? acc_id : []))
 
 /** The operations that read a saved receipt or payment again, by the list from which it was paid. */
@@ -145,7 +148,7 @@ const savedIn = {
 }
 const readsOf = <List extends keyof typeof savedIn>(list: List) => ({ open: stillOpen[list], saved: savedIn[list] })
 
-/** Returns the handlers of all operations that save receipts and payments. */
+/** Returns the handlers of all operations that save receipts and payments for open documents, by the operation's name. */
 export function receipts(unfinished: Unfinished, origins: OriginTable): Record<string, (asked: never, from: Page) => Promise<unknown>> {
   const { saveDebtorPayment, savePurchasePayment, saveCreditorPayment, saveProvisionPayment, savePayablePayment } = settlements
   const { saveOtherReceivablePayment, saveCreditorFullSettlement, saveOtherReceivableFullSettlement } = settlements

@@ -19,7 +19,7 @@ export type ReadOpen<Asked> = (cloud: UserCloud, asked: Asked) => Promise<Open[]
 const row = (id: number, name: string | null, due: number): Open => ({ id, name, due })
 export const always = { fd: '1970-01-01', td: '9999-12-31' }
 
-/** Returns what is open on each bill, before the party's credits are taken off. The credits follow as rows of their own. */
+/** Returns a row for each bill with what is open on it, before the party's credits are taken off. The credits are rows too, below 0 and with id 0. */
 export const openBills = (bills: readonly PendingBill[], credits: readonly ReturnCredit[] = []) => [
   ...bills.flatMap(({ acc_id, cus_name, final_credit, less_credit: { amount } = { amount: 0 } }) => [
     row(acc_id, cus_name, final_credit + amount),
@@ -61,7 +61,10 @@ function owedOn(open: readonly Open[], documents: readonly number[]): Owed {
   return { own: mayBeCovered ? undefined : dueOn(paid), all: dueOn(open) }
 }
 
-/** Reads what is owed before a payment is sent, and whose documents they are. Undefined when the user may not read the list: he can pay all the same. */
+/**
+ * Reads what is owed before a payment is sent: `found` has the sums, `party` the name of who owes or is owed. Undefined when the user may not read the list,
+ * which doesn't stop the payment.
+ */
 export async function owedBefore<Asked>(cloud: UserCloud, read: ReadOpen<Asked>, asked: Asked, documents: readonly number[]) {
   try {
     const open = await read(cloud, asked)
@@ -71,7 +74,10 @@ export async function owedBefore<Asked>(cloud: UserCloud, read: ReadOpen<Asked>,
   }
 }
 
-/** True when what is owed shows that the payment of `amount` has arrived, false when it hasn't. Undefined when others have paid there too. */
+/**
+ * Reads again what is owed, and compares it with what was owed before (`was`). True when the payment of `amount` has arrived, false when nothing has changed,
+ * undefined when others have paid there too.
+ */
 export async function hasCome<Asked>(cloud: UserCloud, read: ReadOpen<Asked>, asked: Asked, documents: readonly number[], was: Owed, amount: number) {
   const now = owedOn(await read(cloud, asked), documents)
   const cleared = Math.min(amount, was.own ?? amount)

@@ -99,7 +99,10 @@ const load = latest(
   },
 )
 
-/** Opens the pop-up with a ledger's entries, and resolves when it is closed. `between` is the text between the two days of the period. */
+/**
+ * Opens a pop-up with a ledger's entries, and resolves when it is closed. `between` is the text between the period's two days; `as` chooses the usual book or
+ * the older one, with the largest amounts first.
+ */
 export async function openAccount(ledger: LedgerRef, period: Period, between = '→', as: keyof typeof forms = 'account') {
   form = forms[as]
   const modal = built()

@@ -12,7 +12,10 @@ interface LedgerListOptions extends Pick<ListTableOptions<StatementRow>, 'into' 
   openCategory: (category: Category) => unknown
 }
 
-/** Puts the list into `into`, and returns the ways to fill it. A press on a ledger or on a category's heading calls `open` or `openCategory`. */
+/**
+ * Puts a list of ledgers into the element `into`. Returns the `list`, its `cursor`, `show`, which fills it, by category if wanted, and `wait`, which says
+ * "Loading…". A press on a ledger calls `open`, on a category's heading `openCategory`.
+ */
 export function ledgerList({ into, open, openCategory, search, ...options }: LedgerListOptions) {
   const places = new Map<StatementRow, number>()
   const folded = new Set<number>()

@@ -58,7 +58,7 @@ interface Member {
 /** How many ledgers are read at the same time. */
 const atOnce = 6
 
-/** The column for a ledger's name, with the further lines of the name and their amounts below it. */
+/** Returns the column with a ledger's name. Further lines of the name, as its owners, are below it with their amounts. */
 export const nameColumn = <Row>(head: string, nameOf: (row: Row) => string): Column<Row> => ({
   name: 'name',
   head,
@@ -87,7 +87,10 @@ const balanceColumn = <Row>(name: keyof Row & string, head: string): Column<Row>
   show: row => balanceMarkup(Number(row[name])),
 })
 
-/** Puts the ledger pages behind the screen's own elements, and returns the ways to open them. */
+/**
+ * Adds the ledger pages to a screen, hidden. Returns `openCategory` and `openLedger`, which open them, `resume`, which shows the entries again from which the
+ * user went to a record, and `isOpen`.
+ */
 export function ledgerPages(profile: LedgerProfile) {
   const screen = document.body.dataset.screen as ScreenName
   const { keyOf, own, partiesOf = 'screen' } = profile

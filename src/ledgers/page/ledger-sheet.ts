@@ -45,7 +45,10 @@ export interface Sheet<Row> {
   foot: readonly FootRow[]
 }
 
-/** Makes the page, hidden, and returns the element with the ways to fill it. */
+/**
+ * Makes a ledger page, hidden, with title, period, list and buttons for files. Returns its `element`, and the functions that fill it: `show` with a sheet at
+ * hand, `load` with one that is still to be read.
+ */
 export function ledgerSheet<Row extends object>({
   id,
   bodyId,

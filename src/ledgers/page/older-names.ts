@@ -4,7 +4,7 @@ import type { Period } from '../operations.ts'
 
 const files = () => import('./older-exports.ts')
 
-/** For the ledger in the pop-up. `period` returns the period that the files name. */
+/** Publishes the functions by which scripts save or print the ledger in the pop-up. `period` returns the period that the files name. */
 export const publishBookFiles = (period: () => Period) =>
   publish({
     exportLedgerExcelLegacy: async () => (await files()).exportBook('xls', period()),
@@ -12,7 +12,7 @@ export const publishBookFiles = (period: () => Period) =>
   })
 
 type Ids = [sectionId: string, titleId: string, periodId: string]
-/** For the ledger pages. */
+/** Publishes the functions by which scripts save or print the table of a ledger page. */
 export const publishSectionFiles = () =>
   publish({
     exportLedgerSectionExcelLegacy: async (...ids: Ids) => (await files()).exportSection('xls', ...ids),

@@ -22,8 +22,8 @@ export const periodBoxes = html`<select class="form-select" id="fySelect" data-n
   <label for="toDate">To</label><input type="date" class="form-control" id="toDate">`
 
 /**
- * Brings the boxes to life; `changed` is called for each new period. `waits`: not while a day is missing (otherwise the year counts then). `whole`: the period
- * ends with the year, not today.
+ * Makes the boxes for year and days work, and returns the functions that fill and read them. `changed` is called for each new choice; with `waits` not while a
+ * day is missing. `whole` begins with the whole year, not up to today.
  */
 export function periodBar(changed: () => unknown, { waits = false, whole = false } = {}) {
   const [select, from, to] = [the<HTMLSelectElement>('#fySelect'), the<HTMLInputElement>('#fromDate'), the<HTMLInputElement>('#toDate')]

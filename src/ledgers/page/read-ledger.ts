@@ -10,17 +10,23 @@ import { type Account, accountOf, broughtDown, byCounterparty, heldWithin, witho
 import { asksFor, type LedgerRef, takesResult } from '../rules/ledger-kinds.ts'
 
 const dayOf = (text: string) => text.slice(0, 10)
-/** Returns the financial year to which a day belongs. */
+/** Returns the financial year to which a day belongs; undefined when there is none. */
 export const yearOf = (years: readonly FinancialYear[], day: Day) => years.find(({ from_dt, to_dt }) => dayOf(from_dt) <= day && day <= dayOf(to_dt))
+/** Returns the first and the last day of a financial year. */
 export const periodOf = ({ from_dt, to_dt }: FinancialYear): Period => ({ from: dayOf(from_dt), to: dayOf(to_dt) })
 /** Returns the first day of the earliest year. */
 export const firstDay = (years: readonly FinancialYear[]) => years.map(year => periodOf(year).from).sort()[0]
 
-/** Returns the year that ends the day before. Ids don't tell the order: earlier years can be added later. */
+/**
+ * Returns the financial year that ends on the day before this one begins; undefined for the first. Ids don't tell the order: earlier years can be added later.
+ */
 export const yearBefore = (years: readonly FinancialYear[], { from_dt }: FinancialYear) =>
   years.find(({ to_dt }) => dayOf(to_dt) === addDays(dayOf(from_dt), -1))
 
-/** Returns the profit or loss of the year before the one to which `day` belongs. */
+/**
+ * Returns the `profit` and `loss` of the financial year before the one to which `day` belongs; both 0 when there is none. `known` are the years, if they have
+ * been read.
+ */
 export async function previousResult(day: Day, known?: readonly FinancialYear[]) {
   const years = known ?? (await must('getFinancialYears'))
   const year = yearOf(years, day)
@@ -36,9 +42,13 @@ export const ownerType = () =>
     throw error
   }))
 
+/** Reads the advances of all customers and suppliers that are still unused on the day `to`. */
 export const unusedAdvances = async (to: Day) => (await must('getPartyUnusedAdvances', { to })) ?? []
 
-/** Reads a ledger's entries. `advances` are the unused advances of all parties, from callers that read many ledgers. */
+/**
+ * Reads a ledger's entries in the form that the server sends, with the opening balance among them. `advances` are the unused advances of all parties; without
+ * it they are read where the ledger needs them.
+ */
 export async function readLedger(ledger: LedgerRef, period: Period, advances?: readonly UnusedAdvance[]): Promise<LedgerTransactions> {
   const [operation, asked] = asksFor(ledger, period)
   if (ledger.owes) {
@@ -53,7 +63,10 @@ export async function readLedger(ledger: LedgerRef, period: Period, advances?: r
   return must(operation, { ...asked, pl: takesResult(ledger, await ownerType()) ? await previousResult(period.to) : '' })
 }
 
-/** Reads the account of a ledger, or of a person who is only named within another ledger. */
+/**
+ * Reads a ledger's opening balance, entries and totals for a period. For a person without a ledger of their own, these are taken from the ledger that names
+ * them.
+ */
 export async function readAccount(ledger: LedgerRef, period: Period): Promise<Account> {
   const { held, within, name } = ledger
   if (held) return heldWithin(held, period)
@@ -64,7 +77,10 @@ export async function readAccount(ledger: LedgerRef, period: Period): Promise<Ac
 
 let types: Promise<{ id: number; invest_type_name: string }[]> | undefined
 
-/** Capital and loans can come without an id: returns the ledger with the id that its type of investment has, found by its name. */
+/**
+ * Returns a ledger of capital or loans with its id, which some servers don't send: the id is found by the name. Any other ledger, and one that isn't found, is
+ * returned as it is.
+ */
 export async function withInvestType(ledger: LedgerRef): Promise<LedgerRef> {
   const name = ledger.name.split('\n')[0]!.trim().toLowerCase()
   if (ledger.id || ledger.kind || ledger.categ === 'ownerfund' || !name) return ledger

@@ -68,7 +68,7 @@ const headOf = (row: DayBookRow) => ({
   isWhole: row.full_set === 1,
 })
 
-/** Returns the entries that the filter lets through, with the rows of each payment added up to one entry. */
+/** Returns the entries of the day book that the filter lets through. All rows of one receipt, payment or settlement become one entry with their sums. */
 export function dayBookEntries(rows: readonly DayBookRow[], filter: DayBookFilter): DayBookEntry[] {
   const text = filter.search.toLowerCase()
   const groups = new Map<string, DayBookEntry>()
@@ -97,7 +97,7 @@ export function dayBookEntries(rows: readonly DayBookRow[], filter: DayBookFilte
   return entries
 }
 
-/** Returns the total of one side. A document that several entries show whole counts once. */
+/** Returns the total of all entries on the debit or the credit side. A document that several entries show whole counts once. */
 export function comesTo(entries: readonly DayBookEntry[], side: 'debit' | 'credit') {
   const counted = new Set<string>()
   const amounts = entries.map(({ whole, [side]: amount }) => {
@@ -116,7 +116,7 @@ export const partyText = ({ name, narration }: DayBookEntry) => [name, narration
 /** "+500.00", "-500.00"; "-" when nothing was moved. */
 export const signedText = (amount: number | null) => (amount ? `${amount > 0 ? '+' : ''}${amount.toFixed(2)}` : '-')
 
-/** Returns the day book as a document for print, PDF and Excel, and the name of its file. */
+/** Returns the day book as a `document` for print, PDF and Excel, and its file's `name`. */
 export function dayBookDocument(entries: readonly DayBookEntry[], { from, to }: DayBookFilter, now: Date): { document: ReportDocument; name: string } {
   const right = (head: string) => ({ head, align: 'right' as const })
   const plain = (amount: number) => (amount > 0 ? amount : '-')

@@ -20,7 +20,7 @@ tbody tr:nth-child(even) td { background: #f0f2f8 }
 :is(th, td):is(.text-end, .amount) { text-align: right }
 .part { display: block }
 `
-/** Returns the page for a section of the ledger pages. `table` is the markup of the table on the screen, `at` the time of the export. */
+/** Returns the table of a ledger page as a page of its own, with title and period. `table` is the markup on the screen, `at` the time of the export as text. */
 export const sectionPage = (title: string, period: string, table: Markup, at: string) =>
   html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${title}</title><style>${sectionStyle}</style></head><body>
 <div class="band">${title}</div><div class="sub">${period} |&nbsp; Generated On: ${at}</div>${table}</body></html>`

@@ -12,6 +12,7 @@ import { balanceSide, balanceText } from './entries.ts'
 
 /** "1-Apr-26" */
 export const briefDay = (day: Day) => `${Number(day.slice(8, 10))}-${months[Number(day.slice(5, 7)) - 1]}-${day.slice(2, 4)}`
+/** Returns the period as "1-Apr-26 to 31-Mar-27". */
 export const briefPeriod = ({ from, to }: Period) => `${briefDay(from)} to ${briefDay(to)}`
 
 /** An amount, or a balance that is shown with Dr or Cr. */
@@ -28,11 +29,11 @@ export interface FootRow {
 }
 
 const figureText = (figure: Figure) => ('amount' in figure ? money(figure.amount) : balanceText(figure.balance))
-/** Returns a balance for a cell. Dr and Cr hang behind the column, so that the figures are in line. */
+/** Returns a balance without its sign, followed by Dr or Cr. The letters hang outside the column, so that the figures are in line. */
 export const balanceMarkup = (balance: number) => html`${money(Math.abs(balance))}<span class="dr-cr"> ${balanceSide(balance)}</span>`
 const figureMarkup = (figure: Figure) => ('amount' in figure ? money(figure.amount) : balanceMarkup(figure.balance))
 
-/** Returns the rows of a list's foot. `before` is the number of columns that the list has before `columns`. */
+/** Returns the rows of a list's foot as markup, with each figure below its column. `before` is the number of columns that the list has before `columns`. */
 export function footMarkup<Row>(rows: readonly FootRow[], columns: readonly Column<Row>[], before = 0): Markup {
   return html`${rows.map(({ text, figures, ids, grand, isWrong }) => {
     const named = ids ?? {}
@@ -46,7 +47,10 @@ export function footMarkup<Row>(rows: readonly FootRow[], columns: readonly Colu
 /** Returns the name of a page's file: "Cash at Bank Account" → "Cash_at_Bank_Account" */
 export const fileBaseOf = (title: string) => title.replace(/[^A-Za-z0-9]+/g, '_').replace(/^_|_$/g, '') || 'Ledger'
 
-/** Returns a page as a model from which Excel and PDF files are made. Balances brought down (`isBalance`) stand out among the entries. */
+/**
+ * Returns a ledger page as the model from which its Excel and PDF files are made. `isBalance` is true for a balance brought down, which stands out among the
+ * entries.
+ */
 export function sheetModel<Row>(
   title: string,
   period: string,

@@ -20,7 +20,10 @@ function settled(line: Line): RecordName | undefined {
   return trade === 'sale' || says(line, /Discount Allowed/i) ? 'sale' : undefined
 }
 
-/** Returns where the record behind an entry is found; undefined when there is none to open. */
+/**
+ * Returns what leads to the record behind an entry: its kind and id, the facts by which the server finds a later payment, or only a bill's number. Undefined
+ * when there is no record to open.
+ */
 export function sourceOf(line: Line): Source | undefined {
   const { source = '', ref = '', details = '', amount } = line
   const paid = settled(line)

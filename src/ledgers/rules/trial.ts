@@ -15,14 +15,17 @@ const byName = new Intl.Collator('en')
 export const sortedByName = <Row extends StatementRow>(rows: readonly Row[]) =>
   [...rows].sort((one, other) => byName.compare(one.p_name ?? '', other.p_name ?? ''))
 
-/** Puts a ledger's balance on its side. A balance below 0 goes to the opposite side, without its sign. */
+/** Returns a ledger with its balance in `debit` or `credit`. A balance below 0 goes to the opposite side, without its sign. */
 export function onSides(row: StatementRow): TrialLine {
   const amount = row.per_amt ?? 0
   const isDebit = (row.status === 1) === amount >= 0
   return { ...row, debit: isDebit ? Math.abs(amount) : 0, credit: isDebit ? 0 : Math.abs(amount) }
 }
 
-/** Puts a ledger's balance on the side on which it grows, and keeps its sign: the older form. */
+/**
+ * Returns a ledger with its balance in `debit` or `credit`, always on the side where such a ledger grows. A balance below 0 keeps its sign there, as in the
+ * older trial balance.
+ */
 export function onOwnSide(row: StatementRow): TrialLine {
   const amount = row.per_amt ?? 0
   return row.status === 1 ? { ...row, debit: amount, credit: 0 } : { ...row, debit: 0, credit: amount }
@@ -37,7 +40,7 @@ function fileCategory({ categary_order, ord_id }: StatementRow) {
   return hasCategory(key) ? key : ({ 4: 7, 10: 8 }[ord_id ?? 0] ?? key)
 }
 
-/** Returns the trial balance as a model from which Excel and PDF files are made. */
+/** Returns the trial balance as the model from which its Excel and PDF files are made, grouped by category. */
 export function trialModel(lines: readonly TrialLine[], period: Period): TrialModel {
   const { debit: totalDebit, credit: totalCredit } = totalsOf(lines)
   return {
