@@ -10,8 +10,8 @@ import type { Outlines } from '../rules/analytics.ts'
 const PATIENCE_MS = 8000
 
 /**
- * Reads the outlines of India's states from the address in NIVRA_OUTLINES, a setting of the installation (a GeoJSON file), otherwise from the cloud. States
- * hardly ever change: without the internet the last copy is used.
+ * Returns what the host does for statements: it reads the outlines of India's states, from the address in the setting NIVRA_OUTLINES or from the cloud. Without
+ * the internet the last copy is used.
  */
 export const statementsWork = ({ cloud, folder }: Host): WorkOf<typeof statements> => {
   const copy = jsonFile<Outlines>(join(folder, 'state-outlines.json'))

@@ -18,7 +18,10 @@ interface Does {
   folds: () => boolean
 }
 
-/** Shows statements in the element `into`, and moves a cursor through their lines. */
+/**
+ * Shows two-sided statements in the element `into`, with a cursor for the keys. Returns `show`, which draws a statement, `say`, which shows a sentence instead,
+ * and `start`, which puts the cursor on the first ledger.
+ */
 export function accountView(into: HTMLElement, { open, says, folds }: Does) {
   /** What the drawn lines open, by the number in their `data-opens`. */
   let opened: Opens[] = []

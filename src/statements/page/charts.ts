@@ -34,7 +34,7 @@ Chart.register(
 )
 
 const own = getComputedStyle(document.documentElement)
-/** Returns the value of a colour of the style sheet. */
+/** Returns a colour of the style sheet by its name, as "#1f6f8b". */
 export const colour = (name: 'ink' | 'ink-2' | 'ink-3' | 'line' | 'accent' | 'accent-soft' | 'good' | 'warn' | 'bad' | 'sheet') =>
   own.getPropertyValue(`--${name}`).trim()
 Chart.defaults.font.family = own.getPropertyValue('--bs-body-font-family')
@@ -43,13 +43,13 @@ Chart.defaults.borderColor = colour('line')
 Chart.defaults.maintainAspectRatio = false
 Chart.defaults.animation = false
 
-/** Draws a chart on a canvas, in place of the one that was there. */
+/** Draws a chart on a canvas, in place of the chart that is there. */
 export function draw<Type extends ChartType>(canvas: HTMLCanvasElement, config: ChartConfiguration<Type>) {
   Chart.getChart(canvas)?.destroy()
   new Chart(canvas, config)
 }
 
-/** A plugin that writes each value above its bar, or into the middle of its slice. A value that is wider than its slice is left out. */
+/** Returns a plugin that writes each value above its bar, or into the middle of its slice if it fits there. `text` returns the words for a value. */
 export const valueLabels = (text: (value: number) => string): Plugin => ({
   id: 'valueLabels',
   afterDatasetsDraw(chart) {

@@ -64,7 +64,7 @@ function place(tile: Element, face: Face) {
 }
 
 /**
- * Shows a page of dials, each as soon as its figures are there. `id`: scripts find the dial by it, as "ratioGauge". Round dials have room below for needles
+ * Shows a page of dials, each as soon as its figures have been read. Scripts find a dial by its `id`, as "ratioGauge". `isRound` leaves room below for needles
  * that turn on beyond the end.
  */
 export function showGauges(gauges: readonly (readonly [name: string, face: Promise<Face>, id?: string])[], isRound = false) {

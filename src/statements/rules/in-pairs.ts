@@ -19,7 +19,7 @@ const heads = (rows: readonly StatementRow[], otherwise: string): PairLine => {
   const head = (stat: 0 | 1) => onSide(rows, stat)[0]?.main_head || otherwise
   return { kind: 'head', cells: [head(0), 'Amount', head(1), 'Amount'] }
 }
-/** The line with the totals of both sides. */
+/** Returns the line with the totals of both sides. */
 export const totals = (left: number, right: number): PairLine => ({ kind: 'total', cells: ['Total', written(left), 'Total', written(right)] })
 
 function paired(left: readonly StatementRow[] = [], right: readonly StatementRow[] = []): PairLine[] {
@@ -29,7 +29,10 @@ function paired(left: readonly StatementRow[] = [], right: readonly StatementRow
   }))
 }
 
-/** Returns the lines of the balance sheet. The first sub-heading of one side begins on the same line as the first of the other, and so on. */
+/**
+ * Returns the lines of the balance sheet in its older form, one entry of each side beside the other. Sub-headings begin side by side: the first with the first,
+ * and so on.
+ */
 export function balanceInPairs(rows: readonly StatementRow[]): PairLine[] {
   if (rows.length === 0) return []
   const [left, right] = [onSide(rows, 0), onSide(rows, 1)]
@@ -41,7 +44,7 @@ export function balanceInPairs(rows: readonly StatementRow[]): PairLine[] {
 
 const [BEFORE, TRADING, RESULT] = [1, 2, 3]
 
-/** Returns the lines of trading and profit-and-loss account. */
+/** Returns the lines of trading and profit-and-loss account in their older form, one entry of each side beside the other. */
 export function tradingInPairs(rows: readonly StatementRow[]): PairLine[] {
   const before = rows.filter(({ acc_mn_id }) => acc_mn_id === BEFORE)
   /** The gross result: above 0 a profit, below 0 a loss. */

@@ -29,7 +29,7 @@ const heads = (rows: readonly StatementRow[], otherwise: string): OldRow => {
   return { cells: [head(0), 'Amount', head(1), 'Amount'], look: 'strong' }
 }
 
-/** Returns the rows of trading and profit-and-loss account, with stock, other income and fixed assets that were sold. */
+/** Returns the rows of trading and profit-and-loss account in their oldest form, with stock, other income and the result of fixed assets that were sold. */
 export function oldProfitAndLoss({ stockData, rows, otherIncome, blockPL }: Earnings): OldRow[] {
   const [opening, closing] = [stockData.opening, stockData.closing]
   const lines: OldRow[] = [{ cells: ['Debit', '', 'Credit', ''], look: 'strong' }]
@@ -87,7 +87,7 @@ export function oldProfitAndLoss({ stockData, rows, otherIncome, blockPL }: Earn
   return lines
 }
 
-/** `profit` and `loss` are those of the year before, so that both sides needn't be equal. */
+/** Returns the rows of the balance sheet in its oldest form. `profit` and `loss` are those of the year before, so both sides needn't be equal. */
 export function oldBalanceSheet(rows: readonly StatementRow[], { profit, loss }: NetResult): OldRow[] {
   if (rows.length === 0) return noData
   const lines = pairs(groupedBy(onSide(rows, 0), 'sub_head'), groupedBy(onSide(rows, 1), 'sub_head')).flatMap(([left = [], right = []]) =>
@@ -103,6 +103,7 @@ export function oldBalanceSheet(rows: readonly StatementRow[], { profit, loss }:
   return [heads(rows, ''), ...lines, { cells: ['Total', total(0, profit), 'Total', total(1, loss)], look: 'strong' }]
 }
 
+/** Returns the balance sheet (`sheet`) and the trading and profit-and-loss account (`earned`) as one CSV file. */
 export function oldAccountsCsv(sheet: readonly OldRow[], earned: readonly OldRow[]) {
   const line = (section: string, { cells: [left, debit = '', right, credit = ''] }: OldRow) =>
     [section, quotedText(left), debit, right === undefined ? '' : quotedText(right), credit].join(',')

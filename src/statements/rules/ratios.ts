@@ -37,7 +37,7 @@ function closingStock({ fy, ...given }: CurrentParts) {
   return toPaise(value)
 }
 
-/** Returns the current ratio, with the value of the stock among the assets. */
+/** Returns current assets, current liabilities and their `ratio` in per cent. The `stock` at the end of the year is worked out and counts among the assets. */
 export function currentRatio(parts: CurrentParts): Liquidity & { stock: number } {
   const stock = closingStock(parts)
   const currentAssets = toPaise((parts.assets?.amt ?? 0) + stock)
@@ -62,14 +62,17 @@ export interface Gauge {
   /** The value is a loss: no value of it is healthy. */
   isLoss?: boolean
 }
-/** Says whether a ratio is below, above or within its healthy range. */
+/** Returns whether a ratio is below ("low"), above ("high") or within its healthy range. */
 export const verdict = ({ value, from, to }: Gauge) => (value < from ? 'low' : value > to ? 'high' : 'healthy')
+/** Returns a ratio with two decimals and its unit, as "1.50 : 1". */
 export const gaugeText = ({ value, unit = '' }: Gauge) => `${value.toFixed(2)}${unit}`
 
 const liquidity = (title: string, about: string, { ratio }: Liquidity): Gauge => {
   return { title, about, value: (ratio || 0) / 100, unit: ' : 1', scale: 2, from: 1, to: 1 }
 }
+/** Returns the dial that compares current assets with current liabilities. */
 export const currentGauge = (answer: Liquidity) => liquidity('Current Ratio', 'Current assets to current liabilities', answer)
+/** Returns the dial that compares current assets without stock with current liabilities. */
 export const quickGauge = (answer: Liquidity) => liquidity('Quick Ratio', 'The same without stock', answer)
 
 export type Earned = Omit<ResultParts, 'rows'> & { rows: (ResultParts['rows'][number] & { acc_mn_id?: number })[] }
@@ -78,12 +81,14 @@ const TRADING = 2
 /** The result as one figure: above 0 a profit, below 0 a loss. */
 const earned = ({ profit, loss }: NetResult) => toPaise(profit - loss)
 
+/** Returns the dial that compares the gross profit with net sales, in per cent. */
 export function grossGauge(parts: Earned, netSales: number): Gauge {
   const trading = { ...parts, rows: parts.rows.filter(({ acc_mn_id }) => acc_mn_id === TRADING), otherIncome: [], blockPL: [] }
   const value = netSales === 0 ? 0 : (earned(netResult(trading)) / netSales) * 100
   return { title: 'Gross Profit Ratio', about: 'Gross profit to net sales', value, unit: ' %', scale: 100, from: 20, to: 40 }
 }
 
+/** Returns the dial that compares the net profit, or the net loss, with net sales, in per cent. */
 export function netGauge(parts: Earned, netSales: number): Gauge {
   const result = earned(netResult(parts))
   const isLoss = result <= 0
@@ -91,6 +96,7 @@ export function netGauge(parts: Earned, netSales: number): Gauge {
   return { title, about, value: share(Math.abs(result), netSales) * 100, unit: ' %', scale: 100, from: 5, to: 15, isLoss }
 }
 
+/** Returns the dial that shows how often the average stock was sold in the year. `cogs` is the sum of purchases and direct expenses. */
 export function stockGauge(cogs: number, { opening, closing }: Earned['stockData']): Gauge {
   const value = share(cogs + opening - closing, (opening + closing) / 2)
   return { title: 'Stock Turnover', about: 'How often the stock was sold', value, scale: 15, from: 5, to: 10 }
@@ -103,12 +109,13 @@ export interface WorkingCapital {
   assets: number
   liabilities: number
 }
+/** Returns the dial that compares net sales with working capital: current assets and stock, less liabilities. */
 export function workingCapitalGauge({ sales, salesReturn, assets, liabilities }: WorkingCapital, { closing }: Earned['stockData']): Gauge {
   const value = share(sales - salesReturn, assets + closing - liabilities)
   return { title: 'Working Capital Turnover', about: 'Net sales to working capital', value, scale: 10, from: 4, to: 6 }
 }
 
-/** Compares loans with the owners' capital and the result of the year. */
+/** Returns the dial that compares loans with the owners' capital and the result of the year. */
 export function debtGauge({ debt, capital }: { debt: number; capital: number }, parts: Earned): Gauge {
   const value = share(debt, capital + earned(netResult(parts)))
   return { title: 'Debt to Equity', about: 'Loans to what the owners have in it', value, scale: 3, from: 1, to: 2 }
@@ -121,15 +128,18 @@ export interface OldGauge {
   value: number
   unit: '' | ' %'
 }
-/** Returns where the needle points: 0 is the left end of the dial, 1 the right one. It turns on beyond the end, up to a value of 1,000. */
+/**
+ * Returns where the needle of an older dial points: 0 is the left end, 1 the right one, for a value of 100. Larger values turn it on beyond the end, up to
+ * 1,000.
+ */
 export const needleAt = ({ value }: OldGauge) => Math.min(value, 1000) / 100
 
-/** Compares all that was earned and spent, stock included, with net sales. */
+/** Returns the older dial for gross profit. It compares all that was earned and spent, stock included, with net sales, in per cent. */
 export function oldGrossGauge({ rows, stockData }: Earned, netSales: number): OldGauge {
   const result = earned(netResult({ rows, stockData, otherIncome: [], blockPL: [] }))
   return { title: 'Gross Profit Ratio', value: netSales === 0 ? 0 : (result / netSales) * 100, unit: ' %' }
 }
-/** Compares loans with the owners' capital and the result of the year before. */
+/** Returns the older dial that compares loans with the owners' capital and the result of the year before. */
 export const oldDebtGauge = ({ debt, capital }: { debt: number; capital: number }, before: NetResult): OldGauge => {
   return { title: 'Debt-Equity Ratio', value: share(debt, capital + earned(before)), unit: '' }
 }

@@ -44,7 +44,7 @@ function split({ debitRows, creditRows }: LedgerTransactions) {
 
 const withoutSide = ({ particulars }: LedgerEntry) => particulars.replace(/^(To|By)\s+/i, '').trim()
 
-/** Returns the heading under which an entry of cash or bank is summed: "Fees", or the account that it names. */
+/** Returns the heading under which an entry of cash or bank is summed: a kind of income or payment, as "Fees", otherwise the account that the entry names. */
 export function headOf(entry: LedgerEntry, way: Way, isSchool: boolean) {
   const text = withoutSide(entry)
   const plain = text.replace(/\s*\([^()]*\)\s*$/, '').trim()
@@ -67,7 +67,9 @@ export interface Head {
   head: string
 }
 
-/** Returns the account of a heading together with its entries, for no server has an account for it. */
+/**
+ * Returns the ledger behind a heading of receipts and payments, with its entries in it: they are taken from cash and bank, because servers have no such ledger.
+ */
 export function accountOfHead({ cash, bank }: Money, { way, head }: Head, isSchool: boolean): LedgerRef {
   const of = (ledger: LedgerTransactions, against: string) =>
     split(ledger)
@@ -109,7 +111,7 @@ interface Shown extends Period {
   isSchool: boolean
 }
 
-/** Returns the statement of a period. */
+/** Returns the statement of receipts and payments for a period: on the left opening balances and receipts, on the right payments and closing balances. */
 export function receiptsAndPayments(money: Money, { from, to, year, isSchool }: Shown): Statement {
   const [cash, bank] = [split(money.cash), split(money.bank)]
   const [first, last] = [formatDisplayDate(from), formatDisplayDate(to)]

@@ -49,7 +49,10 @@ const turned: Record<number, { stat: 0 | 1; sort_id: number }> = Object.fromEntr
 const isHead = ({ is_blk, is_block, is_otherincome, is_prepaid, is_ownerfund }: StatementRow) =>
   !is_blk && !is_block && !is_otherincome && !is_prepaid && !is_ownerfund
 
-/** Moves a tax or an advance to employees to the other side of the balance sheet when its balance is below 0. */
+/**
+ * Returns a row of the balance sheet on its right side: a tax or an advance to employees with a balance below 0 moves to the other side. Any other row stays as
+ * it is.
+ */
 export function onRightSide(row: StatementRow): StatementRow {
   const other = isHead(row) && amountOf(row) < 0 ? turned[row.ord_id ?? 0] : undefined
   return other ? { ...row, ...other, categary_order: other.stat === 0 ? 3 : 6, per_amt: -amountOf(row) } : row
@@ -80,7 +83,7 @@ function categoryLines({ title, rows }: Category, banks: readonly BankBalance[])
   ]
 }
 
-/** Returns the balance sheet. The result of the year is added to it; if the sides still differ, a line says by how much. */
+/** Returns the balance sheet, with the year's `profit` or `loss` as a line of its own. If the two sides still differ, a last line says by how much. */
 export function balanceSheet(given: readonly StatementRow[], banks: readonly BankBalance[], { profit, loss }: NetResult, period: Period): Statement {
   const rows = given.map(onRightSide)
   const side = (stat: number) => byCategory(rows.filter(row => row.stat === stat)).flatMap(category => categoryLines(category, banks))
@@ -129,7 +132,7 @@ function tradingLines(row: StatementRow): Line[] {
   ]
 }
 
-/** Returns trading and profit-and-loss account, or for a school income and expenditure; undefined when nothing was posted. */
+/** Returns trading and profit-and-loss account as one statement, or income and expenditure for a school (`isEducation`); undefined when nothing was posted. */
 export function profitAndLoss({ stockData, rows, otherIncome, blockPL }: Earnings, period: Period, isEducation = false): Statement | undefined {
   const { opening, closing } = stockData
   const ids = new Set([...rows.map(({ acc_mn_id }) => Number(acc_mn_id)), RESULT, ...(opening > 0 || closing > 0 ? [TRADING] : [])])
