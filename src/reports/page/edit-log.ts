@@ -25,8 +25,8 @@ export const editLogMarkup = html`
 type View = 'trail' | 'log' | 'diff'
 
 /**
- * Brings the edit log to life, and returns the way to open it. `left` is called when the user leaves it: with true when it was opened from the audit trail,
- * with false when it was opened from a record.
+ * Makes the edit log work. Returns `open`, which shows a record's versions, and `isOpen`. `left` is called when the user goes back: with true to the audit
+ * trail, with false to the screen before.
  */
 export function editLog(left: (fromTrail: boolean) => unknown) {
   let view: View = 'trail'

@@ -1,4 +1,4 @@
-/** Returns a PNG of the word NIVRA, faint and rising, which lies across the pages of a workbook. */
+/** Returns a picture (PNG) of the word NIVRA, faint and rising, which lies across the pages of a workbook. */
 export function watermark() {
   const canvas = Object.assign(document.createElement('canvas'), { width: 1120, height: 600 })
   const pen = canvas.getContext('2d')!

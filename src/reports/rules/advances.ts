@@ -10,6 +10,7 @@ export const ADV_CATEGORY = { DEBTOR: 0, SUPPLIER: 1, EXPENSE: 2, EMPLOYEE: 3 } 
 const { DEBTOR, SUPPLIER, EXPENSE, EMPLOYEE } = ADV_CATEGORY
 
 export const CATEGORY_LABELS = ['🧑‍💼 Debtors (Advance Received)', '🚚 Suppliers (Advance Given)', '🧾 Expense / Prepaid', '👷 Employees (Advance Given)']
+/** Returns the name of a category of advances; "Other" for an unknown number. */
 export const categoryLabel = (category: number) => CATEGORY_LABELS[category] ?? 'Other'
 
 interface Given {
@@ -54,7 +55,10 @@ interface Move {
   used: number
 }
 
-/** Returns a row for each party that fits the choices. Advances given and used before `from` are in the opening amount. */
+/**
+ * Returns a row for each party that fits the choices, with the advances given, used and still open. What was given and used before `from` is in the opening
+ * amount.
+ */
 export function advanceReport(
   { parties, given, openingMigrated, used }: AdvanceMovements,
   { from, to, category, party_id }: AdvanceReportFor,
@@ -111,7 +115,10 @@ export interface PartyMovements {
   openingMigratedAmt?: number
 }
 
-/** Returns a party's advances day by day. Movements before `from` are left out: they aren't in the opening amount either. */
+/**
+ * Returns a row for each day on which a party was given or has used an advance, with the amount open before and after. Movements before `from` are left out,
+ * also from the opening amount.
+ */
 export function advanceDays(
   { given, used, openingMigratedAmt }: PartyMovements,
   { category, from, to }: { category: number; from: string; to: string },
@@ -139,7 +146,7 @@ export function advanceDays(
 /** Rounds to whole rupees, halves upward. */
 export const wholeRupees = (amount: number) => String(Math.round(amount) + 0)
 
-/** Sorts the rows by category, and puts the name of each category above its rows. */
+/** Returns the rows sorted by category, with a heading above each category. */
 export const underCategories = (rows: readonly AdvanceReportRow[]) =>
   rows
     .toSorted((one, other) => one.category - other.category)
@@ -149,7 +156,7 @@ const amounts = ['opening_amt', 'given_amt', 'used_amt', 'closing_amt'] as const
 const right = { align: 'right' } as const
 const count = (amount: number) => ({ text: Math.round(amount) + 0, format: 'count' }) as const
 
-/** Returns the report as a document. */
+/** Returns the report of advances as a document for Excel and paper, in whole rupees. */
 export function advanceDocument(rows: readonly AdvanceReportRow[], { from, to }: Pick<AdvanceReportFor, 'from' | 'to'>): ReportDocument {
   const sums = amounts.map(name => rows.reduce((sum, row) => sum + Math.round(row[name]), 0))
   const lines = rows.flatMap((row, at): TableRow[] => [
@@ -172,4 +179,5 @@ export function advanceDocument(rows: readonly AdvanceReportRow[], { from, to }:
 }
 
 export const dayHeads = ['Date', 'Opening', 'Given', 'Used', 'Pending']
+/** Returns the cells for a day of a party's advances, in the order of `dayHeads`. */
 export const dayCells = ({ date, opening, inward, outward, closing }: AdvanceDayRow) => [formatDisplayDate(date), opening, inward, outward, closing]

@@ -33,7 +33,7 @@ export const shortDay = (day: string) => (day ? `${Number(day.slice(8, 10))}-${m
 export const dayLabel = (day: Day, today: Day) =>
   [day === today ? 'Today' : day === addDays(today, -1) ? 'Yesterday' : isDay(day) && weekdayNames[weekday(day)], dashedDay(day)].filter(Boolean).join(' · ')
 
-/** Returns the colour of an action's badge, as a class. */
+/** Returns the class that gives an action's badge its colour, as "bad" for "Deleted". */
 export const lookOf = (act: string) =>
   /^Logged/.test(act)
     ? 'off'
@@ -62,7 +62,7 @@ export const partsOfChange = (change: string) => /^(.*?): (.*?) → (.*)$/s.exec
 export const summaryOf = ({ total, fromDate, toDate, truncated }: { total: number; fromDate: Day; toDate: Day; truncated: boolean }) =>
   `${total} ${total === 1 ? 'entry' : 'entries'} · ${dashedDay(fromDate)} to ${dashedDay(toDate)}${truncated ? ' (showing the latest 92 days — narrow the dates to see older entries)' : ''}`
 
-/** Returns the entries as a model from which the workbook is made. */
+/** Returns the audit trail as the model from which its workbook is made. `watermarkPng` is the picture that lies across the pages. */
 export function auditModel(entries: readonly AuditEntry[], from: string, to: string, watermarkPng: string): TableModel {
   const heads: [string, number][] = [
     ['Date', 11],
@@ -95,11 +95,11 @@ export function auditModel(entries: readonly AuditEntry[], from: string, to: str
 /** Returns when a version was saved: "29-Sep-26 3:05 PM" */
 export const madeAt = ({ d, t }: EditLogVersion) => (d ? `${shortDay(d)} ${shortTime(t)}` : 'Before audit started')
 
-/** Says in a few words what a version changed, compared with the one before it. */
+/** Returns in a few words what a version changed, compared with the version `before`; for the first version, what it is. */
 export const changeText = (version: EditLogVersion, before: EditLogVersion | undefined) =>
   before ? inShort(changesBetween(before.f, version.f)) : version.act === 'Original' ? 'Values before auditing started' : 'First version'
 
-/** True for an address of one of Nivra's own screens: the edit log may lead back only there. */
+/** True when `back` is the address of one of Nivra's own screens. The edit log may lead back only to these. */
 export const isWayBack = (back: string) => /^[\w-]+(\?[^#<>"']*)?$/.test(back)
 
 const logged = 'sales purchase product party contra expense other-income investment advance purchase-order sales-order journal'.split(' ')

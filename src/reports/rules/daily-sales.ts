@@ -20,7 +20,10 @@ export interface StaffSales {
 const sum = (rows: readonly DailySalesRow[], figure: (row: DailySalesRow) => number) => toPaise(rows.reduce((total, row) => total + figure(row), 0))
 const given = ({ qty, free_qty }: DailySalesRow) => (qty || 0) + (free_qty || 0)
 
-/** Returns a row for each user and product. Users are told apart by their ids, for two can have the same name. */
+/**
+ * Returns a row for each user and product, with the quantity sold on each day, and the totals. Users are told apart by their ids, for two can have the same
+ * name.
+ */
 export function staffSales(rows: readonly DailySalesRow[]): StaffSales[] {
   const byName = new Intl.Collator().compare
   return [...groupsOf(rows, ({ created_usr, prod_id }) => `${created_usr ?? ''}:${prod_id}`)]
@@ -42,7 +45,7 @@ const dayHead = (day: Day) => `${shortDay(day)} (${weekdays[weekday(day)]})`
 /** "Staff-wise (01-Sep – 30-Sep 2026)" */
 export const rangeTitle = ({ fromDate, toDate }: Range) => `Staff-wise (${shortDay(fromDate)} – ${shortDay(toDate)} ${toDate.slice(0, 4)})`
 
-/** Returns every day of the range, first and last included. */
+/** Returns every day of the range, first and last included; none while one of the two is missing. */
 export function daysOf({ fromDate, toDate }: Range) {
   const days: Day[] = []
   if (isDay(fromDate) && isDay(toDate)) for (let day = fromDate; day <= toDate; day = addDays(day, 1)) days.push(day)
@@ -60,7 +63,7 @@ const counted = (name: string, head: string, value: (row: StaffSales) => number)
   show: row => (value(row) === 0 ? html`<span class="muted">0</span>` : quantity(value(row))),
 })
 
-/** Returns the columns of the list, one of them for each day. */
+/** Returns the list's columns: user, product, a column for each day of the range, and the totals. */
 export const dailyColumns = (range: Range): Column<StaffSales>[] => [
   { name: 'staff', head: 'Billed By (Staff)' },
   { name: 'product', head: 'Product Name' },
@@ -69,7 +72,7 @@ export const dailyColumns = (range: Range): Column<StaffSales>[] => [
   { name: 'value', head: 'Total Sale Value (₹)', kind: 'amount', show: ({ value }) => money(value) },
 ]
 
-/** Returns the list as a document, and the name of its file. */
+/** Returns the sales of each user as a `document` for Excel and paper, and its file's `name`. */
 export function dailyDocument(rows: readonly StaffSales[], range: Range, now: Date): { document: ReportDocument; name: string } {
   const columns = dailyColumns(range)
   const figure = (value: number, kind: Column<StaffSales>['kind']) =>

@@ -11,7 +11,7 @@ const joined = (texts: (string | null | undefined)[]) =>
     .filter(Boolean)
     .join(' · ')
 
-/** Cancelled bills stay in the list, and count for nothing. */
+/** True for a cancelled bill. It stays in the list, and counts for nothing. */
 export const isCancelled = ({ del_flag }: InvoiceReportRow) => del_flag !== 0
 const isEstimate = ({ est_stat }: InvoiceReportRow) => est_stat === 1
 
@@ -51,11 +51,13 @@ export const invoiceColumns: Column<InvoiceReportRow>[] = [
   { name: 'grand_tot_amt', head: 'Amount', kind: 'amount', sum: 'main' },
 ]
 
-/** Returns the text in which a search looks for a bill. Besides, the customer is found by his initials. */
+/** Returns the text in which a search looks for a bill: number, customer, amount and date. The list also finds customers by their initials. */
 export const invoiceFound = ({ inv_num, cus_name, grand_tot_amt, inv_date }: InvoiceReportRow) =>
   [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n')
 
-/** Returns the list as a document. */
+/**
+ * Returns the invoice report as a `document` for Excel and paper, and its file's `name`. `sums` has the totals of the bills that aren't cancelled, by field.
+ */
 export const invoiceDocument = (bills: readonly InvoiceReportRow[], sums: Record<string, number>, period: Period, now: Date) =>
   billsDocument(
     { title: 'Invoice Report', party: 'Customer Name' },

@@ -10,14 +10,17 @@ export interface RateCard {
 
 export const totalOf = (rows: readonly RateSalesRow[]) => rows.reduce((sum, { total_amount }) => sum + (total_amount || 0), 0)
 
-/** Returns a card for each GST rate, sorted by rate; cards whose title isn't a plain number come last. */
+/**
+ * Returns a card for each GST rate, with the products sold at that rate and their total. The cards are sorted by rate; those whose title isn't a plain number
+ * come last.
+ */
 export function rateCards(rows: readonly RateSalesRow[]): RateCard[] {
   const cards = [...groupsOf(rows, ({ gst_group }) => gst_group ?? '')].map(([title, own]) => ({ title, rows: own, total: totalOf(own) }))
   const isPlain = ({ title }: RateCard) => /^(0|[1-9]\d*)$/.test(title)
   return [...cards.filter(isPlain).sort((one, other) => Number(one.title) - Number(other.title)), ...cards.filter(card => !isPlain(card))]
 }
 
-/** Returns the names of products that are on more than one card. */
+/** Returns the names of the products that were sold at more than one GST rate. */
 export function linkedNames(rows: readonly RateSalesRow[]) {
   const names = groupsOf(rows, ({ prod_name }) => prod_name)
   return new Set([...names].flatMap(([name, own]) => (own.length > 1 ? [name] : [])))

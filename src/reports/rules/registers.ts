@@ -7,7 +7,7 @@ import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { AuditorReportRow, RegisterOrg, TallyExportAnswer, TallyExportRow } from '../operations.ts'
 
 const gstLedger = /^\s*[CSI]GST (Out|In)put/i
-/** Leaves out the ledgers of GST when the company has none. */
+/** Returns the rows of a register, without the ledgers of GST when the company has no GSTIN. */
 export const registerRows = (rows: readonly AuditorReportRow[], { org_gst }: RegisterOrg) =>
   hasGst(org_gst) ? rows : rows.filter(({ particulars }) => !gstLedger.test(particulars))
 
@@ -19,7 +19,7 @@ export interface SalesLine extends TallyExportRow {
   isOdd: boolean
 }
 
-/** Returns the rows, each with the date and number of its bill. */
+/** Returns the rows of the sales report, each with the date and number of its bill. `isOdd` is true for every second bill, which is shaded. */
 export function salesLines(rows: readonly TallyExportRow[]): SalesLine[] {
   let bill = -1
   let current: Pick<TallyExportRow, 'date' | 'refNo'> = {}
@@ -32,7 +32,7 @@ export function salesLines(rows: readonly TallyExportRow[]): SalesLine[] {
   })
 }
 
-/** Returns the sales report as a document, and the name of its file. */
+/** Returns the sales report as a `document` for Excel and paper, and its file's `name`. */
 export function salesDocument(
   lines: readonly SalesLine[],
   { org, fromDate, toDate }: TallyExportAnswer,

@@ -5,7 +5,7 @@ export type Particulars = [label: string, value: string][]
 
 const item = 'Item: '
 
-/** Returns the differences in words: "Pen added", "Discount: 5 → —" */
+/** Returns a text for each difference between two versions: "Pen added", "Discount: 5 → —". */
 export function changesBetween(older: Particulars, newer: Particulars) {
   const [before, after] = [new Map(older), new Map(newer)]
   return [...new Set([...before.keys(), ...after.keys()])].flatMap(label => {
@@ -39,14 +39,14 @@ export function sideBySide(older: Particulars, newer: Particulars): Pair[] {
   return labels.map(label => ({ label, was: before.get(label), is: after.get(label) }))
 }
 
-/** "Pen added · Discount: 5 → 10 · … · +3 more": names the first four changes. */
+/** Returns the first four changes in one line: "Pen added · Discount: 5 → 10 · … · +3 more"; "No changes" when there are none. */
 export const inShort = (changes: readonly string[]) =>
   changes.length === 0 ? 'No changes' : [...changes.slice(0, 4), ...(changes.length > 4 ? [`+${changes.length - 4} more`] : [])].join(' · ')
 
 /** The places of two versions in the list. `older` is -1 when `newer` is the first version, which has nothing to be compared with. */
 export type VersionPair = [older: number, newer: number]
 
-/** Moves both places by `by`. Undefined when there is no such pair. */
+/** Returns the next pair of versions to compare: both places moved by `by`, in a list of `count` versions. Undefined when there is no such pair. */
 export function movedPair([older, newer]: VersionPair, by: number, count: number): VersionPair | undefined {
   const moved: VersionPair = [older + by, newer + by]
   const isPair = moved[0] >= 0 || (moved[0] === -1 && moved[1] === 0)
