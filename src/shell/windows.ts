@@ -166,7 +166,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     async show(address: string) {
       if (!(await mainMayBeLeft())) return false
       await tab.goto(`${origin}/${address}`)
-      await main.control.send('Page.resetNavigationHistory')
+      await main.control.send('Page.resetNavigationHistory').catch(() => {}) // the window may have been closed meanwhile
       return true
     },
 
