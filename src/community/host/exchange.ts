@@ -47,7 +47,10 @@ function untilHeard<Row>(folder: string, send: (user: UserCloud, row: Row) => Pr
   }
 }
 
-/** `work` answers the pages. Call `losing` before a change by which a customer may lose a bill. */
+/**
+ * Returns `work`, the operations that share bills with partners, and `losing`, to call before a bill is cancelled or given to another customer. `losing`
+ * returns a function to call afterwards, which tells the former customer if he is a partner.
+ */
 export function openExchange({ folder, cloud, session }: Pick<Host, 'folder' | 'cloud' | 'session'>, origins: OriginTable) {
   // ---- sending
 

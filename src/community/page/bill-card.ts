@@ -19,7 +19,10 @@ interface Card {
   terms: readonly string[]
 }
 
-/** Markup of a shared bill: companies, lines, sums and terms. */
+/**
+ * Returns a shared bill as it looks on paper: company, lines, sums and terms. `heads` are pairs of a heading and its text. Without a `total` the card shows the
+ * sum of the lines with GST.
+ */
 export function billCard({ name, gstin, label, heads, lines, discounts, total, terms }: Card) {
   const { subtotal, tax, half } = cardTotals(lines)
   const discounted = discounts && lines.some(({ discount_percent = 0, discount_amount = 0 }) => discount_percent > 0 || discount_amount > 0)

@@ -388,7 +388,10 @@ the('#communityDecline').addEventListener('click', () => popup.close())
 
 let recount: () => unknown = () => {}
 
-/** Opens the panel until it is closed, and reads its lists anew. `counted` runs when fewer things may be waiting. */
+/**
+ * Opens the Community panel, reads its lists anew, and ends when the panel is closed. `counted` is called each time the user has decided something, for fewer
+ * bills and requests may be waiting then.
+ */
 export async function openPanel(counted: () => unknown) {
   recount = counted
   detail = undefined

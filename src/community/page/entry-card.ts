@@ -15,7 +15,10 @@ interface Shown {
   asks?: boolean
 }
 
-/** Shows the card until it is closed. Returns true when the user wants the entry to be filled in. */
+/**
+ * Shows a partner's bill in a pop-up until it is closed. `label` is a short text beside the partner's name, `says` lists what became of the bill. With `asks`
+ * it returns true when the user wants the entry to be filled in; else always false.
+ */
 export async function showCard({ payload }: Pick<HandOff, 'payload'>, { label, says = [], asks }: Shown) {
   const { from_org, source_inv_no, txn_date } = payload ?? {}
   const card = billCard({

@@ -25,7 +25,10 @@ const told = async <T>(reading: Promise<T>, failed: Failed) => {
   }
 }
 
-/** `known` holds what was read. The other functions read it anew, or send a request. */
+/**
+ * Returns `known`, the partners, bills and companies that were read last; functions that read each of these lists again; and functions that send a request and
+ * return whether it succeeded.
+ */
 export function openExchange() {
   const known: Known = {}
   let received: Inbox | undefined

@@ -31,7 +31,10 @@ import { settleMismatches } from './mismatch.ts'
 
 const sellerOf = ({ payload }: HandOff) => text(payload?.from_org?.name) || 'A partner'
 
-/** Fills a new entry with the partner's bill that was left for this page. An accepted bill is saved too, when nothing is left to decide. */
+/**
+ * Fills a new entry with the partner's bill that another page has handed over. The user may be asked first. If he has accepted the bill there, the entry is
+ * also saved, unless something is left to decide.
+ */
 export async function receiveBill(opened: Opened, direction: Direction) {
   const given = handOff.forNew(direction)!
   const how = handOff.how()
@@ -44,7 +47,7 @@ export async function receiveBill(opened: Opened, direction: Direction) {
   if (filled.isWhole) void showCard(given, { label: filled.isCertain ? 'Ready to save' : 'Review before saving', says: filled.says })
 }
 
-/** Opens an entry and fills it with the later version of its bill. It is saved too, when nothing is left to decide. */
+/** Opens the entry `id` and fills it with the later version of its partner's bill. The entry is also saved, unless something is left to decide. */
 export async function updateEntry(opened: Opened, direction: Direction, id: number) {
   const { bill } = opened
   const given = handOff.forEntry(direction, String(id))!

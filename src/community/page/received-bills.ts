@@ -8,7 +8,10 @@ import { handOff } from './hand-off.ts'
 /** Fields of the address that name a document: it is opened first, and the partner's bill waits. */
 const documents = ['edit', 'duplicate', 'fromPo', 'performaEdit', 'dcEdit', 'dupNo', 'pgOrder']
 
-/** `direction`: the kind of bills that this page enters. */
+/**
+ * Makes the page enter bills of partners when it opens: a new bill that waits for it becomes a new entry, and a changed bill updates its entry. `direction` is
+ * the kind of bills that this page enters.
+ */
 export function receiveBills(direction: Direction) {
   const pages = new WeakMap<Bill, Opened>()
   tradePage.on(opened => void pages.set(opened.bill, opened))

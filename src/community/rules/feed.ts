@@ -14,7 +14,7 @@ function colourOf(name: string) {
 /** A round mark with the company's initials. */
 export const avatar = (name: string) => html`<span class="initials" data-colour="${colourOf(name)}" aria-hidden="true">${monogram(name)}</span>`
 
-/** "03:35 PM" today, "Yesterday", else "22 Aug". */
+/** Returns a time as the lists show it: "03:35 PM" for today, "Yesterday", else "22 Aug"; "-" without a time. */
 export function feedTime(time: string | null | undefined, now: Date) {
   const day = createdDay(time)
   if (!day || !time) return '-'
@@ -56,7 +56,10 @@ export interface FeedEntry {
  */
 export const isWithdrawnRow = ({ grand_total, item_count }: Pick<ReceivedBill, 'grand_total' | 'item_count'>) => item_count === 0 && grand_total === 0
 
-/** All shared bills in one list: those with an update first, then the newest. */
+/**
+ * Returns all received and sent bills in one list: first those that their sender has changed, then the newest. `data` are received bills that wait for an
+ * answer, `recent` those that were answered.
+ */
 export function feedOf({ data, recent, updates }: Pick<Inbox, 'data' | 'recent' | 'updates'>, sent: readonly SentBill[]): FeedEntry[] {
   const updated = new Set(updates.map(({ id }) => id))
   const received = (bill: ReceivedBill & { status: string }, when: string | null): FeedEntry => {
@@ -107,7 +110,7 @@ export function feedOf({ data, recent, updates }: Pick<Inbox, 'data' | 'recent' 
 /** True for a partner's bill that isn't in the books yet, or only in an older version. */
 export const isWaiting = ({ mine, status, hasUpdate, isUnbooked }: FeedEntry) => !mine && (status === 'pending' || hasUpdate || isUnbooked)
 
-/** What a friend's card says of the latest bill. */
+/** Returns the text about the latest bill on a friend's card: "They accepted invoice #12 ✅". Without a bill the text invites the user to send one. */
 export function friendLine(latest: FeedEntry | undefined) {
   if (!latest) return 'Say hello — share your first sale with them'
   const { source_inv_no, mine, status, hasUpdate, isUnbooked, isWithdrawn } = latest

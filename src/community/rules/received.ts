@@ -18,7 +18,10 @@ export interface Received {
   total: number
 }
 
-/** Reads a partner's bill as this company enters it. `taxed`: it has a GSTIN. Without one it can't claim GST, which then is a part of each rate. */
+/**
+ * Returns a partner's bill as this company enters it: lines, discount, total, and whether the rates include GST. `taxed`: the company has a GSTIN. Without one
+ * it can't claim GST, so the rates always include it.
+ */
 export function receivedBill(payload: SharedBillPayload | null | undefined, grandTotal: number, taxed: boolean): Received {
   const lines = linesOf(payload)
   const inclusive = holdsGst(lines)
@@ -40,7 +43,10 @@ export interface MatchedParty {
   by: 'link' | 'gstin' | 'name'
 }
 
-/** The own party that has sent a bill: found by its link to the partner `code`, else by its GSTIN, else by its name. */
+/**
+ * Returns the own party that has sent a bill, and by what it was found: its link to the partner `code`, else its GSTIN, else its name. Undefined when there is
+ * none.
+ */
 export function matchParty(parties: readonly Party[], code: string, from: SharedBillPayload['from_org']): MatchedParty | undefined {
   const gstin = text(from?.gstin).toUpperCase()
   const name = nameKey(text(from?.name))
@@ -55,7 +61,10 @@ export function matchParty(parties: readonly Party[], code: string, from: Shared
   )
 }
 
-/** Looks for the own product of each line. The matches are in the order of the lines. */
+/**
+ * Finds the own product that fits each line best. Returns a generator, which pauses while it works; its result has a match for each line, in their order, or
+ * undefined where none fits.
+ */
 export const matchProducts = (products: readonly Product[], lines: readonly SharedBillLine[]) =>
   matchNames(products, ({ prod_name, hsn_code }) => ({ name: prod_name, hsn: hsn_code ?? '' }), lines)
 
@@ -63,7 +72,7 @@ export const matchProducts = (products: readonly Product[], lines: readonly Shar
 export const isFound = (match: Match<Product> | undefined): match is Match<Product> & { by: Exclude<Match<Product>['by'], 'alike'> } =>
   match !== undefined && match.by !== 'alike'
 
-/** The entry's line: the own product with the partner's quantity, rate and discount. */
+/** Returns a line for the entry: the own product with the partner's quantity, rate and discount. */
 export function receivedLine(product: Product, line: SharedBillLine, pricing: Pricing): BillingItem {
   const gross = toPaise(line.qty * line.rate)
   const productDiscount = Math.min(discountOf(line), gross)
@@ -88,8 +97,8 @@ export interface Guessed {
 }
 
 /**
- * Returns the line in the unit in which the product is bought here. Partners send no unit, and may sell by the piece what is bought here in boxes: a rate near
- * the last cost of a piece tells. Pieces become boxes only where goods and money stay the same. `guessed`: the user must look at it.
+ * Returns the partner's line in the unit in which this company buys the product: 24 pieces may become 2 boxes. Partners send no unit, so it is guessed from the
+ * rate and the last cost. `guessed` is set when the user must check the line.
  */
 export function inOwnUnit(product: Product, line: SharedBillLine, { rates }: Pick<Pricing, 'rates'>): { line: SharedBillLine; guessed?: Guessed } {
   const pieces = piecesInUnit(product)
@@ -137,7 +146,10 @@ interface Asked {
   year: { from: string; to: string } | undefined
 }
 
-/** Lists where the entry differs from the partner's bill, or was only guessed. An entry without such points may be saved unseen. */
+/**
+ * Returns a text for each point that the user must check: where the entry differs from the partner's bill, or was only guessed. When there is none, the entry
+ * may be saved unseen. `meant` has the partner's line for each product on the entry.
+ */
 export function openPoints({ now, pricing, rounded, taxed }: Entry, { seller, word, total, matched, meant, guessed = [], year }: Asked): string[] {
   const { party, lines, number, date } = now
   const points: string[] = []

@@ -51,7 +51,7 @@ const amount = (given: unknown) => (Number.isFinite(Number(given)) ? Number(give
 /** Reads a text that another company has sent. '' when it is missing. */
 export const text = (given: unknown) => (typeof given === 'string' || typeof given === 'number' ? String(given).trim() : '')
 
-/** The lines of a bill that another company has sent, with '' and 0 for what is missing. */
+/** Returns the lines of a bill that another company has sent. Missing texts are empty, missing numbers 0. */
 export const linesOf = (payload: SharedBillPayload | null | undefined): SharedBillLine[] =>
   (Array.isArray(payload?.items) ? payload.items : []).map(line => ({
     name: text(line?.name),
@@ -69,7 +69,7 @@ const isEmpty = (payload: SharedBillPayload | null | undefined, total: unknown) 
 export const isWithdrawn = ({ payload, grand_total, has_update, update_payload, update_grand_total }: Versions) =>
   has_update ? isEmpty(update_payload, update_grand_total) : isEmpty(payload, grand_total)
 
-/** How the seller was paid. Undefined when the bill doesn't tell. */
+/** Returns how the seller was paid, in cash, by bank and on credit; undefined when the bill doesn't tell. */
 export const splitOf = (payload: SharedBillPayload | null | undefined): SharedSplit | undefined => {
   const { payment } = payload ?? {}
   return payment && typeof payment === 'object' ? { cash: amount(payment.cash), bank: amount(payment.bank), credit: amount(payment.credit) } : undefined
@@ -82,13 +82,16 @@ export const discountOf = ({ qty, rate, discount_amount = 0, discount_percent = 
 const netOf = (line: SharedBillLine) => toPaise(Math.max(toPaise(line.qty * line.rate) - discountOf(line), 0))
 const withTax = ({ amount, tax_percent }: SharedBillLine) => toPaise(amount + (amount * tax_percent) / 100)
 
-/** True when the rates include GST. No field says so, but the lines tell: less their discount they come to `amount`, or to `amount` with GST. */
+/** Returns whether the rates of a bill's lines include GST. No field says so; it follows from the lines' amounts, which are always without GST. */
 export function holdsGst(lines: readonly SharedBillLine[]) {
   const off = (of: (line: SharedBillLine) => number) => lines.reduce((sum, line) => sum + Math.abs(netOf(line) - of(line)), 0)
   return off(withTax) < off(({ amount }) => amount)
 }
 
-/** The discount on the whole bill, without those of its lines. Some versions of Nivra send both together: the total tells. */
+/**
+ * Returns the discount on the whole bill in rupees, without the discounts of its lines. Some versions of Nivra send both in one figure: then the bill's `total`
+ * tells them apart.
+ */
 export function billDiscount(payload: SharedBillPayload | null | undefined, lines: readonly SharedBillLine[], total: number) {
   const given = amount(payload?.totals?.discount)
   const onLines = lines.reduce((sum, line) => sum + discountOf(line), 0)
@@ -97,7 +100,10 @@ export function billDiscount(payload: SharedBillPayload | null | undefined, line
   return [given, toPaise(given - onLines), 0].find(fits) ?? given
 }
 
-/** The sums on a bill's card, from its lines alone. `half`: the rate of CGST, and of SGST. */
+/**
+ * Returns the sums for a bill's card, made from its lines: `subtotal` without GST, the GST (`tax`), and half of its rate as a text (`half`), which is the rate
+ * of CGST and of SGST: "9%".
+ */
 export function cardTotals(lines: readonly SharedBillLine[]) {
   const subtotal = lines.reduce((sum, line) => sum + line.amount, 0)
   const tax = lines.reduce((sum, line) => sum + (line.amount * line.tax_percent) / 100, 0)

@@ -24,7 +24,10 @@ async function fetched(url: string) {
 /** True for a PDF by its name and by its content. No other file is opened. */
 const isPdf = (name: string, bytes: Uint8Array) => /\.pdf$/i.test(name) && Buffer.from(bytes.subarray(0, 5)).toString() === '%PDF-'
 
-/** Returns the work that saves the file at `url` in Downloads, and with `open` shows it. */
+/**
+ * Returns a function that saves the file at the web address `url` in the Downloads folder, and returns its path. With `open` it also shows the file, but only a
+ * PDF; `opened` tells whether that worked. Throws when the file can't be fetched.
+ */
 export const downloadTo =
   ({ open }: Pick<Desktop, 'open'>, downloads = () => join(homedir(), 'Downloads')) =>
   async ({ url, filename, open: isOpened }: { url: string; filename: string; open?: boolean }) => {

@@ -58,7 +58,10 @@ async function orMade<Made extends Accepted>(answer: ApiReply, look: () => Promi
   return answer.success === true ? (answer as unknown as Made) : ((await look().catch(() => undefined)) ?? ({ ...answer, success: false } as unknown as Made))
 }
 
-/** Returns what the host does at the tax portals for a document: makes and cancels its e-way bill, and registers it as an e-invoice. */
+/**
+ * Returns what the host does at the tax portals: `generate` and `cancel` return the work for the e-way bills of one kind of document, `register` makes an
+ * e-invoice of a bill, and `generateByIrn` the e-way bill of an e-invoice. `saveTransport` saves how a bill's goods travel.
+ */
 export function openPortals({ cloud }: Host) {
   /** Requests under way, by document. Whoever asks again meanwhile, in another window too, gets the same answer, and nothing is sent twice. */
   const underWay = new Map<string, Promise<unknown>>()

@@ -26,7 +26,10 @@ const notDone: FlowEnd = { success: false }
 /** Opens a web address in this PC's browser, and nothing else. */
 const browse = (url: string) => void (/^https?:/i.test(url) && window.open(url))
 
-/** Saves a PDF in Downloads and shows it. If that fails, this PC's browser opens `url`. */
+/**
+ * Saves the PDF at `url` in Downloads as `filename`, and shows it. If that fails, this PC's browser opens the address. Without a `url` the user is told that
+ * there is no PDF.
+ */
 export async function downloadPaper(url: string | undefined, filename: string) {
   if (!url) return ui.alert('Error', 'No PDF available', 'error')
   const answer = await ui.busy('Downloading PDF...', () => ask('download-s3-file', { url, filename, open: true }).catch(() => undefined))
@@ -37,7 +40,10 @@ export async function downloadPaper(url: string | undefined, filename: string) {
 const lines = (pairs: Record<string, unknown>) =>
   html`${Object.entries(pairs).map(([name, value]) => html`<div class="told-line"><b>${name}</b> : ${value || '-'}</div>`)}`
 
-/** Tells the user what was made, a line for each of `pairs`. True when he wants the PDF; `paper` is the label of that button. */
+/**
+ * Tells the user what was made: the `title`, and a line for each name and value in `pairs`. Returns true when he presses the button for the PDF, whose label is
+ * `paper`; without a label there is no such button.
+ */
 export async function sayMade(title: string, pairs: Record<string, unknown>, paper: string | undefined) {
   const way = await ui.choose({ title, text: lines(pairs), icon: 'success', yes: 'OK', other: paper, no: '' })
   return way === 'other'
@@ -77,8 +83,8 @@ const ewbLogin = ({ username, password }: Login) => ({ ewbUsername: username, ew
 export type EwayFlow = ReturnType<typeof ewayFlow>
 
 /**
- * Returns the steps for one kind of document. `isEnabled` tells whether the company makes e-way bills. `succeeded` tells the user of a new one in the page's
- * own way.
+ * Returns the steps for one kind of document: `openVehicle` asks how the goods travel, `generate` makes the e-way bill, `cancel` cancels it, and `download`
+ * saves its PDF. `isEnabled` tells whether the company makes e-way bills. `succeeded` is called for a new one, instead of the usual message.
  */
 export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succeeded?: (reply: EwayMade) => Promise<unknown>) {
   const { rules, file } = kind

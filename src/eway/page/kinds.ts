@@ -9,7 +9,7 @@ import type { TransportRules } from '../rules/transport.ts'
 
 /** The ids of a pop-up's elements begin with this. Other programs know them. */
 export type Prefix = 'pe' | 'st' | 'de' | ''
-/** "pe" and "vehicleNo" → "peVehicleNo" */
+/** Returns the id of an element in a pop-up: "pe" and "vehicleNo" → "peVehicleNo". Without a prefix the name stays as it is. */
 export const idIn = (prefix: Prefix, name: string) => (prefix ? prefix + name.charAt(0).toUpperCase() + name.slice(1) : name)
 
 export interface EwayKind {

@@ -35,16 +35,19 @@ interface PopupOptions {
   more?: Markup
 }
 
-/** The user name of the stored login; undefined when none is stored. */
+/** Returns the user name of the stored login, for e-way bills ("ewb") or e-invoices ("einv"); undefined when none is stored. */
 export const storedName = async (kind: PopupOptions['kind']) => storedUserName((await ask('getGstPortalCreds')).data, kind)
 
-/** True when the company has a GSTIN: without one there is no login to the portals. Also true when the company can't be read, for then the portal decides. */
+/** True when the company has a GSTIN, without which there is no login to the tax portals. Also true when the company can't be read: then the portal decides. */
 export async function hasGstin() {
   const org = await must('getOrganisation').catch(() => undefined)
   return !org || hasGst(org.org_gst) || hasGst(org.org_gst_display)
 }
 
-/** True when the company may make e-way bills, or e-invoices with `isInvoice`. Otherwise the user is told why not, before he types anything. */
+/**
+ * Returns whether the company may make e-way bills, or e-invoices with `isInvoice`. If not, the user is told why: it has no GSTIN, or is under the composition
+ * scheme.
+ */
 export async function mayRegister(isInvoice = false) {
   const { is_composition } = isInvoice ? await ask('getOrganisation') : {}
   if (is_composition === 1) {
@@ -66,7 +69,10 @@ const late = () => new Promise<'late'>(done => setTimeout(() => done('late'), PA
 
 export type PortalLoginPopup = ReturnType<typeof portalLoginPopup>
 
-/** Makes the pop-up for a portal's login, once for a page. While it is closed its boxes are empty. */
+/**
+ * Makes the pop-up that asks for the login to a tax portal, once for a page. Returns `open`, which passes the typed login to a function, and `send`, which
+ * sends a request with the stored login and shows the pop-up only if there is none or the request fails.
+ */
 export function portalLoginPopup({ ids, kind, title, button, missing, more }: PopupOptions) {
   const modal = addElement(html`<div class="modal" id="${ids.modal}" tabindex="-1" aria-labelledby="${ids.modal}Title" data-no-unsaved>
   <div class="modal-dialog"><div class="modal-content"><div class="modal-header"><h2 class="modal-title" id="${ids.modal}Title">${title}</h2>

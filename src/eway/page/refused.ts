@@ -12,6 +12,10 @@ const hintLine = ({ heading, body, products, icon }: Hint) =>
       : html`<small>${body}</small>`
   }</div></li>`
 
+/**
+ * Shows why a tax portal has refused: its reason, its notes with their codes, and what the user can correct. Without a `title` it says that the e-way bill was
+ * not made.
+ */
 export function showEwayError(message?: string, { title }: { title?: string } = {}) {
   const { leads, issues, hints } = refusalParts(message)
   return ui.alert(

@@ -52,7 +52,10 @@ const einvoiceLogin = () =>
     missing: 'Please enter GST Username and Password',
   }))
 
-/** Returns what a sales bill's buttons for the tax office do. `hasEway`: the company makes e-way bills. */
+/**
+ * Returns a function for each button of a sales bill that concerns the tax office: transport, e-way bill, e-invoice and their PDFs. `hasEway`: the company
+ * makes e-way bills. `refresh` keeps the bill on the page until such a step is over, and then begins the next one.
+ */
 export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refresh; hasEway: boolean }) {
   async function isSaved() {
     if (bill.now.savedId === null) await ui.alert('Generate Invoice First')

@@ -39,7 +39,10 @@ interface Opened {
 
 export type VehiclePopup = ReturnType<typeof vehiclePopup>
 
-/** Makes the pop-up, once for a page. Returns the function that opens it, which answers true when the user has saved the transport. */
+/**
+ * Makes the pop-up that asks how goods travel, once for a page. Returns the function that opens it; when the pop-up has closed, that function returns whether
+ * the transport was saved. The ids of all boxes begin with `prefix`.
+ */
 export function vehiclePopup(prefix: Prefix) {
   const id = (name: string) => idIn(prefix, name)
   const label = (name: Box, words: string, needed = false) => html`<label for="${id(name)}">${words}${needed && html` <span class="needed">*</span>`}</label>`

@@ -51,7 +51,10 @@ export interface Chosen {
   doc: string
 }
 
-/** Returns the choices that go with a supply type, and which of them are chosen: `sub` and `doc` where they are allowed, else the first. */
+/**
+ * Returns the sub supply types (`subs`) and document types (`docs`) that are allowed with a supply type, and which of them are chosen (`sub`, `doc`): the given
+ * ones if they are allowed, else the first.
+ */
 export function offered(combinations: Combinations, { supply, sub, doc }: Chosen) {
   const rows = combinations[supply as Supply] ?? combinations.O
   const subs = order.filter(code => rows[code])

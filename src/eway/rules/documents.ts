@@ -148,26 +148,29 @@ export type ChallanReply = Reply<'dc', 'challan', Place, PartyPlace> & { taxType
 export const shownTime = (given: string) =>
   /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d)?$/.test(given) ? `${shownDay(given)}, ${shownClock(given.slice(11, 16))}` : createdText(given) || given
 
-/** The PIN without blanks; empty for "0", which places without a PIN have. */
+/** Returns a stored PIN without blanks; empty for "0", which places without a PIN have. */
 export const pinOf = (stored: string) => stored.trim().replace(/^0$/, '')
 export const isPin = (pin: string) => /^[1-9]\d{5}$/.test(pin.trim())
 
-/** The company's GSTIN in capitals, also that of a composition dealer; empty without one. */
+/** Returns the company's GSTIN in capitals, also that of a composition dealer; empty without one. */
 export const gstinOf = ({ org_gst, org_gst_display = '' }: Pick<Company, 'org_gst' | 'org_gst_display'>) =>
   (org_gst.trim() || org_gst_display.trim()).toUpperCase()
-/** The number of the company's state: the first two digits of its GSTIN, else its `state_code`. */
+/** Returns the number of the company's state: the first two digits of its GSTIN, else its `state_code`. */
 export const stateOf = (org: Company) => Number(gstinOf(org).slice(0, 2)) || Number(org.state_code)
 
-/** True when the goods go to another address than the buyer's. `type` is the transaction type of the e-way bill. */
+/** True when the goods go to another address than the buyer's. `type` is the transaction type of the e-way bill, 1 to 4. */
 export const shipsElsewhere = (type: number) => [2, 4].includes(type)
-/** True when the goods leave from another address than the seller's. */
+/** True when the goods leave from another address than the seller's. `type` is the transaction type of the e-way bill, 1 to 4. */
 export const leavesElsewhere = (type: number) => [3, 4].includes(type)
 
-/** The error for a document of a walk-in customer, else false: all of them share one card, which has no address. `called` names the document ("bill"). */
+/** Returns the error for a document of a walk-in customer, who has no address; else false. `called` names the document in the error: "bill". */
 export const whyNotAddressed = ({ cus_id }: Travelling, called: string) =>
   cus_id === walkIn && `An e-way bill needs the buyer's address: enter him as a customer and choose him on this ${called}.`
 
-/** The error for a number of more than 16 characters, else false. The portals want the number that is on the paper, and take no longer one. */
+/**
+ * Returns the error for a document number of more than 16 characters, which the tax portals refuse; else false. `called` names the document in the error:
+ * "bill".
+ */
 export const whyNotNumbered = (number: string, called: string) =>
   isTooLong(number) &&
   `${number} has more than 16 characters, and the portal takes no longer number. Shorten the prefix under Organisation, cancel this ${called} and make it anew.`

@@ -31,7 +31,7 @@ function priced({ qty: pieces, unit_price: price, productDiscount: Discount, tot
   return { UnitPrice, TotAmt: all, Discount: toPaise(all - taxable), AssAmt: taxable }
 }
 
-/** Returns a bill's e-invoice in the portal's fields. */
+/** Returns a sales bill as the data by which the government's portal registers it as an e-invoice. */
 export function invoiceJson({ invoice, items, org }: EinvoiceData) {
   const isBetween = invoice.tax_type === 1
   const taxes = ({ tot_cgst: cgst, tot_sgst: sgst }: Figures<'tot_cgst' | 'tot_sgst'>) =>
@@ -120,7 +120,10 @@ export function invoiceJson({ invoice, items, org }: EinvoiceData) {
   }
 }
 
-/** Returns what the e-way bill of the same bill is made of. `document` has its transport, `lines` have the quantities that are given free. */
+/**
+ * Returns the data from which a sales bill's e-way bill is made: the bill, its lines, the company, and where the goods leave and arrive. `document` has the
+ * transport; `lines` has each line's product and free quantity, in the order of `items`.
+ */
 export const saleEwayData = (
   { invoice, items, org }: EinvoiceData,
   document: Omit<Travelling, 'inv_num'>,

@@ -70,7 +70,10 @@ function boughtRate({ tax_percent, tot_price, tot_cgst, tot_sgst }: LineOf['purc
   return slabs.reduce((nearest, slab) => (Math.abs(slab - rate) < Math.abs(nearest - rate) - 1e-9 ? slab : nearest))
 }
 
-/** Returns the lines' prices less their shares of the document's discount. The last line that has a price takes up the rounding. */
+/**
+ * Returns the price of each line less its share of the document's discount, which is divided in proportion to the prices. The last line that has a price takes
+ * up the rounding.
+ */
 export function lessDiscount(prices: readonly number[], discount: number) {
   const all = sumOf(prices)
   const values = prices.map(price => toPaise(price - toPaise(all ? (discount * price) / all : 0)))
@@ -181,7 +184,7 @@ const kinds: { [K in Kind]: EwayProfile<DocumentOf[K], LineOf[K]> } = {
 /** A sales bill as earlier versions sent it: what is given free doesn't count. */
 export const olderSale: typeof sale = { ...sale, quantity: ({ qty }) => qty || 1 }
 
-/** The portal's code of a unit: "KGS-KILOGRAMS" → "KGS". "NOS" for a unit that the portal doesn't know. */
+/** Returns the portal's code of a unit: "KGS-KILOGRAMS" → "KGS". A unit that the portal doesn't know becomes "NOS". */
 export function unitCode(uom: string) {
   const code = uom.trim().toUpperCase().split(/[-\s]/)[0]!
   return uqcCodes.has(code) ? code : 'NOS'
@@ -193,7 +196,10 @@ function placeOf(end: End, { state, name }: Registered, own: { pin: string; plac
   return { pin: pinOf(at.pin), place: at.city.trim(), addr: at.addr.trim() || end.name.trim() || name, state: Number(at.state) || state }
 }
 
-/** Returns what is sent for a document's e-way bill. Refuses with the first detail that is missing. */
+/**
+ * Returns what the server needs to make a document's e-way bill: the portal's data (`ewbPayload`), further texts for the PDF (`pdfExtras`), and the company's
+ * GSTIN. If something is missing, it throws an error that tells the user what. `profile` says what this kind of document puts into the data.
+ */
 export function ewayPayload<K extends Kind>(kind: K, data: DataOf<K>, profile: EwayProfile<DocumentOf[K], LineOf[K]> = kinds[kind]) {
   const { document, items, org, from, to } = data
   const refuse = (isWrong: boolean, message: string) => {

@@ -32,7 +32,10 @@ function hintOf(piece: string): Hint | undefined {
   return { heading: piece.slice(0, dash), body: body.charAt(0).toUpperCase() + body.slice(1), icon: /distance/i.test(piece) ? 'bi-signpost' : 'bi-pencil' }
 }
 
-/** Returns the parts of a portal's refusal. Without a reason the first note is the reason; an empty message gets a general one. */
+/**
+ * Splits the one-line message of a tax portal that has refused into its reasons (`leads`), notes with codes (`issues`), and hints on what to correct. Without a
+ * reason the first note becomes one; an empty message gets a general reason.
+ */
 export function refusalParts(message = ''): Refused {
   const refused: Refused = { leads: [], issues: [], hints: [] }
   const pieces = message.split(/\s+•\s+/).map(piece => piece.trim())

@@ -45,7 +45,10 @@ export interface TransportRules {
   isBill?: true
 }
 
-/** Returns the texts that the boxes begin with: the saved transport, else what is known of the document and its ends. */
+/**
+ * Returns the text for each box of the transport pop-up: the saved transport, or, where none was saved, what is known of the document and of the places where
+ * the goods leave and arrive.
+ */
 export function filledWith({ starts }: TransportRules, data: EwayData): Boxes {
   const { document: way, from, to, org } = data
   const { supply, sub, doc, desc = '' } = starts(data)
@@ -84,7 +87,10 @@ export function filledWith({ starts }: TransportRules, data: EwayData): Boxes {
   }
 }
 
-/** Returns which further boxes show: `shipping` and `dispatch` for another address, `from` and `to` where the master has no PIN or the document another one. */
+/**
+ * Returns which boxes the transport pop-up shows for a transaction `type`: another address to ship to (`shipping`) or to dispatch from (`dispatch`), and the
+ * PIN of either place (`from`, `to`) where its master has none or the document has another one.
+ */
 export function shownFor({ isBill }: Pick<TransportRules, 'isBill'>, { document, from, to }: EwayData, type: number) {
   const [shipping, dispatch] = [shipsElsewhere(type), leavesElsewhere(type)]
   const isAsked = (stored: string, master: string) => !isPin(master) || (pinOf(stored) !== '' && pinOf(stored) !== pinOf(master))
@@ -101,7 +107,7 @@ export type Shown = ReturnType<typeof shownFor>
 const kilometres = (typed: string) => (typed.trim() === '' || Number.isNaN(Number(typed)) ? null : Number(typed))
 const isDistance = (distance: number | null, isBill: boolean | undefined) => distance !== null && (isBill ? distance > 0 : distance >= 0)
 
-/** The names of the details that a saved transport still lacks for an e-way bill: "Vehicle No". */
+/** Returns the names of what a saved transport still lacks for an e-way bill: "Vehicle No". Empty when it is complete. */
 export function missingDetails({ isBill }: Pick<TransportRules, 'isBill'>, { document: way, from, to }: EwayData) {
   const type = way.ewb_transaction_type
   const side = (isElsewhere: boolean, [there, called]: [string, string], own: string, end: typeof from): string | false =>
@@ -115,7 +121,7 @@ export function missingDetails({ isBill }: Pick<TransportRules, 'isBill'>, { doc
   ].filter(name => name !== false)
 }
 
-/** The boxes that must be filled in or corrected before the transport is saved. */
+/** Returns the boxes that must be filled in or corrected before the transport can be saved. `shown` says which boxes the user sees. */
 export function badBoxes({ isBill }: Pick<TransportRules, 'isBill'>, boxes: Boxes, shown: Shown): Box[] {
   const tests: [Box, boolean][] = [
     ['vehicleNo', !boxes.vehicleNo.trim()],
@@ -132,12 +138,12 @@ export function badBoxes({ isBill }: Pick<TransportRules, 'isBill'>, boxes: Boxe
   return tests.flatMap(([box, isBad]) => (isBad ? box : []))
 }
 
-/** "ka 01 ab 1234" → "KA01AB1234" */
+/** Returns a vehicle's number in capitals and without blanks: "ka 01 ab 1234" → "KA01AB1234". */
 export const vehicleNumber = (typed: string) => typed.toUpperCase().replace(/\s/g, '')
 
 /**
- * Returns the transport to save with the document, in the order in which it is sent. Hidden boxes keep the PINs and places of `before`, and clear other
- * addresses.
+ * Returns the typed transport as it is saved with the document. Where the boxes for an address are hidden, this address is cleared; hidden PINs and places stay
+ * as in `before`, the saved transport.
  */
 export function detailsOf(boxes: Boxes, shown: Shown, before: Travelling): VehicleDetails {
   const shipped = (value: string) => (shown.shipping ? value.trim() : '')
@@ -203,7 +209,7 @@ const onBill = {
 } satisfies Partial<Record<keyof VehicleDetails, keyof Transport>>
 const pairs = Object.entries(onBill) as [keyof typeof onBill, keyof Transport][]
 
-/** Returns a bill's transport in the fields that other documents have. A bill keeps neither other PINs nor a description of "Others". */
+/** Returns the transport of a sales bill with the field names that all other documents use. PINs and places are empty, for a bill has none of its own. */
 export const wayOfBill = (transport: Transport): Omit<Travelling, 'id' | `eway_${string}`> => ({
   ...(Object.fromEntries(pairs.map(([name, own]) => [name, transport[own]])) as Record<keyof typeof onBill, string>),
   distance: kilometres(transport.distance),
@@ -217,7 +223,7 @@ export const wayOfBill = (transport: Transport): Omit<Travelling, 'id' | `eway_$
   to_place: '',
 })
 
-/** Returns the transport in the fields of a sales bill, with the names of the states. */
+/** Returns a transport with the field names of a sales bill, and with the names of the states, which `stateName` finds by their codes. */
 export const transportOf = (details: VehicleDetails, stateName: (code: string) => string): Transport => ({
   ...(Object.fromEntries(pairs.map(([name, own]) => [own, own === 'trans_type' ? details[name] : String(details[name])])) as unknown as Transport),
   shippingState: stateName(details.ship_state_code),

@@ -26,7 +26,10 @@ async function sentIn<Return>(call: Portal, history: readonly LogRow[] = []): Pr
   return JSON.parse(row?.detail || '{}').payload
 }
 
-/** Returns what the portal was last sent for a period, from this PC or another, out of the server's log; undefined when nothing was sent. */
+/**
+ * Returns the data that the portal was last sent for a period (MMYYYY), from this PC or another; undefined when nothing was sent. Throws when the server's log
+ * can't be read.
+ */
 export const sentBefore = async <Return>(call: Portal, ret_period: string) => sentIn<Return>(call, (await logged(call, { ret_period })).history)
 
 /** The period before: a month, or a quarter if this one is a quarter. */
@@ -36,8 +39,8 @@ function before({ from, to }: Days): Days {
 }
 
 /**
- * Returns how the books differ from the return that was sent. At the end of a quarter it may be the quarter's return though this PC shows a month: both are
- * compared, and the one that differs less counts.
+ * Returns a text for each difference between the books and the return that was sent; `changed` compares them. For the last month of a quarter the whole quarter
+ * is compared, too, as the return may be for either: the shorter list of differences comes back.
  */
 export async function unlikeSent(changed: Profile<unknown>['changed'], sent: Parameters<typeof changed>[0], days: Days) {
   const found = await changed(sent, days)
@@ -54,7 +57,10 @@ interface Options<Own> {
   redraw: () => void
 }
 
-/** Returns what a page needs to look for what a return lacks, and to show it. */
+/**
+ * Returns functions that look for what a return lacks (`look`, `prepared`) and for changes since it was filed (`filed`), and functions that show what they have
+ * found: as a table, a count or a few lines. `redraw` is called after each search.
+ */
 export function besideReturns<Own>({ profile: { name, changed, amends }, gstin, call, redraw }: Options<Own>) {
   const of = ({ beside, takesCredit }: Visit<Own>): Beside[] | null | undefined => beside && besideOf(beside, name, takesCredit)
 

@@ -11,7 +11,10 @@ export interface Blocked {
   text: string | Markup
 }
 
-/** Returns GSTIN and name; undefined when the company can't use the page. `composition`: what composition dealers read. `needs`: the name of the page. */
+/**
+ * Returns the company's GSTIN and name. Without a valid GSTIN, or under the composition scheme, the page only shows why it can't be used, and undefined comes
+ * back. `composition` is the text for composition dealers, `needs` the name of the page.
+ */
 export async function filingCompany({ composition, needs }: { composition: Blocked; needs: string }) {
   // These facts are kept on the PC, so the PAN is not among them.
   const asked = Promise.all([must('getOrganisation'), must('gstPortalSite')]).then(([{ org_name = '', org_gst = '', is_composition }, site]) => ({

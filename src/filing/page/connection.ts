@@ -36,7 +36,10 @@ export type Connection = ReturnType<typeof openConnection>
 
 const MINUTE_MS = 60_000
 
-/** Draws the login into `place`. It shows as not connected until `refresh` or `become` is called. */
+/**
+ * Draws the login to the GST portal into `place`. Returns the current `session`, `refresh`, which reads it from the server, and `become`, which shows a session
+ * that was read elsewhere. Until one of them is called, the page counts as not connected.
+ */
 export function openConnection(
   place: HTMLElement,
   { gstin, returnType, onChange = () => {}, onStep = () => {}, onLogin = () => {}, face = 'box', pill }: Options,

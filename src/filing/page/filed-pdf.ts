@@ -6,11 +6,11 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { PdfReply, ReturnName } from '../operations.ts'
 import { busy, showError } from './portal.ts'
 
-/** Returns a button that downloads the copy of a filed return, wherever on a page it is put. */
+/** Returns a button that downloads the PDF of a filed return. It needs no listener of its own. `period` is MMYYYY, `style` is CSS. */
 export const pdfButton = (name: ReturnName, gstin: string, period: string, style = '') =>
   html`<button type="button" class="btn btn-row" data-filed-pdf="${name}" data-gstin="${gstin}" data-period="${period}"${style && html` style="${style}"`}><i class="bi bi-download"></i> Download PDF</button>`
 
-/** Puts the button at the end of a banner, in place of the one that was there. */
+/** Puts a button that downloads the filed return's PDF at the end of `banner`, or replaces the one that is there. Without a banner nothing happens. */
 export function attachPdf(banner: HTMLElement | null, name: ReturnName, gstin: string, period: string) {
   if (!banner) return
   let slot = banner.querySelector('[data-filed-pdf-slot]')
@@ -27,6 +27,7 @@ async function save(return_type: ReturnName, gstin: string, ret_period: string) 
   if (reply?.success) return ui.toast('PDF saved', 'success', reply.filePath, 2600)
   if (!reply?.canceled) await showError(reply ?? { message: 'No response' }, 'PDF not available')
 }
+/** Saves the PDF of a filed return where the user wants it, and tells him the file or the error. `button` is disabled meanwhile. */
 export const downloadPdf = async (name: ReturnName, gstin: string, period: string, button?: HTMLButtonElement | null) =>
   button ? busy(button, 'Preparing…', () => save(name, gstin, period)) : save(name, gstin, period)
 
@@ -38,7 +39,7 @@ document.addEventListener('click', ({ target }) => {
 const boxes = { name: 'signName', desig: 'signDesig' } as const
 const boxOf = (id: string) => document.getElementById(id) as HTMLInputElement | null
 
-/** Fills the signatory's boxes with what this PC remembers, and keeps what is typed there. */
+/** Fills the empty boxes for the signatory's name and designation with what this PC remembers for the GSTIN, and remembers each change of them. */
 export function initSignatory(gstin: string) {
   const key = `gstSignatory_${gstin}`
   let kept: Record<string, unknown> = {}
@@ -58,6 +59,7 @@ export function initSignatory(gstin: string) {
     box.addEventListener('change', remember)
   }
 }
+/** Returns the signatory's name and designation as they are typed; empty without these boxes. */
 export const signatory = () => ({ signatory_name: boxOf(boxes.name)?.value.trim() ?? '', signatory_desig: boxOf(boxes.desig)?.value.trim() ?? '' })
 
 publish({

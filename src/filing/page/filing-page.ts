@@ -26,7 +26,10 @@ import type { FilingPage, Profile, Shown, Visit } from './profile.ts'
 /** GST began in this month. Earlier ones come up while a year is being typed. */
 const firstMonth = '2017-07'
 
-/** Opens the page for a return, or says why the company can't file it. */
+/**
+ * Draws the page on which a return is filed step by step, and reads how far it has got. `profile` has what is special about this return. If the company can't
+ * file it, the page only says why.
+ */
 export async function openFiling<Own>(profile: Profile<Own>) {
   const { name, title, way, flows, isQuarterly } = profile
   const company = await filingCompany({

@@ -53,7 +53,10 @@ const columns: readonly Amount[] = ['txval', 'iamt', 'camt', 'samt', 'csamt']
 const standsAt = (column: Column): Amount => (column === 'inter' ? 'txval' : column === 'intra' ? 'iamt' : column)
 const shown = (amount: number) => (toPaise(amount) ? toPaise(amount).toFixed(2) : '')
 
-/** Draws the tables into `place`. */
+/**
+ * Draws the tables of GSTR-3B into `place`. Returns `payload`, the data as they are; `toSend`, which first checks them and returns undefined when the user must
+ * correct something; `isPrepared`, true once something was entered; `saved`, to call when the portal has the data; and `reset`, which empties all tables.
+ */
 export function openGstr3bForm(
   place: HTMLElement,
   { gstin, call, month, isConnected, changed, filled: whenFilled = () => {}, onStep, reveal = () => {} }: Gstr3bOptions,

@@ -24,7 +24,10 @@ interface Options {
   onRead?: (history: readonly LogRow[]) => void
 }
 
-/** Draws the log into `place`. It has no entries until `show` or `refresh` is called. */
+/**
+ * Draws the server's log of a return into `place`, at first without entries. Returns `refresh`, which reads the log, `show`, which draws entries that were read
+ * elsewhere, and `newest`, which returns the id of the latest entry, or 0.
+ */
 export function openLog(place: HTMLElement, { call, gstin, period, name, words, empty = 'No activity yet for this period.', onRead }: Options) {
   let rows: LogRow[] = []
   place.classList.add('sheet', 'log')

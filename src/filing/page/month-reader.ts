@@ -13,7 +13,10 @@ export type MonthOf = () => { period: string; from: string; to: string }
 const tried = <T extends object>(what: string, reading: Promise<T>) =>
   reading.catch((error: unknown) => ({ what, why: error instanceof Error ? error.message : String(error) }))
 
-/** Returns a function for each read. `month` tells the period when one of them is called. */
+/**
+ * Returns functions that read what a period has: `sales`, the GSTR-2B (`statement`), purchases (`bought`), and the `credit` of either. If something can't be
+ * read, they return the reason as `why`. `month` is called each time for the period.
+ */
 export function monthReader({ call, month }: { call: Portal; month: MonthOf }) {
   const sales = () => tried('Sales', readReturn(month().from, month().to).then(soldIn))
   const statement = () =>

@@ -4,7 +4,10 @@ import { spanOf } from '../rules/portal.ts'
 import type { monthReader } from './month-reader.ts'
 import type { NilFound } from './shared-steps.ts'
 
-/** Returns whether a Nil return would be right, wrong or unknown, with a text for the user. */
+/**
+ * Looks for sales, purchases and documents of suppliers in a period. Returns in `is` whether a Nil return would be right, wrong or unknown, and in `says` a
+ * text for the user. `visit` has the period and its name.
+ */
 export async function lookForEntries(reader: ReturnType<typeof monthReader>, visit: { label: string; from: string; to: string }): Promise<NilFound> {
   const [sales, bought, statement] = await Promise.all([reader.sales(), reader.bought(), reader.statement()])
   const unread = [sales, bought, statement].flatMap(part => ('why' in part ? html`<br>${part.what} could not be read: ${part.why}` : []))

@@ -27,7 +27,10 @@ interface Options<Own> {
   leadOn: () => void
 }
 
-/** Returns the ways in which a return's buttons work with the portal. */
+/**
+ * Returns the functions by which a page works with the GST portal: `read` asks for something, `commit` and `send` change something there, `check` asks how far
+ * a step is, and `open` reads a period that the user has chosen. `work` runs a button's task without the portal.
+ */
 export function openPortalWork<Own>({ call, way, now, take, works, log, redraw, leadOn }: Options<Own>) {
   const timers = new Map<Sending, ReturnType<typeof setTimeout>>()
   const isOpen = (visit: Visit<Own>) => visit === now()

@@ -8,8 +8,9 @@ import { refusalMarkup } from '../rules/portal.ts'
 import './filing.css'
 
 let site = ''
-/** The address of the portal's own pages, to show to users. */
+/** Returns the address of the GST portal's own pages, to show to users. */
 export const portalSite = () => site || 'the GST portal’s website'
+/** Sets the address of the GST portal that users are shown. */
 export const nameSite = (name: string) => void (site = name)
 
 /** The errors after which nobody knows whether the step was done. */
@@ -19,7 +20,10 @@ const silence = ['Network error', 'No response', 'No response from server']
 export type Answered<Word extends PortalWord> = ReplyOf<Word> & { unanswered?: true }
 export type Portal = <Word extends PortalWord>(action: Word, fields: FieldsOf<Word>) => Promise<Answered<Word>>
 
-/** Returns the function that does steps at the portal for a GSTIN. It never throws: an error is a reply without `success`. */
+/**
+ * Returns a function that does a step at the GST portal for this GSTIN: it takes the step's name and fields, and returns the reply. It never throws; after an
+ * error `success` is false.
+ */
 export const portalOf =
   (gstin: string, return_type?: ReturnName): Portal =>
   async (action, fields) => {
@@ -32,10 +36,14 @@ export const portalOf =
     }
   }
 
+/** Shows the user why a step at the GST portal failed, with the portal's code and what he can do. */
 export const showError = (reply: { message?: string; code?: string; hint?: string }, title = 'Could not complete this step') =>
   ui.alert(title, refusalMarkup(reply), 'error')
 
-/** Does `work` while `button` shows the text `says`. A press meanwhile does nothing. */
+/**
+ * Runs `work` and returns its result; meanwhile `button` is disabled and shows the text `says`. While the button is disabled already, `work` doesn't run, and
+ * undefined comes back.
+ */
 export async function busy<T>(button: HTMLButtonElement, says: string, work: () => Promise<T>) {
   if (!button.disabled) return working(button, work, says)
 }

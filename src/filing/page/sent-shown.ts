@@ -16,8 +16,8 @@ const errorTable = (errors: unknown) => {
 }
 
 /**
- * Returns what the step shows. `what` has a head for each outcome, `words` the explanations, and what comes next: `next` once the step is taken, `mend` when it
- * was refused.
+ * Returns what a step shows after it was sent to the GST portal. `what` has a heading for each outcome, `words` the explanations and what the user does next.
+ * `each` are the words before "refused", for one document and for several.
  */
 export function sentShown(
   sent: Sent,

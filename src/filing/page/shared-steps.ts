@@ -17,6 +17,7 @@ const panOf = () => box('evcPan').value.trim().toUpperCase()
 const isDsc = () => the<HTMLInputElement>('[name=signMethod][value=DSC]').checked
 const method = () => (isDsc() ? 'DSC' : 'EVC')
 
+/** Returns the first step of filing, the login to the GST portal. `next` returns the text on what to do once the page is connected. */
 export const connectStep = <Own>(page: FilingPage<Own>, { title, next }: { title: string; next: (isNil: boolean) => string }): Step<Own> => ({
   title,
   results: 'connectResult',
@@ -35,7 +36,10 @@ export interface NilFound {
   is: 'right' | 'wrong' | 'unknown'
   says: Markup
 }
-/** The step that confirms a Nil return. `look` finds out whether the books have entries. The user may confirm without looking. */
+/**
+ * Returns the step in which the user confirms a Nil return. Its button calls `look`, which searches the books; once that has found entries, confirming is
+ * refused, with `activity` as the error's title.
+ */
 export function nilStep<Own extends { nil?: NilFound }>(
   page: FilingPage<Own>,
   { title, activity, look }: { title: string; activity: string; look: (visit: Visit<Own>) => Promise<NilFound> },
@@ -85,6 +89,10 @@ export function nilStep<Own extends { nil?: NilFound }>(
   }
 }
 
+/**
+ * Returns the step in which the user chooses how the return is signed: by a one-time password (EVC), which is sent from here, or by a digital signature (DSC).
+ * `title` is the step's title.
+ */
 export function signStep<Own>(page: FilingPage<Own>, title = 'Sign: EVC or DSC'): Step<Own> {
   const said = new WeakMap<Visit<Own>, string>()
   const isReady = (now: Visit<Own>) => (isDsc() ? isPan.complete(panOf()) : now.isSigned)
@@ -186,7 +194,10 @@ interface FileStep<Own> {
   checksum: (now: Visit<Own>) => string | undefined
 }
 
-/** The last step: check list, last question, and filing. */
+/**
+ * Returns the last step, which files the return: it shows a check list, refuses while something is missing, and asks once more. `word` names the request that
+ * files this return.
+ */
 export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${title}`, name, word, checks, warns, checksum }: FileStep<Own>): Step<Own> {
   const all = (now: Visit<Own>): Check[] => {
     const hasPan = isPan.complete(panOf())

@@ -123,11 +123,11 @@ export type ShownRow = Gstr2bDocRow | Gstr2bMatchRow
 export type Tab = Section | 'match'
 export const tabs = { ...documents, match: { label: 'Match with purchases', columns: match } } as Record<Tab, { label: string; columns: Column<ShownRow>[] }>
 
-/** The text in which a search looks for its words. */
+/** Returns the text in which a search looks for its words: GSTIN, name and numbers of a row, in small letters. */
 export const wordsOf = (row: ShownRow) =>
   ('no2b' in row ? [row.gstin, row.name, row.no2b, row.noBooks] : [row.gstin, row.name, row.docNo, row.origNo]).join('\n').toLowerCase()
 
-/** Returns a tab as the lines of a file, headings first. */
+/** Returns the rows of a tab for a CSV file, each as an array of cells. The first has the headings. */
 export const fileLines = (tab: Tab, rows: readonly ShownRow[]) => {
   const { columns } = tabs[tab]
   const cell = (column: Column<ShownRow>, row: ShownRow) => (isFigure(column) ? toPaise(cellAmount(column, row)) : String(cellValue(column, row) ?? ''))

@@ -191,7 +191,10 @@ const distributed = (supplier: Supplier, own: Distributed): Gstr2bDocRow => ({
   origDate: text(own.oinvdt),
 })
 
-/** Returns the documents of a statement by section, in their order. */
+/**
+ * Returns the documents of a GSTR-2B in five lists: invoices (`b2b`), `notes`, `amended` documents, `imports`, and those of input service distributors (`isd`).
+ * A list is empty when the portal has none.
+ */
 export function reportedDocuments({ docdata }: Gstr2bJson): Statement {
   const { b2b, b2ba, cdnr, cdnra, isd, impg, impgsez } = docdata ?? {}
   const each = <Own>(section: Own[] | null | undefined, rows: (own: Own) => Gstr2bDocRow | Gstr2bDocRow[]) => (section ?? []).flatMap(rows)
@@ -225,7 +228,10 @@ const amountsOf = (rows: readonly Gstr2bDocRow[]) => ({
   csamt: sumOf(rows, ({ cess }) => cess),
 })
 
-/** Returns the statement's figures for GSTR-3B: credit by the rows of Table 4(A), the purchases with reverse charge, and the number of documents. */
+/**
+ * Returns what GSTR-3B needs of a GSTR-2B: the credit for each row of Table 4(A) (`itc`), value and taxes of purchases with reverse charge (`reverse`), and the
+ * number of documents (`count`).
+ */
 export function creditOf(statement: Statement) {
   const rows = allOf(statement)
   const typeOf = (row: Gstr2bDocRow) => (row.sec.startsWith('IMPG') ? 'IMPG' : row.sec === 'ISD' ? 'ISD' : isReverse(row) ? 'ISRC' : 'OTH')
@@ -238,7 +244,10 @@ export function creditOf(statement: Statement) {
   }
 }
 
-/** Returns the sums that the page shows above the documents. */
+/**
+ * Returns the sums of a GSTR-2B: the credit that is available and that is blocked, the number of suppliers, and count and amount of invoices, notes, imports
+ * and purchases with reverse charge.
+ */
 export function totalsOf(statement: Statement) {
   const all = allOf(statement)
   const { b2b, notes, imports } = statement

@@ -65,8 +65,8 @@ function amountsOf(node: Node | undefined): Values | undefined {
 }
 
 /**
- * Writes the values in the portal's answer into the form, over those that are there, and returns how many. They are looked for by name, for the answer may have
- * any shape.
+ * Writes all values that it finds in the portal's `answer` into the form, also over typed ones, and returns how many. The answer may have any shape, for values
+ * are found by their names.
  */
 export function fillFromPortal(form: Gstr3bForm, answer: unknown) {
   let filled = 0
@@ -98,7 +98,10 @@ export function fillFromPortal(form: Gstr3bForm, answer: unknown) {
 
 // ---- the books
 
-/** Returns the sales of a GSTR-1 in the parts of GSTR-3B: `taxed`, `free` of tax, and in `places` those to consumers in other states. */
+/**
+ * Returns the sales of a GSTR-1 for GSTR-3B: value and taxes of taxed sales (`taxed`), the value of those without tax (`free`), the taxed sales to consumers in
+ * each other state (`places`), and whether anything was sold (`any`).
+ */
 export function soldIn(file: Gstr1Return) {
   const supplies = suppliesIn(file)
   const taxed = (file.b2cs ?? []).filter(({ sply_ty, rt }) => sply_ty === 'INTER' && rt > 0)
@@ -114,7 +117,7 @@ export function soldIn(file: Gstr1Return) {
   }
 }
 
-/** Writes the sales into the form, and returns how many values it has changed. */
+/** Writes the sales from the books into the form, and returns how many values have changed. Values that were typed or came from the portal stay. */
 export function fillSales(form: Gstr3bForm, { taxed, free, places }: ReturnType<typeof soldIn>) {
   const filled = fill(form, 'osup_det', taxed, 'nivra') + fill(form, 'osup_nil_exmp', { txval: free }, 'nivra')
   const unreg: Place[] = places.map(place => ({ ...place, from: { txval: 'nivra', iamt: 'nivra' } }))
@@ -125,7 +128,8 @@ export function fillSales(form: Gstr3bForm, { taxed, free, places }: ReturnType<
 }
 
 /**
- * Returns how the sales now differ from a saved return: "taxable sales ₹500.00 instead of ₹400.00". The portal rounds, so less than a rupee is no difference.
+ * Returns a text for each figure of a saved GSTR-3B that differs from the sales in the books: "taxable sales ₹500.00 instead of ₹400.00". Less than a rupee is
+ * no difference, for the portal rounds. Without any sales in the books the list is empty.
  */
 export function salesUnlike({ sup_details: { osup_det, osup_zero, osup_nil_exmp } }: Pick<Gstr3bPayload, 'sup_details'>, sold: ReturnType<typeof soldIn>) {
   if (!sold.any) return [] // this company doesn't keep its sales in Nivra
@@ -138,17 +142,23 @@ export function salesUnlike({ sup_details: { osup_det, osup_zero, osup_nil_exmp 
   return compared.flatMap(([name, saved, now]) => (Math.abs(saved - now) >= 1 ? `${name} ${rupees(now)} instead of ${rupees(saved)}` : []))
 }
 
-/** Writes a GSTR-2B's credit and reverse charge into the form, and returns how many values it has changed. */
+/**
+ * Writes the credit of a GSTR-2B (`itc`) and its purchases with reverse charge (`reverse`) into the form, and returns how many values have changed. Values that
+ * were typed or came from the portal stay.
+ */
 export function fillCredit(form: Gstr3bForm, { itc, reverse }: Pick<ReturnType<typeof creditOf>, 'itc' | 'reverse'>) {
   const rows = Object.entries(itc).map(([type, taxes]) => fill(form, `itc_avl.${type}`, taxes, 'nivra'))
   return rows.reduce((sum, filled) => sum + filled, fill(form, 'isup_rev', reverse, 'nivra'))
 }
 
-/** Returns the tax on purchases from suppliers with a GSTIN, less returned goods. It is the credit where there is no GSTR-2B. */
+/**
+ * Returns the tax on purchases and expenses from suppliers with a GSTIN, less returned goods, and the number of these rows. This tax is the credit of a month
+ * without a GSTR-2B.
+ */
 export function boughtIn(rows: readonly GstInputRow[]): { taxes: Taxes; count: number } {
   const bought = rows.filter(({ gst_num, type }) => gst_num.trim() && ['Purchase', 'Expense', 'Purchase Return'].includes(type))
   const sum = (tax: 'igst' | 'cgst' | 'sgst') => toPaise(bought.reduce((all, row) => all + row[tax], 0))
   return { taxes: { iamt: sum('igst'), camt: sum('cgst'), samt: sum('sgst'), csamt: 0 }, count: bought.length }
 }
-/** Writes the tax on purchases into the form as credit, and returns how many values it has changed. */
+/** Writes the tax on purchases into the form as credit, and returns how many values have changed. Values that were typed or came from the portal stay. */
 export const fillBought = (form: Gstr3bForm, taxes: Taxes) => fill(form, 'itc_avl.OTH', taxes, 'nivra')

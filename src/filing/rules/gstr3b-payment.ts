@@ -49,17 +49,24 @@ const kindOf = ({ trans_typ }: { trans_typ: number | string }) => kinds[trans_ty
 
 /** A line of a table: its name, the four taxes, interest and late fee. */
 export type PaymentLine = [name: string, ...amounts: number[]]
+/**
+ * Returns the tax to pay: a line for each kind, such as reverse charge, with IGST, CGST, SGST, cess, interest and late fee. Empty when the summary has none.
+ */
 export const payableLines = ({ net_tax_pay, nettaxpay }: TaxPayment): PaymentLine[] =>
   (net_tax_pay ?? nettaxpay ?? []).map((row): PaymentLine => {
     const heads = headsOf(row)
     const name = row.tran_desc || row.trans_desc || kindOf(row)
     return [name, ...heads.map(head => sum([head?.tx])), sum(heads.map(head => head?.intr)), sum(heads.map(head => head?.fee))]
   })
+/** Returns what is paid in cash: a line for each kind, such as reverse charge, with IGST, CGST, SGST, cess, interest and late fee. Empty when nothing is. */
 export const cashLines = ({ pdcash }: Pick<TaxPayment, 'pdcash'>): PaymentLine[] =>
   (pdcash ?? []).map(
     (row): PaymentLine => [kindOf(row), ...taxed.map(name => sum([row[name]])), sum(interest.map(name => row[name])), sum(lateFees.map(name => row[name]))],
   )
-/** Returns a line for each tax: what is paid from the credit of IGST, CGST, SGST and cess; undefined where this credit may not pay the tax. */
+/**
+ * Returns a line for each tax with the amounts that are paid from the credit of IGST, CGST, SGST and cess, in this order. An amount is undefined where this
+ * credit may not pay the tax.
+ */
 export const creditLines = ({ pditc }: Pick<TaxPayment, 'pditc'>): [name: string, ...from: (number | undefined)[]][] => {
   const from = (...names: (keyof CreditUsed | undefined)[]) => names.map(name => name && sum([pditc?.[name]]))
   return [
@@ -70,14 +77,14 @@ export const creditLines = ({ pditc }: Pick<TaxPayment, 'pditc'>): [name: string
   ]
 }
 const total = (lines: PaymentLine[]) => sum(lines.flatMap(([, ...amounts]) => amounts))
-/** Adds up the tax to pay, the credit used for it, and the cash. */
+/** Returns three sums of a return: all that is to be paid (`payable`), what is paid from credit, and what is paid in cash. */
 export const paymentTotals = (payment: TaxPayment) => ({
   payable: total(payableLines(payment)),
   credit: sum(Object.values(payment.pditc ?? {})),
   cash: total(cashLines(payment)),
 })
 
-/** Returns the amounts to set off, as the summary has them; undefined when the summary has no payment. */
+/** Returns tax, credit and cash from the portal's summary, as they are sent back to pay the return; undefined when the summary has none of them. */
 export function setOffOf({ tx_pmt: payment }: Gstr3bSummary): SetOff | undefined {
   if (!payment) return
   const nettaxpay = payment.net_tax_pay ?? payment.nettaxpay

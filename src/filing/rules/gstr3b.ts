@@ -185,6 +185,7 @@ export interface Gstr3bForm extends Record<PlaceList, Place[]> {
 /** The path of a row in the form: "osup_det", "itc_avl.OTH". */
 export const pathOf = ({ name }: Pick<Part, 'name'>, { code }: Pick<FormRow, 'code'>) => (name ? `${name}.${code}` : code)
 
+/** Returns a form with 0 in each box, and without any places of supply. */
 export const emptyForm = (): Gstr3bForm => ({
   boxes: Object.fromEntries(
     parts.flatMap(part => part.rows.flatMap(own => own.columns.map((column): [string, number] => [`${pathOf(part, own)}.${column}`, 0]))),
@@ -199,7 +200,7 @@ export const emptyForm = (): Gstr3bForm => ({
 const heldIn = <Name extends Column>({ boxes }: Gstr3bForm, path: string, columns: readonly Name[]) =>
   Object.fromEntries(columns.map(column => [column, toPaise(boxes[`${path}.${column}`] ?? 0)])) as Record<Name, number>
 
-/** Returns the net credit, 4(C): the available less the reversed. */
+/** Returns the net credit of each tax, Table 4(C): the credit that is available less what is reversed. */
 export function netItc(form: Gstr3bForm): Taxes {
   const sum = (part: Part, tax: Tax) => part.rows.reduce((all, own) => all + (form.boxes[`${pathOf(part, own)}.${tax}`] ?? 0), 0)
   const [available, reversed] = credit.parts
@@ -235,7 +236,7 @@ export interface Gstr3bPayload {
 /** Names that differ in the data that are sent. */
 const sentAs: Record<string, string> = { inward: 'isup_details', intr: 'intr_details', ltfee: 'ltfee_details' }
 
-/** Returns the form as it is sent to the portal. Lines of Table 3.2 without a state or an amount are left out. */
+/** Returns the form as the data that the GST portal takes. `ret_period` is MMYYYY. Lines of Table 3.2 without a state or an amount are left out. */
 export function buildPayload(form: Gstr3bForm, gstin: string, ret_period: string): Gstr3bPayload {
   const sent: Record<string, Record<string, unknown>> = { sup_details: {}, inter_sup: {}, eco_dtls: {}, itc_elg: {}, inward_sup: {}, intr_ltfee: {} }
   for (const [name, list] of Object.entries(placeLists))
@@ -252,7 +253,7 @@ export function buildPayload(form: Gstr3bForm, gstin: string, ret_period: string
   return { gstin, ret_period, ...sent } as unknown as Gstr3bPayload
 }
 
-/** Returns the paths of all negative numbers in `value`: "itc_elg.itc_avl.4.iamt". */
+/** Returns the paths of all negative numbers in `value`: "itc_elg.itc_avl.4.iamt". `path` is put before each of them. */
 export const negatives = (value: unknown, path = ''): string[] => {
   if (typeof value === 'number') return value < 0 ? [path] : []
   if (typeof value !== 'object' || value === null) return []
@@ -263,7 +264,10 @@ export const negatives = (value: unknown, path = ''): string[] => {
 export const isZero = (value: unknown): boolean =>
   typeof value === 'object' && value !== null ? Object.values(value).every(isZero) : !(typeof value === 'number' && value !== 0)
 
-/** Returns the lines of Table 3.2 with amounts and no state. They can't be sent, and a return without them would be wrong. */
+/**
+ * Returns the lines of Table 3.2 that have an amount and no state: list, place in it, and a name for the user. A return with such lines must not be sent, for
+ * it would lack them.
+ */
 export const withoutState = (form: Gstr3bForm) =>
   Object.entries(placeLists).flatMap(([name, { label }]) =>
     form[name as PlaceList].flatMap((place, at) =>
@@ -271,7 +275,10 @@ export const withoutState = (form: Gstr3bForm) =>
     ),
   )
 
-/** Returns the tax owed on a return: `credit` may be paid from credit. `cash` may not: it is reverse charge, and the tax of e-commerce operators. */
+/**
+ * Returns the taxes that are owed on a return, in two parts: those that may be paid from credit (`credit`), and those that must be paid in cash (`cash`), such
+ * as reverse charge.
+ */
 export function owedOn(payload: Gstr3bPayload): Record<'credit' | 'cash', Taxes> {
   const owed = { credit: { iamt: 0, camt: 0, samt: 0, csamt: 0 }, cash: { iamt: 0, camt: 0, samt: 0, csamt: 0 } }
   for (const { within, rows } of [...outward.parts, ...operators.parts])
@@ -286,7 +293,10 @@ export function owedOn(payload: Gstr3bPayload): Record<'credit' | 'cash', Taxes>
 const num = (value: unknown) => Number(value) || 0
 const taxIn = (held: Partial<Taxes> | undefined) => toPaise(taxes.reduce((sum, tax) => sum + num(held?.[tax]), 0))
 
-/** Returns the main figures of a return. The portal's summary has them at the same places, so they can be read from it, too. */
+/**
+ * Returns the main figures of a GSTR-3B, each with a label: taxable sales, reverse charge and net credit. It reads them from the data to send or from the
+ * portal's summary.
+ */
 export const figuresOf = ({ sup_details, itc_elg }: Partial<Pick<Gstr3bPayload, 'sup_details' | 'itc_elg'>>) => ({
   outward: { label: '3.1(a) Taxable value', value: num(sup_details?.osup_det?.txval), tax: taxIn(sup_details?.osup_det) },
   reverse: { label: '3.1(d) Reverse charge', value: num(sup_details?.isup_rev?.txval), tax: taxIn(sup_details?.isup_rev) },

@@ -36,7 +36,7 @@ export interface Gstr2bMatchRow {
 /** How many days an invoice and its entry may be apart when only their amounts agree. */
 const closeDays = 15
 
-/** Returns the day in a text of the portal, in any of its forms: "24-08-2026", "24/08/2026", an instant. Empty for a text without a day. */
+/** Returns the day in a text of the portal: "24-08-2026", "24/08/2026" or a time → "2026-08-24". Empty for a text without a day. */
 export function isoFromAny(written: string): Day {
   const text = written.trim()
   if (/T.*Z$/.test(text)) return indiaDay(text) ?? ''
@@ -170,16 +170,16 @@ function pair(documents: readonly Gstr2bDocRow[], inputs: readonly GstInputRow[]
   return { rows, left: all.filter(({ isTaken }) => !isTaken) }
 }
 
-/** True when a supplier's invoice is older than `day`; false without a date. */
+/** True when a document of a GSTR-2B is dated before `day`; false when it has no date. */
 export const isBefore = ({ docDate }: Gstr2bDocRow, day: Day) => {
   const own = isoFromAny(docDate)
   return own !== '' && own < day
 }
 
 /**
- * Returns the result for each invoice of a GSTR-2B, and the entries of `month` ("YYYY-MM") that no supplier has reported. `older`: the books of the year
- * before. Invoices from before `until` are looked for there first, for numbers begin again each year; but one whose very number and amounts are only in the new
- * books was entered late, and is found there.
+ * Compares the `documents` of a GSTR-2B with the purchases in the books (`inputs`). Returns a row with the result for each document, and one for each purchase
+ * of `month` ("2026-08") that no supplier has reported. `older` has the purchases of the year before: documents dated before `until` are looked for there
+ * first.
  */
 export function matchBooks(
   documents: readonly Gstr2bDocRow[],
@@ -194,6 +194,7 @@ export function matchBooks(
   if (older) {
     const late = documents.filter(document => isBefore(document, older.until))
     const [there, here] = [older.inputs, inputs].map(books => pair(late, books).rows.map(({ status }) => status === 'matched')) as [boolean[], boolean[]]
+    // Numbers begin again each year, so the old books come first. An invoice that only the new books have, with its number and amounts, was entered late.
     const first = late.filter((_document, place) => there[place] || !here[place])
     take(first, pair(first, older.inputs), false)
   }

@@ -11,17 +11,21 @@ const codes: Record<string, Omit<StepStatus, 'code'>> = {
   IP: { label: 'In progress', done: false, ok: false },
   REC: { label: 'Received', done: false, ok: false },
 }
+/** Returns what a status code of the portal means: "PE" → done, with errors. A code that Nivra doesn't know counts as not done, and is its own label. */
 export function statusFromCode(given: string): StepStatus {
   const code = given.toUpperCase()
   return { code, ...(codes[code] ?? { label: code, done: false, ok: false }) }
 }
 
-/** The colour of a status: settled, refused or waiting; muted before anybody has asked for it. */
+/**
+ * Returns the colour for the status of a step: "good" when it was taken, "bad" when refused, "warn" while it waits, and "muted" before anybody has asked for
+ * the status.
+ */
 export const lookOf = (status: StepStatus | undefined) => (!status ? 'muted' : status.ok && status.done ? 'good' : status.done ? 'bad' : 'warn')
 
 const two = (number: number) => String(number).padStart(2, '0')
 
-/** "22-08-2026 03:35 PM" in India. A text that is no time comes back as it is. */
+/** Returns a stored time as it is in India: "22-08-2026 03:35 PM"; a day without a time as "22-08-2026". Any other text comes back as it is. */
 export function shownTime(stored: string) {
   if (isDay(stored)) return dashedDay(stored)
   const instant = instantOf(stored)
@@ -36,7 +40,7 @@ export const periodOf = (month: string) => month.slice(5, 7) + month.slice(0, 4)
 export const monthOf = (period: string) => `${period.slice(2)}-${period.slice(0, 2)}`
 /** "082026" → "August 2026" */
 export const periodLabel = (period: string) => (/^\d{6}$/.test(period) ? `${monthNames[Number(period.slice(0, 2)) - 1]} ${period.slice(2)}` : '-')
-/** Returns a return's first and last day. `month`: "2026-08". With `isQuarter` it is the last month of the quarter. */
+/** Returns the first and the last day of a month ("2026-08"). With `isQuarter` it is the quarter that ends with this month. */
 export function daysOf(month: string, isQuarter = false) {
   const [year, number] = month.split('-').map(Number) as [number, number]
   return { from: `${year}-${two(isQuarter ? number - 2 : number)}-01`, to: monthEnd(`${month}-01`) }
@@ -48,18 +52,18 @@ export const endsQuarter = (month: string) => Number(month.slice(5, 7)) % 3 === 
 const hours = (minutes = 0) => [Math.floor(Math.max(0, minutes) / 60), two(Math.max(0, minutes) % 60)] as const
 /** When so many minutes are left, the page warns that the connection ends. */
 const ENDS_SOON = 20
-/** "Connected · 5h 20m left", with its colour. */
+/** Returns a text on the login to the portal, "Connected · 5h 20m left", and its colour, which warns during the last 20 minutes. */
 export function connectionPill({ active, minutes_left = 0, otp_pending }: PortalSession) {
   const [h, mm] = hours(minutes_left)
   if (active) return { text: `Connected · ${h}h ${mm}m left`, look: minutes_left <= ENDS_SOON ? 'warn' : 'good' }
   return { text: otp_pending ? 'Waiting for OTP' : 'Not connected', look: 'muted' }
 }
-/** "5 h 20 min" */
+/** Returns how long the login to the portal still lasts: "5 h 20 min". */
 export function timeLeft({ minutes_left }: PortalSession) {
   const [h, mm] = hours(minutes_left)
   return `${h} h ${mm} min`
 }
-/** Returns the session as it is a minute later. */
+/** Returns the login as it is a minute later: with a minute less, and no longer active when none is left. */
 export function aged(session: PortalSession): PortalSession {
   const minutes_left = Math.max(0, (session.minutes_left ?? 0) - 1)
   return { ...session, minutes_left, active: minutes_left > 0 }
@@ -67,7 +71,7 @@ export function aged(session: PortalSession): PortalSession {
 
 export const isOtp = (text: string) => /^[A-Za-z0-9]{4,10}$/.test(text)
 
-/** Why a step failed, and what the user can do. */
+/** Returns a text on why a step at the portal failed: the message, the portal's code, and what the user can do. */
 export const refusalMarkup = ({ message, code, hint }: Partial<PortalReply>): Markup =>
   html`<div class="portal-refusal"><p>${explained(message || 'Something went wrong')}</p>${code && html`<small>GST portal code: ${code}</small>`}${
     hint && html`<p class="what-to-do"><b>What to do:</b> ${hint}</p>`
@@ -90,10 +94,12 @@ const stepLabels: Record<string, string> = {
 }
 /** A return's own words for some steps of the log. */
 export type StepWords = Record<string, string>
+/** Returns the name that users read for a step of the log. `own` has a return's own names, which come first. */
 export const stepLabel = (step: string, own: StepWords = {}) => own[step] ?? stepLabels[step] ?? step
 
+/** Returns the name of the user who did a step, or his login if he has no name. */
 export const whoDid = ({ user_name, username }: Pick<LogRow, 'user_name' | 'username'>) => user_name.trim() || username
-/** The result of a step in the log: its text and its colour. */
+/** Returns the result of a logged step as a text with its colour: the portal's status if it gave one, else "Success" or "Failed". */
 export function resultOf({ status, ok }: LogRow) {
   const read = statusFromCode(status)
   if (read.label && read.code !== 'FILED') return { text: read.label, look: lookOf(read) }
@@ -101,7 +107,10 @@ export function resultOf({ status, ok }: LogRow) {
 }
 
 const logHeads = ['Date & time', 'GSTIN', 'Return', 'Period', 'Step', 'Result', 'Status', 'Reference / ARN', 'Details', 'By']
-/** Returns the log as the lines of a file, headings first, then the oldest step. */
+/**
+ * Returns the log for a CSV file, each step as an array of cells. The first row has the headings, then the oldest step follows. `rows` begins with the newest;
+ * `own` has a return's own names for steps.
+ */
 export const logLines = (rows: LogRow[], own?: StepWords) => [
   logHeads,
   ...rows.toReversed().map(row => {
@@ -111,7 +120,7 @@ export const logLines = (rows: LogRow[], own?: StepWords) => [
   }),
 ]
 const DETAIL_LENGTH = 300_000
-/** Returns the details of a step to read: JSON is laid out, and a long text is cut off. */
+/** Returns the details of a logged step for the user to read: JSON gets line breaks, and a very long text is cut off. */
 export function shownDetail(detail: string) {
   let text = detail
   try {

@@ -27,7 +27,10 @@ function* rowsOf({ heads, rows }: ReportSheet) {
   for (const row of rows) yield { cells: row.flatMap(cellOf) }
 }
 
-/** `ask` is the dispatcher's: it keeps the answer of a period, from which all sheets are made. */
+/**
+ * Returns what the host does for the GST pages: makes the accountant's report, compares books and return, and saves text files in a folder. `ask` is the
+ * dispatcher's, which keeps the documents of a period, so that all sheets need one request.
+ */
 export const gstWork = ({ desktop }: Host, documents: Documents, ask: ReturnType<typeof dispatcher>['ask']): WorkOf<typeof gst> => {
   async function must<T>(name: string, args: unknown, from: Page) {
     const { answer, failed } = await ask(name, args, from)

@@ -10,7 +10,10 @@ import { besideOf } from '../rules/beside-return.ts'
 import { buildReturn, countsOf, withShortNumbers } from '../rules/return-json.ts'
 import { besideMarkup } from './beside-return.ts'
 
-/** Reads the six sections of a period. The error names a section that can't be read. */
+/**
+ * Reads the six sections of a period's GSTR-1 from the server, and returns the answer for each. If one can't be read, it throws an error that names this
+ * section.
+ */
 export async function readSections(fromDate: string, toDate: string) {
   const period = { fromDate, toDate }
   const named = (what: string) => (error: Error) => {
@@ -27,11 +30,11 @@ export async function readSections(fromDate: string, toDate: string) {
   return { b2b, b2cs, hsn, hsnB2c, docs, cdnr }
 }
 
-/** Reads the sections of a period and returns its GSTR-1 return. */
+/** Reads the sections of a period from the server and returns its GSTR-1 return. Document numbers are shortened to the 16 characters that the portal takes. */
 export const readReturn = async (fromDate: string, toDate: string) =>
   withShortNumbers(buildReturn({ ...(await readSections(fromDate, toDate)), fromDate, toDate }))
 
-/** Shows on `button` that `work` is going on. At the end the button has its text and the cursor again. */
+/** Runs `work` and returns its result. Meanwhile `button` is disabled and shows the text `says`; afterwards it has its own text and the cursor again. */
 export async function working<T>(button: HTMLButtonElement | null | undefined, work: () => Promise<T>, says = 'Preparing...') {
   const own = button?.innerHTML
   const hadCursor = button && document.activeElement === button
@@ -47,7 +50,10 @@ export async function working<T>(button: HTMLButtonElement | null | undefined, w
 /** True when the period is longer than a month. */
 const isLonger = (fromDate: string, toDate: string) => fromDate.slice(0, 7) !== toDate.slice(0, 7)
 
-/** Downloads the GSTR-1 return of a period, and tells the user what it holds and lacks. */
+/**
+ * Downloads the GSTR-1 return of a period as a file for the GST portal, and tells the user what it holds and lacks. Without valid dates, a GSTIN or documents
+ * there is no file, and the user is told why. `button` shows that the work is going on.
+ */
 export const exportRange = once(async (fromDate: string, toDate: string, button?: HTMLButtonElement | null) => {
   if (!fromDate || !toDate) return ui.alert('Select dates', 'Please select both From Date and To Date.')
   if (fromDate > toDate) return ui.alert('Check dates', 'From Date cannot be after To Date.')

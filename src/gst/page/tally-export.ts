@@ -55,7 +55,10 @@ interface Button {
   label: string
   party?: () => number | null
 }
-/** Adds the button to `tools`. It downloads the documents of the page's period. `label` is part of the file's name; `party` tells the chosen customer. */
+/**
+ * Adds the button "Tally XML" to `tools`. It downloads the sales, returns and purchases of the page's period as a file for Tally. `label` is part of the file's
+ * name; `party` returns the id of the chosen customer, or null for all.
+ */
 export function addTallyButton(tools: HTMLElement, { sales = '', returns = '', purchases, label, party }: Button) {
   tools.insertAdjacentHTML(
     'beforeend',

@@ -166,7 +166,10 @@ const asBeside = ({ reason, kind, id, number, day, name, isInput, ...tax }: TaxE
   record: { kind, id },
 })
 
-/** Returns all that the return of a period lacks or has otherwise. `entries`: where the tax accounts disagree with the return; only some servers tell. */
+/**
+ * Returns a row for each thing that the books have and a period's GST return lacks or has otherwise. `workbook` has the documents of the period; `entries` are
+ * those on which tax accounts and return disagree; `gstin` is the company's.
+ */
 export const besideReturn = (workbook: GstWorkbook, entries: readonly TaxEntry[], gstin: string): Beside[] => [
   ...entries.map(asBeside),
   ...inputs(workbook),
@@ -183,17 +186,20 @@ export const besideReturn = (workbook: GstWorkbook, entries: readonly TaxEntry[]
   ...withoutCode(workbook),
 ]
 
-/** Returns the part of `found` that concerns one return. Tax on purchases does so only where the return takes its credit from the books. */
+/**
+ * Returns the rows of `found` that concern one return, GSTR-1 or GSTR-3B. Rows about tax on purchases are left out unless the return takes its credit from the
+ * books (`takesCredit`).
+ */
 export const besideOf = (found: readonly Beside[], name: 'GSTR1' | 'GSTR3B', takesCredit = false) =>
   found.filter(({ reason, isInput }) => (isInput ? takesCredit : !reasonOf[reason].only || name === 'GSTR1'))
 
 const taxNames = { igst: 'IGST', cgst: 'CGST', sgst: 'SGST' } as const
-/** "CGST ₹540.00 · SGST ₹540.00" */
+/** Returns the taxes that aren't 0 as a text: "CGST ₹540.00 · SGST ₹540.00". */
 export const taxesSaid = (taxes: Taxes) =>
   Object.entries(taxNames)
     .flatMap(([tax, name]) => (taxes[tax as keyof Taxes] ? `${name} ${rupees(taxes[tax as keyof Taxes])}` : []))
     .join(' · ')
 
-/** "Other Income 12, 24 Dec 2026, CGST ₹540.00 · SGST ₹540.00: Other income with GST" */
+/** Returns a row in one line: "Other Income 12, 24 Dec 2026, CGST ₹540.00 · SGST ₹540.00: Other income with GST". */
 export const besideSaid = ({ reason, what, day, tax, taxable, value = taxable }: Beside) =>
   `${[what, day && shownDay(day), tax ? taxesSaid(tax) : value && rupees(value)].filter(Boolean).join(', ')}: ${reasons[reason].title}`

@@ -128,7 +128,7 @@ function* plainRows(sales: readonly TaxedDocument[]): Iterable<SheetCell[]> {
   yield [{ ...words('Grand Total', bold), span: 7 }, ...Object.values(sums).map(sum => amount(sum, bold))]
 }
 
-/** Returns the sheet that has only the invoices, in the layout of earlier versions. */
+/** Returns one sheet with a row for each invoice line, each invoice's total on its last line, and a grand total at the end. */
 export const invoiceSheet = ({ sales }: GstWorkbook): ReportSheet => ({
   name: 'Invoices',
   widths: [7, 18, 30, 18, 13, 11, 9, 10, 14, 12, 12, 12, 15],
@@ -218,7 +218,10 @@ function* paperRows(workbook: GstWorkbook): Iterable<SheetCell[]> {
   yield row(salesReturn)
 }
 
-/** Returns the sheets of the workbook in their order. With a `customerId` GSTR1 and the sales report have only this customer's invoices. */
+/**
+ * Returns the six sheets of the accountant's workbook: GSTR-1 lines, sales, documents issued, HSN codes, input tax and sales returns. With a `customerId` the
+ * first two have only this customer's invoices; the other four stay whole.
+ */
 export function excelSheets(workbook: GstWorkbook, { fromDate, toDate }: Period, org: Organisation, customerId?: number | null): ReportSheet[] {
   const period = `${formatDisplayDate(fromDate)} to ${formatDisplayDate(toDate)}`
   const sales = ofParty(workbook.sales, customerId)

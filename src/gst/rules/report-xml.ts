@@ -93,7 +93,10 @@ export const xmlSheets = {
 } satisfies Record<string, Sheet>
 export type XmlSheet = keyof typeof xmlSheets
 
-/** Returns name and text of a sheet's file. `ask` reads the rows. */
+/**
+ * Returns one sheet of the accountant's report as an XML file: its `name` and its `text`. `key` names the sheet, `ask` reads the rows, and `now` is written
+ * into the file as the time at which it was made.
+ */
 export async function sheetXml(key: XmlSheet, { fromDate, toDate }: Period, ask: Ask, now: Date) {
   const { title, body }: Sheet = xmlSheets[key]
   return {

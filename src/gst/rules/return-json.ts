@@ -71,7 +71,7 @@ const r2 = (value: unknown) => {
 const gstDate = (value: unknown) => (isDay(value) ? value : (indiaDay(value) ?? '')).split('-').reverse().join('-') || text(value)
 const stateCode = (pos: unknown, otherwise: string) => /^\d\d?/.exec(text(pos).trim())?.[0].padStart(2, '0') ?? otherwise
 
-/** "2026-06-30" → "062026". A quarter counts as its last month. */
+/** Returns month and year of a period's last day, as the GST portal names a return: "2026-06-30" → "062026". Empty for a text that is no date. */
 export const returnPeriod = (toDate: string) => {
   const parts = toDate.split('-')
   return parts.length === 3 ? parts[1]! + parts[0]! : ''
@@ -142,7 +142,10 @@ function documentKinds(rows: readonly Partial<SeriesRow>[] = []) {
   ].filter(({ docs }) => docs.length > 0)
 }
 
-/** Builds the GSTR-1 return from the rows of its sections. Sections without rows are left out. */
+/**
+ * Returns the GSTR-1 return as the GST portal takes it, made from the rows of its six sections. Sections without rows are left out. The return's month is that
+ * of `toDate`.
+ */
 export function buildReturn({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate }: ReturnData): Gstr1Return {
   const gstin = text((b2b.org ?? b2cs.org ?? docs.org)?.org_gst)
     .trim()
@@ -184,7 +187,7 @@ export function buildReturn({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate }: Retu
   }
 }
 
-/** Returns the file with numbers of at most 16 characters, as the portal takes them. Longer ones are shortened like those of new bills. */
+/** Returns a copy of the return in which document numbers of more than 16 characters are shortened, for the portal takes no longer ones. */
 export const withShortNumbers = (file: Gstr1Return): Gstr1Return => ({
   ...file,
   ...(file.b2b && { b2b: file.b2b.map(({ ctin, inv }) => ({ ctin, inv: inv.map(own => ({ ...own, inum: shortNumber(own.inum) })) })) }),
@@ -201,7 +204,7 @@ export const withShortNumbers = (file: Gstr1Return): Gstr1Return => ({
 
 const countIn = <Part>(parts: readonly Part[] = [], own: (part: Part) => readonly unknown[]) => parts.reduce((sum, part) => sum + own(part).length, 0)
 
-/** Counts the documents or rows of each section. */
+/** Returns how much a return holds: the number of invoices, of credit and debit notes, of number series, and of rows for consumers and HSN codes. */
 export const countsOf = ({ b2b, b2cs = [], cdnr, hsn, doc_issue }: Gstr1Return) => ({
   invoices: countIn(b2b, ({ inv }) => inv),
   consumers: b2cs.length,
@@ -210,7 +213,10 @@ export const countsOf = ({ b2b, b2cs = [], cdnr, hsn, doc_issue }: Gstr1Return) 
   series: countIn(doc_issue?.doc_det, ({ docs }) => docs),
 })
 
-/** Returns all taxed amounts of a return, one by one. Those of credit notes have the sign -1. */
+/**
+ * Returns the taxable value, rate and taxes of each item of a return's invoices and notes, and of each row for consumers. `sign` is -1 for items of credit
+ * notes, else 1.
+ */
 export function suppliesIn({ b2b = [], b2cs = [], cdnr = [] }: Gstr1Return) {
   const items = (papers: readonly Paper[], sign: 1 | -1) => papers.flatMap(({ itms }) => itms.map(({ itm_det }) => ({ ...itm_det, sign })))
   return [
@@ -220,11 +226,11 @@ export function suppliesIn({ b2b = [], b2cs = [], cdnr = [] }: Gstr1Return) {
   ]
 }
 
-/** Adds up taxable value and taxes, credit notes deducted. */
+/** Returns the sums of taxable value and of each tax over all `supplies`. Those of credit notes (`sign` -1) are deducted. */
 export function suppliesTotal(supplies: ReturnType<typeof suppliesIn>) {
   const sum = (name: 'txval' | keyof Tax) => r2(supplies.reduce((total, row) => total + row.sign * (row[name] ?? 0), 0))
   return { txval: sum('txval'), iamt: sum('iamt'), camt: sum('camt'), samt: sum('samt'), csamt: sum('csamt') }
 }
 
-/** Adds up a return's taxable value and taxes, credit notes deducted. */
+/** Returns the sums of taxable value and of each tax in a whole return, credit notes deducted. */
 export const returnTotals = (file: Gstr1Return) => suppliesTotal(suppliesIn(file))

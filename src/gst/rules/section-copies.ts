@@ -48,7 +48,10 @@ td { vertical-align: middle }
 const named = (name: string) => html`<!--[if gte mso 9]><xml><x:ExcelWorkbook><x:ExcelWorksheets><x:ExcelWorksheet><x:Name>${name}</x:Name>
 <x:WorksheetOptions><x:DisplayGridlines/></x:WorksheetOptions></x:ExcelWorksheet></x:ExcelWorksheets></x:ExcelWorkbook></xml><![endif]-->`
 
-/** Returns the section as an HTML table that spreadsheet programs open as a sheet. */
+/**
+ * Returns a section of GSTR-1 as an HTML table that spreadsheet programs open as a sheet. `answer` has the rows, company and period; `now` is printed as the
+ * time at which the copy was made.
+ */
 export function sectionSheet(section: Section, answer: Answered, now: Date): Markup {
   const { columns, sums: sumsAbove, sumsHidden, headsAligned, counted, sheet, width } = section
   const { sums, count, above } = totalsOf(section, answer.rows)
@@ -99,7 +102,7 @@ tfoot td { background: #e2e8f0; font-weight: 700; text-align: right }
 .made { margin-top: 6px; color: #6b7280; text-align: right }
 `
 
-/** Returns the section as a page to print. */
+/** Returns a section of GSTR-1 as an HTML page to print. `answer` has the rows, company and period; `now` is printed as the time at which the copy was made. */
 export function sectionPage(section: Section, answer: Answered, now: Date): Markup {
   const { columns, counted, textSize, screen } = section
   const { sums, count, above } = totalsOf(section, answer.rows)

@@ -263,10 +263,12 @@ export const sections: Section[] = [
   },
 ]
 
+/** Returns the section of GSTR-1 that a screen shows. */
 export const sectionOf = (screen: string) => sections.find(section => section.screen === screen)!
 
 // ---- cells
 
+/** True for a column of numbers, which are aligned to the right. */
 export const isFigure = ({ kind }: SectionColumn) => ['rate', 'count', 'quantity', 'amount'].includes(kind)
 /** The number in a cell; 0 for a blank one. */
 export const figureOf = (row: SectionRow, name: string) => Number(row[name] ?? 0)
@@ -274,7 +276,10 @@ export const figureOf = (row: SectionRow, name: string) => Number(row[name] ?? 0
 /** "24-May-2017"; what is no date stays as it is. */
 const toolDate = (day: string) => (isDay(day) ? `${day.slice(8)}-${months[Number(day.slice(5, 7)) - 1]}-${day.slice(0, 4)}` : day)
 
-/** The text of a cell. A missing amount is blank in copies; on the page it is 0.00, except a document's whole value. */
+/**
+ * Returns the text of a cell: for a copy, or with `isCopy` false for the page. A missing amount is blank in copies and 0.00 on the page. Only a document's
+ * whole value, which is on its first row, is blank on both.
+ */
 export function cellText({ name, kind, empty = '', sum }: SectionColumn, row: SectionRow, isCopy = true) {
   const text = String(row[name] ?? '')
   if (kind === 'date') return toolDate(text)
@@ -295,7 +300,10 @@ export interface Totals {
 
 const distinct = (rows: readonly SectionRow[], field: string) => new Set(rows.map(row => row[field])).size
 
-/** Returns the sums and counts of a section. */
+/**
+ * Returns the sums of a section's columns (`sums`), the number of its documents or else rows (`count`), and the figures to show above the list (`above`). A
+ * document with several rows counts once.
+ */
 export function totalsOf({ columns, document, sums }: Section, rows: readonly SectionRow[]): Totals {
   const first = new Map(rows.toReversed().map(row => [row[document ?? ''], row]))
   const firsts = rows.filter(row => first.get(row[document ?? '']) === row)
@@ -315,12 +323,13 @@ export function totalsOf({ columns, document, sums }: Section, rows: readonly Se
     })),
   }
 }
+/** Returns a count as it is, and an amount with commas and two decimals. */
 export const sumText = (value: number, isCount: boolean) => (isCount ? String(value) : money(value))
 
-/** "GRAND TOTAL (3 invoices)" */
+/** Returns a label with a count: "GRAND TOTAL (3 invoices)". Without a `word` for what is counted, the label alone. */
 export const countedText = (says: string, count: number, word?: string) => (word ? `${says} (${count} ${word})` : says)
 
-/** "3 records"; empty for 0. */
+/** Returns the number of rows with the section's word for them: "3 records". Empty for 0. */
 export const rowCount = ({ rows: [one, more] }: Section, count: number) => (count === 0 ? '' : `${count} ${count === 1 ? one : more}`)
 
 export interface Run {
@@ -328,7 +337,10 @@ export interface Run {
   name?: string
   span: number
 }
-/** Returns the cells of a line in which only some columns have a content: the empty columns between them are one cell. */
+/**
+ * Returns the cells of a table row that fills only some columns. `has` tells which columns have a content; empty columns between them become one wide cell
+ * (`span`).
+ */
 export function runs(columns: readonly SectionColumn[], has: (name: string) => boolean): Run[] {
   const line: Run[] = []
   for (const { name } of columns) {

@@ -33,7 +33,7 @@ const standalone: Role = { mode: 'standalone' }
 /** How long a file counts as known. Every request needs the role, and would else read the disk. */
 const MOMENT_MS = 2000
 
-/** Returns the file, but reads it again only after two seconds or a change. */
+/** Returns `read` and `write` for a JSON file. `read` looks at the disk again only after two seconds, or after a `write`. */
 export function remembered<T>(file: JsonFile<T>): Pick<JsonFile<T>, 'read' | 'write'> {
   let known: { at: number; value: T | null } | undefined
   return {
@@ -72,7 +72,7 @@ function usualFolder({ platform, env } = process) {
 
 const ownAddresses = () => Object.values(networkInterfaces()).flatMap(addresses => addresses ?? [])
 
-/** Writes a line into one of the Shop Server's logs. When that fails, nothing else stops. */
+/** Adds a line with the time to one of the Shop Server's logs. If it can't be written, nothing happens. */
 export function logLine({ logs }: Pick<ServerFiles, 'logs'>, log: 'setup' | 'db' | 'api', text: string) {
   try {
     mkdirSync(logs, { recursive: true })
@@ -109,7 +109,10 @@ export interface ShopPlace {
 }
 export type ShopConfig = ReturnType<typeof openConfig>
 
-/** Returns this PC's role, ports and addresses in the shop's network. */
+/**
+ * Returns this PC's place in the shop's network: its `role`, ports and addresses, and the paths of a Shop Server's files. `become` saves a new role;
+ * `whenChanged` takes a function to call after each new role.
+ */
 export function openConfig({ folder, desktop }: Pick<Host, 'folder' | 'desktop'>, { ports, serverFolder = usualFolder(), broadcast }: ShopPlace = {}) {
   const file = remembered(jsonFile<Role>(join(folder, 'shop-network.json'), ({ mode }) => mode === 'server' || mode === 'sub', 2))
   const followers: (() => void)[] = []

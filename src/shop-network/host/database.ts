@@ -38,7 +38,10 @@ interface Around {
 /** Renames a folder or file to make room for a new one, so that nothing is lost. */
 export const putAside = (path: string) => moveWhole(path, `${path}_old_${Date.now()}`)
 
-/** Returns the functions that make, start, prepare and dump the local database. */
+/**
+ * Returns the functions for the Shop Server's database: `create` makes an empty one where there is none, `start` and `stop` run it, `prepare` makes the
+ * company's databases and their user in it, and `dump` writes the company's database into a file.
+ */
 export function databaseServer({ files, port, system, rootPw, settings, isOwn }: Around) {
   const tool = (role: keyof typeof names) => {
     const places = names[role].map(name => join(files.mariadb, 'bin', name + system.exe))

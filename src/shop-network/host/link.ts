@@ -12,7 +12,10 @@ const SEARCH_MS = 2500
 const PAIR_MS = 8000
 const HEALTH_MS = 4000
 
-/** Sends a request and returns the reply, whatever its HTTP status. Fails with words for the user when the reply is no JSON. */
+/**
+ * Sends `body` as JSON and returns the reply, whatever its HTTP status. Throws when no reply comes within `patience` milliseconds, and when the reply is no
+ * JSON.
+ */
 export async function postJson<Answer>(url: string, body: object = {}, headers: Record<string, string> = {}, patience = PAIR_MS): Promise<Answer> {
   const given = { method: 'POST', headers: { 'content-type': 'application/json', ...headers }, body: JSON.stringify(body) }
   const response = await fetch(url, { ...given, signal: AbortSignal.timeout(patience) })
@@ -25,7 +28,7 @@ export async function postJson<Answer>(url: string, body: object = {}, headers: 
   }
 }
 
-/** Finds the Shop Servers of the local network, in the order in which they answered. */
+/** Searches the local network for Shop Servers, and returns all that answer within `window` milliseconds: name, company and address of each. */
 export const discover = ({ ports, broadcast }: Pick<ShopConfig, 'ports' | 'broadcast'>, window = SEARCH_MS) =>
   new Promise<FoundServer[]>(done => {
     const found = new Map<string, FoundServer>()
@@ -58,7 +61,10 @@ interface Joined {
   server_name: string
 }
 
-/** Connects this PC to the Shop Server at `given`, with the code from its window. `own` is the company that this PC is logged in to. */
+/**
+ * Connects this PC to the Shop Server at the address `given`, with the `code` from its window, and returns the server's name and company. `own` is the company
+ * that is logged in here: another company's server is refused. Failures are returned, not thrown.
+ */
 export async function pair(config: ShopConfig, given: string, code: string, own: string | null): Promise<Paired> {
   const ip = given.trim()
   if (!isAddress(ip)) return refused("Please enter the Shop Server's address, e.g. 192.168.1.10")
@@ -95,7 +101,10 @@ function faultIn(told: Told | undefined) {
   return told.data?.phase === 'reset' ? 'no longer the Shop Server' : ''
 }
 
-/** Asks the Shop Server whether it can be used. Never fails: `lastError` says why not. */
+/**
+ * Asks the Shop Server for its status, and returns in `ok` whether it can be used; if not, `lastError` says why. Never throws. `token` is the one that this PC
+ * got when it was paired.
+ */
 export async function health({ ip, pair_port }: { ip: string; pair_port: number }, token: string): Promise<Reach> {
   const ask = postJson<Told>(`http://${ip}:${pair_port}/status`, {}, { [tokenHeader]: token }, HEALTH_MS)
   const reply = await ask.catch(() => undefined)

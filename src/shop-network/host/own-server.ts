@@ -159,7 +159,10 @@ async function openParts({ config, system, version }: Around) {
 }
 type Parts = Awaited<ReturnType<typeof openParts>>
 
-/** Returns the functions that set up, start and end the Shop Server on this PC. */
+/**
+ * Returns the functions for the Shop Server on this PC: to set it up, start and end it together with Nivra, back it up, and give the company back to the cloud
+ * (`retire`).
+ */
 export function openOwnServer(around: Around): OwnServer {
   const { cloud, config, system } = around
   const { origin } = new URL(cloud)

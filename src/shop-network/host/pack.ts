@@ -53,10 +53,7 @@ const beside = (target: string, what: 'old' | 'new') =>
     .sort()
     .map(name => join(dirname(target), name))
 
-/**
- * Returns a path for a new folder that will replace `target`, and deletes what earlier tries have left. What still runs there after a cut-off is deleted
- * another time.
- */
+/** Returns the path for a new folder that will replace `target`, but doesn't make the folder. What earlier tries have left beside `target` is deleted. */
 export function newFor(target: string) {
   for (const left of beside(target, 'new')) void tidy(left)
   return `${target}_new_${Date.now()}`
@@ -71,7 +68,10 @@ async function carryOver(from: string, to: string) {
   }
 }
 
-/** Returns the functions that install and update the pack. */
+/**
+ * Returns the functions for the programs of a Shop Server: `install` fetches what has changed, `update` does so before a start and never throws, `mend`
+ * completes a replacement that was cut off, and `runtime` returns the path of the Node that runs the server.
+ */
 export function openPack({ files, system, free }: Around) {
   const record = jsonFile<Installed>(files.installed, ({ files }) => typeof files === 'object' && files !== null, 2)
   const installed = () => record.read() ?? { files: {} }

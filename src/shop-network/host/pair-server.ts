@@ -46,7 +46,10 @@ async function bodyOf(incoming: IncomingMessage) {
   }
 }
 
-/** Returns the functions that pair, list and remove PCs. Other PCs can ask only between `start` and `stop`. */
+/**
+ * Returns `start` and `stop`, between which other PCs can find and join this Shop Server; `pairCode`, the code that they need, new every ten minutes or when
+ * asked; and `devices` and `removeDevice` for the PCs that have joined.
+ */
 export function openPairServer({ config: { ports, lanIp }, files, company, status }: Around) {
   const file = jsonFile<Tokens>(files.lanTokens, ({ tokens }) => typeof tokens === 'object' && tokens !== null, 2)
   const tokens = () => file.read()?.tokens ?? {}

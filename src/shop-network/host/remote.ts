@@ -18,7 +18,10 @@ interface Around extends Pick<Host, 'cloud' | 'session'> {
   know(server: ShopServer | null | undefined): void
 }
 
-/** Asks the cloud from time to time, and after each login. Returns the functions that ask at once. */
+/**
+ * Asks the cloud from time to time, and after each login, about the company's Shop Server, and passes the answers to `know`. Returns `look` and `fresh`, which
+ * ask at once, `word`, which returns the cloud's whole answer, and `close`, which ends the asking.
+ */
 export function followRemote({ cloud, session, isNeeded, know }: Around) {
   let of: string | null = null
   let next: NodeJS.Timeout | undefined

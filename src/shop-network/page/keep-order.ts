@@ -56,7 +56,10 @@ async function print(bill: SaleBill, { so_no }: OfflineOrder) {
   }
 }
 
-/** Keeps the bill on this PC, after asking the user. Returns whether it was kept, or `normal` when the usual save is to be tried. */
+/**
+ * Offers to keep the bill on this PC while the Shop Server is offline. Returns true when it was kept, false when not, and "normal" when the user wants to try
+ * the usual save.
+ */
 export async function keepOrder(bill: SaleBill): Promise<'normal' | boolean> {
   if (await ask('isBillBegun', bill.draft)) {
     await ui.alert(

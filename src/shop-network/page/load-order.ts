@@ -7,7 +7,10 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
 import { invoiceNoteOf, linesOf, type OfflineOrder, receivedOn } from '../rules/offline-order.ts'
 
-/** Returns the order that is on the bill now; undefined when it can't be loaded, and the user was told. */
+/**
+ * Fills a fresh bill with an order that this PC has kept, at the prices of that sale, and returns the order. `wanted` is its `uuid`. If the order can't be read
+ * or doesn't wait any more, the user is told, and undefined comes back.
+ */
 export async function loadOrder(bill: SaleBill, wanted: string): Promise<OfflineOrder | undefined> {
   const { success, data, message } = await ask('getOfflineSoList')
   if (!success) return void (await ui.alert('Offline Sales Orders', message ?? 'They can’t be read.', 'error'))

@@ -18,11 +18,14 @@ export type OpenView = (info: ShopInfo, load: () => Promise<void>) => View
 
 export const mark = ({ tone, text }: Mark) => html`<span class="state ${tone}">${text}</span>`
 
-/** Shows the answer's message, if it has one. */
+/** Shows the user the message of an answer; does nothing when there is none. */
 export const notice = ({ success, message }: Accepted) =>
   message ? ui.alert(success ? 'Done' : 'Could not complete', message, success ? 'success' : 'error') : undefined
 
-/** Lets the cloud take over once the user has confirmed that the Shop Server is off: one that is on without internet still saves. */
+/**
+ * Lets the cloud take over from the Shop Server, tells the user the result, and runs `load`. First the user must type OFF to confirm that the Shop Server's PC
+ * is off; otherwise nothing happens.
+ */
 export async function takeOver({ cloud }: Pick<ShopInfo, 'cloud'>, load: () => Promise<void>) {
   const isSure = await ui.form({
     title: 'Is the Shop Server PC really OFF?',

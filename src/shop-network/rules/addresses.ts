@@ -10,7 +10,10 @@ export interface Own {
 const bytes = (address: string) => address.split('.').map(Number)
 const outside = (all: readonly Own[]) => all.filter(({ family, internal }) => family === 'IPv4' && !internal)
 
-/** Returns the addresses at which all PCs hear a question: one for everything near, and one for each network that this PC is in. */
+/**
+ * Returns the addresses by which a message reaches all PCs nearby: a general one, and one for each network that this PC is in. `all` are this PC's own
+ * addresses.
+ */
 export const broadcastAddresses = (all: readonly Own[]) => [
   ...new Set([
     '255.255.255.255',
@@ -28,7 +31,7 @@ export const broadcastAddresses = (all: readonly Own[]) => [
 ]
 
 const isPrivate = (address: string) => /^(10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.)/.test(address)
-/** Returns the address at which other PCs of the shop most likely reach this PC. */
+/** Returns the address at which other PCs of the shop most likely reach this PC; "127.0.0.1" without a network. `all` are this PC's own addresses. */
 export const lanAddress = (all: readonly Own[]) => {
   const own = outside(all).map(({ address }) => address)
   return own.find(isPrivate) ?? own[0] ?? '127.0.0.1'

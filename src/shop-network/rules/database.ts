@@ -26,7 +26,10 @@ export interface MacPlaces {
   'lc-messages-dir'?: string
 }
 
-/** Returns the text of the database's option file. `pool` is in megabytes. */
+/**
+ * Returns the text of the option file with which the Shop Server's database starts. `data` is the folder of its files, `pool` its memory in megabytes; `places`
+ * are paths that only a Mac needs. Throws when a setting has a line break.
+ */
 export function optionFile({ settings, data, port, pool, places }: { settings: CloudSettings; data: string; port: number; pool: number; places?: MacPlaces }) {
   const quoted = (value: string) => `"${value}"`
   const options: [name: string, value?: string | number][] = [
@@ -59,7 +62,7 @@ export const databaseName = (code: string, ...given: (string | undefined)[]) => 
 /** True when the log says that memory was short: a smaller buffer pool may help. */
 export const lacksMemory = (log: string) => /cannot allocate memory|buffer pool/i.test(log)
 
-/** Returns what to tell the user, with the last errors in the log. */
+/** Returns the error for the user when the Shop Server's database didn't start. It has the last two errors of the `log`. */
 export function notStarted(log: string) {
   const errors = log.split('\n').flatMap(line => (line.includes('[ERROR]') ? line.slice(line.indexOf('[ERROR]')).trim() : []))
   const said = errors.length > 0 ? `: ${errors.slice(-2).join(' ')}` : '.'

@@ -71,14 +71,18 @@ export const wholeOrder = (kept: OfflineOrder): OfflineOrder => ({ ...unsaid, ..
 
 const userTag = (name: string, id: number) => name.toUpperCase().replace(/[^A-Z0-9]/g, '') || `USER${id}`
 
-/** Returns the series of numbers: each user has one for each year: "ASHARAO/26-27". */
+/**
+ * Returns the series from which an order gets its number, one for each user and financial year: "ASHARAO/26-27". `today` counts when the sale has no valid
+ * date.
+ */
 export const seriesOf = ({ user_name, user_id }: Pick<OfflineOrder, 'user_name' | 'user_id'>, saleDate: string, today: Day) => {
   const day = saleDate.slice(0, 10)
   return `${userTag(user_name, user_id)}/${yearLabel(startYear(isDay(day) ? day : today))}`
 }
+/** Returns an order's number: "ASHARAO/26-27" and 7 → "SO/ASHARAO/26-27/07". */
 export const orderNumber = (series: string, count: number) => `SO/${series}/${String(count).padStart(2, '0')}`
 
-/** Finds the last number of each series in a text, even of a damaged file. */
+/** Returns the highest number of each series of orders that occurs in `text`, which may be that of a damaged file. */
 export function numbersIn(text: string) {
   const last: Record<string, number> = {}
   for (const [, series, count] of text.matchAll(/SO\/([A-Z0-9]+\/\d\d-\d\d)\/(\d+)/g)) last[series!] = Math.max(last[series!] ?? 0, Number(count))
@@ -87,7 +91,7 @@ export function numbersIn(text: string) {
 
 // ---- from the page, and back onto it
 
-/** Returns what is saved of the bill on the page. */
+/** Returns the bill on the page in the form in which this PC keeps it. `total` is what the bill comes to, `received` what the customer has paid at once. */
 export function keptBill({ party, lines, ...now }: BillState & SaleState, total: number, received: Received): KeptBill {
   const { name, phone, address } = now.contact
   return {
@@ -134,7 +138,10 @@ const asSaved = ({ sale_date, customer, gst_price_mode, items }: KeptBill) =>
     items: items.map(({ prod_price, discPercentage, ...line }) => ({ ...line, price: prod_price, disc_percentage: discPercentage, tax_percent: null })),
   }) as unknown as SavedBill
 
-/** Returns the lines for a new bill with what was charged then, whatever the products cost today. `lost` names products that are no longer sold. */
+/**
+ * Returns the order's `lines` for a new bill, at the prices of that sale, and in `lost` the names of products that are no longer sold. `untaxed`: the company
+ * charges no GST.
+ */
 export function linesOf(order: KeptBill, catalogue: Pick<Catalogue, 'products' | 'batches'>, untaxed: boolean) {
   const { lines, gone } = reopenedLines(asSaved(order), catalogue, untaxed)
   const stored = lines.map((line, place): BillingItem => {
@@ -147,22 +154,28 @@ export function linesOf(order: KeptBill, catalogue: Pick<Catalogue, 'products' |
   }
 }
 
-/** Returns the invoice's note, which names the offline order. */
+/** Returns the note for the invoice that is made from an offline order: the order's own note, and then its number. */
 export const invoiceNoteOf = ({ so_no, totals }: Pick<OfflineOrder, 'so_no' | 'totals'>) =>
   [totals.spec_note, `Against Offline Order ${so_no}`].filter(Boolean).join(' · ')
 
 // ---- the list
 
 export const waitingOf = (orders: readonly OfflineOrder[]) => orders.filter(({ status }) => status === 'waiting')
-/** Returns what was received for all these orders, in cash or by bank. */
+/** Returns the sum that was received for all `orders`, in cash or by bank. */
 export const receivedFor = (orders: readonly OfflineOrder[], way: keyof Received) => toPaise(orders.reduce((sum, { received }) => sum + received[way], 0))
 export const receivedOn = ({ received }: Pick<OfflineOrder, 'received'>) => toPaise(received.cash + received.bank)
 
-/** Finds an order for the same sale that has its invoice already: the sale was kept again while this order was being converted. */
+/**
+ * Returns another order for the same sale that has become an invoice already; undefined when there is none. A sale is kept twice when the server fails again
+ * while its order is being converted.
+ */
 export const alsoKeptAs = (order: OfflineOrder, orders: readonly OfflineOrder[]) =>
   orders.find(({ uuid, origins, invoice_id }) => invoice_id && (uuid === order.origins.offlineOrder || origins.offlineOrder === order.uuid))
 
-/** Finds a waiting order that was made from the same held order, stay or the like. That stays open until one of them is an invoice. */
+/**
+ * Returns a waiting order that was made from the same document as this bill, such as a held order or a stay; undefined when there is none. `origins` names what
+ * the bill was made from.
+ */
 export const keptBefore = ({ offlineOrder, ...origins }: Origins, orders: readonly OfflineOrder[]) =>
   waitingOf(orders).find(
     order => order.uuid !== offlineOrder && Object.entries(origins).some(([kind, from]) => from && keyOf(from) === keyOf(order.origins[kind as keyof Origins])),

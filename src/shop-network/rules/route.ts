@@ -26,14 +26,20 @@ const isSame = (one: string | null | undefined, other: string) => one?.toUpperCa
 const toCloud = ({ cloud = '' }: Place) => ({ base: cloud, server: '' })
 const toShop = ({ base, name: server, token }: Near) => ({ base, server, token })
 
-/** Returns the server for a new request of this company. `server` is empty for the cloud. */
+/**
+ * Returns the address (`base`) and name (`server`) of the server for a new request: the Shop Server if it serves this company and answers, else the cloud,
+ * whose name is empty. With `mayCloud` the cloud may take the request when the Shop Server fails.
+ */
 export function route(place: Place, company: string | null | undefined, now: number) {
   const { shop, cloudUntil, client } = place
   const isShops = shop?.company && isSame(company, shop.company) && (client === undefined || isSame(client, shop.company))
   return isShops && shop.isThere && now >= cloudUntil ? { ...toShop(shop), mayCloud: true } : toCloud(place)
 }
 
-/** Returns the server where a save goes on that began at `server`: the same, even if it is silent now, for as long as it may come back. */
+/**
+ * Returns the server on which a save that began at `server` is continued: the same one, even while it doesn't answer. If it will never come back, the cloud is
+ * returned with `isOther`.
+ */
 export function routeBack(place: Place, server: string, company: string | null) {
   const { shop } = place
   if (!server) return toCloud(place)

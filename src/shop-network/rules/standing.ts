@@ -82,7 +82,10 @@ function subView({ usingCloud, reachable, status }: Extract<Standing, { mode: 's
   return status?.online ? good('Shop Network · online') : warn('Internet down · working through Shop Server')
 }
 
-/** Returns where a user finds the one-time password while no mail can bring it; undefined when mail works. */
+/**
+ * Returns where the user finds a one-time password while the Shop Server has no internet and sends no mail: a short text (`said`) and a longer one (`hint`).
+ * Undefined when mail works.
+ */
 export function otpShown(standing: Standing | null) {
   if (!standing || standing.mode === 'standalone' || !standing.status || standing.status.online) return
   if (standing.mode === 'server')
@@ -92,8 +95,8 @@ export function otpShown(standing: Standing | null) {
 }
 
 /**
- * Returns the text for the status chip; undefined when there is nothing to say: the company has no Shop Server, or it is there and this PC works with the
- * cloud.
+ * Returns text and colour of the chip that shows this PC's part in its shop's network. Undefined when there is nothing to say, as for a company without a Shop
+ * Server.
  */
 export function standingView(standing: Standing): StandingView | undefined {
   if (standing.mode === 'standalone') {

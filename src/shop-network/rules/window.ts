@@ -3,13 +3,14 @@ import { lastSeenText } from '../../toolkit/rules/calendar.ts'
 import type { CloudWord, ShopInfo } from '../operations.ts'
 import { isManager, type ServerStatus, type Standing } from './standing.ts'
 
-/** Returns how long ago a moment was: "20s ago", "5min ago", and a date from an hour on. */
+/** Returns how long ago a moment was: "20s ago", "5min ago". From an hour on, and for a time that is given as a text, its date comes back. */
 export function ageOf(value: string | number | null | undefined, now: number) {
   const seconds = typeof value === 'number' ? Math.max(0, Math.round((now - value) / 1000)) : Number.POSITIVE_INFINITY
   if (!value || seconds >= 3600) return lastSeenText(value)
   return seconds < 60 ? `${seconds}s ago` : `${Math.round(seconds / 60)}min ago`
 }
 
+/** Returns a number of changes as a text: "3 change(s)"; "—" while it isn't known. */
 export const countOf = (changes: number | undefined) => (changes === undefined ? '—' : `${changes} change(s)`)
 
 export interface Mark {
@@ -17,7 +18,7 @@ export interface Mark {
   text: string
 }
 
-/** Returns the state of the Shop Server's program on this PC. */
+/** Returns a text with its colour on the Shop Server's program on this PC: whether it runs, or what it waits for. */
 export function runningMark(running: boolean, status: ServerStatus | null): Mark {
   const phase = status?.phase
   if (running && phase === 'live') return { tone: 'good', text: 'Running' }
@@ -25,7 +26,7 @@ export function runningMark(running: boolean, status: ServerStatus | null): Mark
   return { tone: 'bad', text: phase ? (known[phase] ?? `Not ready (${phase})`) : 'Stopped' }
 }
 
-/** Returns the state of this PC's connection to the Shop Server. */
+/** Returns a text with its colour on this PC's connection to the Shop Server: connected, not reachable, or not used by choice. */
 export function linkMark({ usingCloud, reachable, error }: Extract<Standing, { mode: 'sub' }>): Mark {
   if (usingCloud && reachable) return { tone: 'warn', text: 'Using the cloud (by choice)' }
   const why = error && error !== 'not reachable' ? ` (${error})` : ''
@@ -34,7 +35,7 @@ export function linkMark({ usingCloud, reachable, error }: Extract<Standing, { m
 
 type Known = Pick<ShopInfo, 'canBeServer' | 'notWindowsMsg' | 'cloud' | 'user'>
 
-/** Says whether this PC can become the Shop Server; `note` is the reason when it can't. */
+/** Returns whether this PC can become the Shop Server (`isPossible`), and in `note` why not, or what the user should know first. */
 export function setupOffer({ canBeServer, notWindowsMsg, cloud, user }: Known): { note: string; isPossible: boolean } {
   const not = (note: string) => ({ note, isPossible: false })
   if (!canBeServer) return not(notWindowsMsg)
