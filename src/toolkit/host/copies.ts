@@ -12,8 +12,9 @@ const ofOneLogin = ['getDayBook']
 const filesIn = (folder: string) => (existsSync(folder) ? readdirSync(folder).map(name => join(folder, name)) : [])
 
 /**
- * Returns a function that gives the copy under a key: `read` has its bytes or null, `write` replaces it, `since` tells when it was written, and `end` deletes
- * it. `refused` deletes it only if it belongs to this login alone.
+ * Returns a function that finds this PC's copy of an answer by its key, and throws while no company is open. `read` returns the copy's bytes or null, `write`
+ * replaces them, `since` returns the time of the last writing, and `end` deletes the copy. `refused` deletes it only if it is kept for this login alone, and
+ * not for the whole company.
  */
 export function openCopies({ folder, session }: Pick<Host, 'folder' | 'session'>) {
   const [ofCompanies, ofLogins] = [join(folder, 'read-cache'), join(folder, 'login-cache')]

@@ -29,8 +29,9 @@ const reduce = `async (picture, side) => {
 export type Pictures = ReturnType<typeof openPictures>
 
 /**
- * Returns the functions that keep pictures on this PC and give them to pages. `shelf` opens the folder of one kind, `smallShelf` and `copies` make large
- * pictures small, `serve` adds pictures that are kept elsewhere, and `at` reads the picture at an address.
+ * Returns the functions that keep pictures on this PC and give them to pages. `shelf` opens the folder for a kind of pictures, and `smallShelf` one that makes
+ * large pictures small. `copies` keeps small copies of pictures from elsewhere, `serve` gives such pictures to pages unchanged, and `at` returns the picture at
+ * an address.
  */
 export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>) {
   const shelves = new Map<string, (name: string) => Promise<Buffer | undefined> | Buffer | undefined>()

@@ -44,9 +44,9 @@ const REFUSED = 400
 const newId = ({ insertId, data }: ApiReply) => Number(insertId ?? (data as { id?: number } | null)?.id) || 0
 
 /**
- * Returns the handler that saves a document of this kind; a second try doesn't enter it twice. `name`: the kind's key in `records`. `save` enters a new
- * document, `change` corrects one that an earlier try has entered. Without `change`, a document that was entered and is different by now is deleted and entered
- * anew (`takeBack` in `kind`), or it stays, and the user reads why (`stays`).
+ * Returns the function that saves a document of this kind. It never enters one twice: if an earlier try has arrived, the next one corrects that document with
+ * `change`. Without `change`, a different document replaces it where `kind` has `takeBack`; else the old one stays, and the user reads why. `name`: the kind's
+ * key in `records`. `save` enters a new document.
  */
 export function savedOnce<Asked, Answer, Change = Asked>(
   unfinished: Unfinished,

@@ -254,8 +254,8 @@ const PATIENCE_MS = 30_000
 const DAY_MS = 24 * 60 * 60_000
 
 /**
- * Returns the functions that save documents (`kind`), and that list, complete and forget the saves that were cut off on this PC. Saves run one at a time, as
- * the user who is logged in when they are asked for. `warn` tells the user that the disk is full.
+ * Returns `kind`, which makes the function that saves a kind of documents, and functions that list, complete and forget the saves that were cut off on this PC.
+ * Saves run one at a time, each as the user who was logged in when it was asked for. `warn` tells the user that the disk is full.
  */
 export function openUnfinished(
   { folder: userFolder, cloud, session, tell }: Pick<Host, 'folder' | 'cloud' | 'session' | 'tell'>,

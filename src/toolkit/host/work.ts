@@ -7,7 +7,10 @@ import { Parcel, parcelOf } from './parcel.ts'
 import type { Unfinished } from './unfinished.ts'
 import { expectSheet, readSheet } from './workbooks.ts'
 
-/** The host's work for `toolkit/operations.ts`. `ask`: the dispatcher's, for operations that carry out another one. */
+/**
+ * Returns the functions with which the host carries out the operations of `toolkit/operations.ts`. `ask`: carries out any other operation whose answer one of
+ * them needs.
+ */
 export const toolkitWork = (host: Host, unfinished: Unfinished, ask: ReturnType<typeof dispatcher>['ask']): WorkOf<typeof toolkit> => {
   const copyOf = openCopies(host)
 

@@ -181,7 +181,10 @@ function place(sheet: Worksheet, image: number, widths: number[], { left, row, w
 /** Starts the thread that reads workbooks, because one is about to come. */
 export const expectSheet = (apart: Apart) => apart.expect('read-sheet')
 
-/** Returns the cells of a workbook's first sheet, row by row. `file`: its content as base64. Throws words for the user when it can't be read. */
+/**
+ * Returns the cells of a workbook's first sheet, row by row. `file`: its content as base64; `apart`: runs the reading in another thread. Throws a `Refusal`
+ * with a message for the user when the file can't be read.
+ */
 export async function readSheet(apart: Apart, file: string): Promise<SheetCell[][]> {
   const read = await apart<Read>('read-sheet', file).catch((error: unknown): Read => {
     if (error instanceof Exhausted) return { refused: tooLarge }

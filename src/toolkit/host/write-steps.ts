@@ -32,8 +32,8 @@ const isSilent = (reply: ApiReply, needs?: string) => (isDone(reply) ? needs !==
 
 /**
  * Runs a save of several requests, which `work` sends with `write`, and returns what `work` returns. When a request is refused, those before it are taken back,
- * and this throws; when one gets no answer, all stay, and it throws `Unsure`. Requests that don't need each other may leave together, for a shop's line to the
- * cloud is slow: `await Promise.all(heads.map(head => write(…)))`.
+ * and this throws. When one gets no answer, all stay, and this throws `Unsure`. Requests that don't need each other are faster together: `await
+ * Promise.all(heads.map(head => write(…)))`.
  */
 export async function writeSteps<T>(
   cloud: Pick<UserCloud, 'send' | 'clock'>,
@@ -84,8 +84,8 @@ export async function writeSteps<T>(
 }
 
 /**
- * Returns a `Write` that sends nothing, but notes each request in the save's record. For amounts of which nobody knows whether they are booked: the user
- * decides about them in the list of unfinished saves.
+ * Returns a `Write` that sends nothing: it notes each request in the save's record as undecided, and returns an empty reply. For amounts that may be booked
+ * already: the user decides about them in the list of unfinished saves.
  */
 export const leftOpen =
   (record: Pick<SaveRecord<unknown>, 'now' | 'note' | 'ended'>): Write =>
@@ -95,8 +95,8 @@ export const leftOpen =
   }
 
 /**
- * Returns pairs of an id and the amount that its sum still lacks to agree with the document; below 0 when too much was added. `sort`: which sums, such as
- * "stock" or "head".
+ * Returns what must still be added to stocks or other sums so that they agree with the saved document: pairs of the sum's id and the amount, which is below 0
+ * when too much was added. `sort`: which sums, such as "stock" or "head".
  */
 export const owedOf = (record: Pick<SaveRecord<never>, 'owed'>, sort: string) =>
   [...record.owed()].flatMap(([mark, by]): [id: number, by: number][] => {

@@ -32,8 +32,8 @@ let now: Times = { day: rightDay() }
 const followers: ((now: Times, before?: Times) => unknown)[] = []
 
 /**
- * Calls `act` with today and the financial year that takes entries, at once and after each change of either. `before` has both as they were; undefined at the
- * first call.
+ * Calls `act` with today (`day`) and the financial year that takes entries (`year`), at once and after each change of either. Its second argument has both as
+ * they were before; undefined at the first call.
  */
 export function whenAnotherDay(act: (typeof followers)[number]) {
   followers.push(act)
@@ -54,8 +54,8 @@ async function readYear() {
 }
 
 /**
- * Notices from now on when a new day begins and, on screens that date entries, when another financial year takes them. What `whenAnotherDay` was given is then
- * called.
+ * From now on notices when a new day begins, and calls the functions that `whenAnotherDay` was given. On screens that date entries, it does so also when
+ * another financial year begins to take entries.
  */
 export function installAnotherDay() {
   const readsYear = screenAt(document.body.dataset.screen ?? '')?.dates !== undefined

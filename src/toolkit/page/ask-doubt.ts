@@ -2,10 +2,7 @@ import type { Doubt } from '../rules/doubt.ts'
 import { html } from '../rules/html.ts'
 import { ui } from './ui.ts'
 
-/**
- * Asks the user about a save that the host can't decide, and returns the key in `ways` of the answer that he chooses; undefined for "Not now". A scanner's
- * Enter chooses nothing.
- */
+/** Asks the user a question about a save, with the texts in `ways` as answers. Returns the key of the answer that he chooses; undefined for "Not now". */
 export const askDoubt = ({ title, text, ways }: Doubt): Promise<string | undefined> =>
   ui.form({
     title,

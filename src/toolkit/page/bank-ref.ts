@@ -100,7 +100,10 @@ const place = () => opened && putBeside(opened.box, opened.button, { side: 'righ
 const fieldAt = (element: Element | null) =>
   element?.matches(selectors) ? element : document.getElementById((element as HTMLElement | null)?.dataset.for ?? '')
 
-/** Puts the "+" for a bank reference beside every bank selector, also those that appear later. */
+/**
+ * Puts a "+" beside every bank selector of the page, also those that appear later. It opens a box for the bank's reference of the payment, such as a cheque
+ * number.
+ */
 export function installBankRef() {
   watch(selectors, selects => selects.forEach(attach))
   watchAttribute('data-bank-ref', selects => selects.forEach(refresh))

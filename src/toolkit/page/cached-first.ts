@@ -17,9 +17,9 @@ export const freshCopy = <K extends keyof Operations & string>(name: K, args: Ar
   must('readAndKeep', { name, args, key, anew: true }) as Promise<AnswerOf<Operations[K]>>
 
 /**
- * Returns this PC's copy of an answer at once, and gives `onFresh` the server's answer later, unless that fails. Without a copy, returns the server's answer or
- * throws `Unanswered`. `key` names the copy; calls whose arguments change daily may share one. `told` hears when the server is asked, and when that fails. With
- * `wanted`, the server is asked for a newer answer only if that resolves to true.
+ * Returns this PC's copy of an answer at once, and later gives the server's answer to `onFresh`, unless that fails. Without a copy, returns the server's answer
+ * or throws `Unanswered`. `key`: the copy's name, for calls whose arguments change daily. `told` hears when a newer answer is asked for, and when that fails.
+ * `wanted`: it is asked for only if this resolves to true.
  */
 export async function cachedFirst<K extends keyof Operations & string>(
   name: K,

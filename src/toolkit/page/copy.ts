@@ -1,6 +1,6 @@
 /**
- * Copies an element's text to the clipboard. False when the browser doesn't let the page write there: the text is then selected, and copied by the browser's
- * older command.
+ * Copies an element's text to the clipboard. Returns false when the browser refuses that: the text is then selected on the page, and the browser's older copy
+ * command is tried.
  */
 export async function copyShown(element: HTMLElement) {
   try {

@@ -25,8 +25,8 @@ export async function readCreated(rks: readonly string[]) {
 }
 
 /**
- * When and by whom a record such as "party:12" was made: ["Created: 12 Nov 2026, 03:35 PM", "Asha"]. Both are empty when nobody knows; undefined until
- * `readCreated` has read them.
+ * Returns when and by whom a record such as "party:12" was made: ["Created: 12 Nov 2026, 03:35 PM", "Asha"]. Both texts are empty when the server doesn't know.
+ * Undefined until `readCreated` has read them.
  */
 export function createdParts(rk: string): Created | undefined {
   const { module, ids } = idsIn(rk) ?? { module: '', ids: [] }

@@ -24,8 +24,8 @@ interface DayEntry<Stored> {
 }
 
 /**
- * For a page that keeps one entry for each day. Returns `load`, which reads and shows the chosen day's entry, `ready`, which resolves to true once that is
- * shown, and handlers for the date box and for saving.
+ * For a page that keeps one entry for each day. Returns `load`, which reads and shows the chosen day's entry, and `ready`, which resolves to true once that is
+ * shown, or to false if it can't be read. `changed`, `left` and `enter` are for the events of the date box, and `saving` makes the handler of the save button.
  */
 export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: DayEntry<Stored>) {
   /** The key of the entry that the page shows; undefined while another is read. */

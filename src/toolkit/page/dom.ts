@@ -2,7 +2,7 @@
 import type { Markup } from '../rules/html.ts'
 import { atEnd } from './lifetime.ts'
 
-/** The element for a selector; throws without one. For elements that the screen's own markup surely has. */
+/** Returns the first element that matches a selector; throws when there is none. For elements that the screen's own markup surely has. */
 export function the<E extends HTMLElement = HTMLElement>(selector: string, within: ParentNode = document): E {
   const found = within.querySelector<E>(selector)
   if (!found) throw new Error(`There is no ${selector} on this page`)

@@ -16,7 +16,8 @@ document.addEventListener('pointermove', ({ clientX: x, clientY: y }) => void (h
 /** The element that opened last, where the mouse was then, and the button that it was on. */
 let newcomer: { what: Element; at: number; x: number; y: number; button?: HTMLElement | null } | undefined
 /**
- * Runs `show`, by which the element `what` opens by itself. A click that hits `what` within half a second goes to the button that was there before, or nowhere.
+ * Runs `show`, which opens the element `what` though the user hasn't asked for it. If he clicks on `what` within half a second, the click goes to the button
+ * that was there before, or nowhere.
  */
 export function opensUnasked(what: Element, show: () => void) {
   const button = document.elementFromPoint(hand.x, hand.y)?.closest('button')

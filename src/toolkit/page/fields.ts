@@ -106,8 +106,8 @@ function pointTo(box: Box) {
 }
 
 /**
- * True when a visible box has a wrong value: the cursor goes there, and the user is told. For saves that no button begins. `stops` chooses the kinds of boxes
- * that count; without it all do.
+ * True when a visible box has a wrong value: the cursor goes there, and the user is told. Call it before a save that begins without a press on a button.
+ * `stops` chooses the kinds of boxes that count; without it all do.
  */
 export function isStopped(within: ParentNode, stops?: (kind: Kind) => boolean) {
   const [box] = badBoxes(within, stops)

@@ -258,8 +258,8 @@ function drawNotes(picked: string[]) {
 }
 
 /**
- * Opens the dialog of the list filter, or turns the open one into another kind: a new condition ('basic'), all conditions ('advanced'), or how many records
- * each matches ('details'). 'advanced' shows `conditions` instead of the list's own.
+ * Opens the dialog of the list filter, or changes what the open one shows: a new condition ('basic'), all conditions ('advanced'), or how many records each
+ * condition matches ('details'). `conditions`: what 'advanced' shows in place of the list's own.
  */
 export function openFilterDialog(wanted: Kind, conditions?: Condition[]) {
   if (!dialog) {

@@ -32,8 +32,8 @@ function addFlowKeys() {
 }
 
 /**
- * Says where Enter, ↑ and ↓ move the cursor from the fields inside the selector `within`. Of the `steps` the first counts that matches the field and names the
- * key.
+ * Sets where Enter, ↑ and ↓ move the cursor from the fields inside the selector `within`. For each field and key, the first of the `steps` counts that matches
+ * the field and names the key.
  */
 export function focusFlow(within: string, steps: Step[]) {
   if (!areKeysThere) addFlowKeys()
@@ -42,7 +42,7 @@ export function focusFlow(within: string, steps: Step[]) {
   atEnd(() => flows.delete(flow))
 }
 
-/** Moves the cursor on from the field `from` to where its step for this key leads (see `focusFlow`). False when there is no such step. */
+/** Moves the cursor on from a field, to where `focusFlow` leads from there on this key. False when it says nothing about the field and key. */
 export function goOn(from: HTMLElement, key: Key = 'Enter') {
   for (const flow of flows) {
     const within = from.closest<HTMLElement>(flow.within)
@@ -73,7 +73,10 @@ export const along = (stops: string) => (from: HTMLElement, within: HTMLElement)
 /** The selector for the fields of a form and the button that saves it. Enter passes by what is marked `data-beside`, for the few who need it. */
 export const formStops = 'input:not([type=hidden], [type=file], [data-beside], [type=radio]:not(:checked)), select, textarea, [type=submit], button:not([type])'
 
-/** Moves the cursor on from a select's search box after a choice: to where its step for Enter leads or, without a step, to the form's next field. */
+/**
+ * Moves the cursor on after a choice in a select's search box. It goes where `focusFlow` leads from there on Enter or, if that says nothing, to the form's next
+ * field.
+ */
 export function goOnFromChoice(box: HTMLInputElement) {
   if (!goOn(box) && box.form) put(next(formStops, box, box.form) ?? null)
 }

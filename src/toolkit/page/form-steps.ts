@@ -26,8 +26,8 @@ const backAndNext = html`<span class="q-step-nav"><button type="button" class="b
   <button type="button" class="btn btn-primary" data-step-next>Next</button></span>`
 
 /**
- * Returns what turns the steps of a form that has buttons of its own: `show` opens a step, counted from 0; `go` does so only if `mayLeave` allows it for each
- * step on the way, and else returns false.
+ * Returns functions for a form in steps that has its own buttons for them. `show` opens a step; 0 is the first. `go` first asks `mayLeave` about each step on
+ * the way: when that refuses, `go` opens the refused step and returns false.
  */
 export function stepPanels(form: HTMLElement, mayLeave: (step: number) => boolean | Promise<boolean> = () => true) {
   const panels = [...form.querySelectorAll<HTMLElement>('.q-step-panel')]
@@ -61,8 +61,8 @@ export function stepPanels(form: HTMLElement, mayLeave: (step: number) => boolea
 export type FormSteps = ReturnType<typeof formSteps>
 
 /**
- * Adds Back, Next and the keys to a form in steps. `foot` holds the form's buttons; the one that saves is shown on the last step only. Returns `first`, which
- * opens the first step, and `reveal`, which opens the step of a field.
+ * Adds Back, Next and their keys to a form in steps. `foot` holds the form's buttons; the one that saves is shown on the last step only. Returns `first`, which
+ * opens the first step, and `reveal`, which opens the step with a certain field.
  */
 export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
   const steps = stepPanels(form)

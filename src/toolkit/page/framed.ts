@@ -1,7 +1,7 @@
 // Whether this page is shown inside another one (`framed-page.ts`), and which pages are shown in this one.
 import { addKeys } from './keys.ts'
 
-/** The frame in which another page shows this one; undefined for a page in a window of its own, or in a panel. */
+/** Returns the frame in which another page shows this one (`framedPage`); undefined for a page that has a window or panel to itself. */
 export function framedIn() {
   const frame = window.parent === window ? undefined : (window.frameElement as HTMLElement | null)
   return frame?.dataset.framed ? frame : undefined

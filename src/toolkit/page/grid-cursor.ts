@@ -4,8 +4,8 @@ import type { ListTable } from './list-table.ts'
 export type GridCursor = ReturnType<typeof gridCursor<never>>
 
 /**
- * Returns functions that move the cursor over the boxes and buttons in a list's rows, and return false when it can't go there. `stops`: the selector of these
- * boxes and buttons. Any table will do whose rows have `data-rk`.
+ * Returns functions that move the cursor over the boxes and buttons in a list's rows: `along` a row, by `rows` up or down, to a `rowEnd`, or to an `end` of the
+ * list. Each returns false when it can't go there. `isHere` tells whether the cursor is on one. `stops`: the selector of these boxes and buttons.
  */
 export function gridCursor<Row>(list: Pick<ListTable<Row>, 'body' | 'beside'>, stops: string) {
   const stopsIn = (row: Element) => [...row.querySelectorAll<HTMLElement>(stops)]

@@ -1,5 +1,6 @@
 /**
- * Makes a point at which other code can join in. `on` adds a step. `run` passes a value through all steps, each of which may replace it, and returns the last.
+ * Lets other code change a value on its way. `on` adds a step, and `first` adds one before all others. `run` passes a value through the steps, each of which
+ * may return a new one, and returns the last.
  */
 export function hook<T>() {
   const steps: ((value: T) => T | void | Promise<T | void>)[] = []

@@ -16,13 +16,16 @@ const wordsFor = (box: Box) =>
       ? (box.dataset.lacks ?? `${nameOf(box)} ${box.form?.dataset.missing ?? 'is missing'}`)
       : `${nameOf(box)}: ${box.validationMessage}`
 
-/** The message about the first box of a form that is missing or wrong; undefined when the form is complete, or has `novalidate`. */
+/** Returns the message about the first box of a form that is missing or wrong; undefined when the form is complete, or has `novalidate`. */
 export function lackOf(form: HTMLFormElement) {
   const box = form.noValidate ? undefined : [...form.elements].find((element): element is Box => !(element as Box).validity.valid)
   return box && wordsFor(box)
 }
 
-/** Removes the message that `mark` has put beside a box, if there is one. `shown`: the visible box, which for a searched select is its search box. */
+/**
+ * Removes the message that `mark` has put beside a box, if there is one. `shown`: the box that the user sees; for a select that is searched by typing, its
+ * search box.
+ */
 export function unmark(shown: HTMLElement) {
   if (!shown.classList.contains('pg-invalid')) return
   shown.classList.remove('pg-invalid')

@@ -58,8 +58,8 @@ const rows = Object.fromEntries(layers.map(layer => [layer, []])) as unknown as 
 const told = new Set<() => void>()
 
 /**
- * Adds keys to the page, and returns the function that removes them again. Of several rows for the same key, the one added last is tried first, within its
- * layer.
+ * Adds keys to the page, each with what it does, and returns the function that removes them again. When several rows of a layer have the same key, the one
+ * added last is tried first.
  */
 export function addKeys(added: KeyRow[]) {
   for (const row of added) {
@@ -101,8 +101,8 @@ export function offers(row: KeyRow) {
 }
 
 /**
- * The rows of a layer that the key list shows, in the order in which they were added. Of several rows for the same key only one is returned: that which works
- * now.
+ * Returns the rows of a layer that have a text for the list of keys, in the order in which they were added. When several have the same key, only the one that
+ * works now is returned.
  */
 export function labelledKeys(layer: Layer) {
   const labelled = rows[layer].filter(row => row.label ?? row.says)
@@ -156,7 +156,7 @@ function route(event: KeyboardEvent) {
   }
 }
 
-/** The document that the key `name`, such as "Alt+S", would make now: "the invoice". Undefined when it makes none. */
+/** Returns the name of the document that a key, such as "Alt+S", would make if it were pressed now: "the invoice". Undefined when it makes none. */
 export function madeBy(name: string): string | undefined {
   const makes = layers.flatMap(layer => rows[layer]).find(row => row.key === name && offers(row))?.makes
   return typeof makes === 'function' ? makes() : makes

@@ -39,8 +39,8 @@ export function untilEnd() {
 }
 
 /**
- * Returns a function that calls `make` the first time, such as to build a pop-up, and always returns what that has made. The pop-up is removed with the
- * lifetime in which `onDemand` was called.
+ * Returns a function that calls `make` the first time, such as to build a pop-up, and returns that same result each time. What `make` adds to the page is
+ * removed when the lifetime ends in which `onDemand` was called.
  */
 export function onDemand<T extends object>(make: () => T) {
   const own = now

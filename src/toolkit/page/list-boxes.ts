@@ -52,7 +52,7 @@ export interface ListBoxesOptions<Row, Name extends string> {
 
 /**
  * Makes columns of boxes for a list, and keeps what users type there by record. Returns `column`, which puts the boxes into a column, `on`, which joins them to
- * the list, `typed` with all that was typed, and more.
+ * the list, `typed`, which returns all that was typed, and functions that fill, clear and disable the boxes.
  */
 export function listBoxes<Row, Name extends string>({ record, columns, last, ways, follow, changed }: ListBoxesOptions<Row, Name>) {
   type Texts = Record<Name, string>

@@ -28,8 +28,8 @@ export interface ListCursorOptions<Row> {
 }
 
 /**
- * Lets the arrows, Enter, Esc, Home and End walk through a list. Returns `start`, which marks a row, `stop`, which marks none, `group` with the key of the
- * marked group, and `end`, which removes the keys.
+ * Lets the arrows, Enter, Esc, Home and End walk through a list. Returns `start`, which marks the row of a record or the first row, `stop`, which unmarks it,
+ * `group`, which returns the key of the group whose head is marked, and `end`, which removes the keys.
  */
 export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions<Row>) {
   const { leave = () => {}, past, search, open, foldsInPlace } = options

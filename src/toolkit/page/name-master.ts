@@ -98,8 +98,8 @@ export interface NameMasterUse<Row> {
 }
 
 /**
- * Puts a list of names that users keep, and the boxes for new ones, into `root`. Returns `reload`, which reads the names and must be called first, `save` for
- * the typed name, and `change` for any other change.
+ * Puts a list of names that users keep, and the boxes for new ones, into `root`. Returns `reload`, which reads the names and must be called first, `save`,
+ * which saves the typed name, `change`, which sends any other change, and the `list`.
  */
 export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: NameMaster<Row, Rows>, use: NameMasterUse<Row> = {}) {
   const { words, id, name, figure, turn, searches, longest = 60, system: [systemWhy, systemMark] = ['', 'Fixed'] } = master
@@ -411,8 +411,8 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
 export type Names<Row extends Named, Rows = { types: Row[] }> = ReturnType<typeof mountNames<Row, Rows>>
 
 /**
- * Shows a page for names that users keep, with the numbers of active and inactive ones in its head, and reads the names. `below`: markup under the list.
- * Returns the functions for the list, such as `reload` and `save`.
+ * Shows a page with a list of names that users keep, such as expense types, and reads the names. Returns the functions for the list, such as `reload` and
+ * `save`. `onStats` gets all names each time they were read or changed; `below`: markup under the list.
  */
 export async function namesPage<Row extends Named, Rows>(
   title: string,
@@ -446,8 +446,8 @@ export interface NamePopup<Row> extends Omit<NameMasterUse<Row>, 'title'> {
 }
 
 /**
- * Returns a function that opens a pop-up in which the user picks a name or adds one. It calls `onPick` with the picked name, and resolves when the pop-up has
- * closed. `query`: the text searched for at first.
+ * Returns a function that opens a pop-up in which the user picks a name or adds one. Give it `onPick`, which gets the picked name, and `query`, the text that
+ * is searched for at first. It resolves when the pop-up has closed.
  */
 export function namePopup<Row extends Named, Rows>(master: NameMaster<Row, Rows>, title: string, subtitle: string) {
   let use: NamePopup<Row> = {}
@@ -484,8 +484,8 @@ export function namePopup<Row extends Named, Rows>(master: NameMaster<Row, Rows>
 }
 
 /**
- * Returns the function that writes the text below a box for searching and adding names: "12 income types" while the box is empty, and then whether the typed
- * name exists or Enter adds it.
+ * Returns the function that makes the hint below a box for searching and adding names: "12 income types" while the box is empty, and then whether the typed
+ * name exists or Enter adds it. `name` returns the name in a row.
  */
 export function searchHint<Row extends Named>([one, many]: NameMaster<Row>['words'], name: (row: Row) => string) {
   return ({ name: typed }: Typed, rows: readonly Row[]) => {

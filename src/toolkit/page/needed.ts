@@ -21,16 +21,16 @@ export async function needed<T>(answers: Promise<T>): Promise<T> {
 }
 
 /**
- * Tells the user that `what`, a part of an open screen, could not be loaded, and loads the page again if he wants to try. Where the server doesn't know the
- * request, he is only told.
+ * Tells the user that `what`, a part of an open screen, could not be loaded, and asks whether to try again, which loads the whole page anew. When the server
+ * doesn't know the request, he is told without that question.
  */
 export async function missed(what: string, error: Error) {
   if (await triesAgain(`${what} could not be loaded`, error, 'Close')) location.reload()
 }
 
 /**
- * Returns as `facts` the answer that this PC kept under `name` last time, or else the new one. If the two differ, the page is loaded again. `holds` resolves to
- * true when `facts` are still right: save nothing by them before.
+ * Returns `facts`, the answer that this PC kept under `name` last time, or else the new one. If the new answer turns out to be different, the page is loaded
+ * again. `holds` resolves to true once `facts` have proved right: save nothing that depends on them before.
  */
 export async function lastKnown<T>(name: string, answers: Promise<T>) {
   const last = known.read(name)

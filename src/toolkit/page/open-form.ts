@@ -22,7 +22,10 @@ interface Offered {
 }
 
 const forms = new Map<HTMLElement, Offered>()
-/** Lets other code, such as voice, fill in and save the form of this pop-up: `formOnTop` returns the form while the pop-up is on top. */
+/**
+ * Makes the form of a pop-up available to other code, such as voice entry, which fills it in and saves it. `formOnTop` returns the form while this pop-up is on
+ * top.
+ */
 export function offerForm(modal: HTMLElement, form: Offered) {
   forms.set(modal, form)
   atEnd(() => forms.delete(modal))

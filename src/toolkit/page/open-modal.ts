@@ -7,13 +7,14 @@ document.addEventListener('hidePrevented.bs.modal', event => event.preventDefaul
 document.addEventListener('mousedown', event => (event.target as Element).classList.contains('modal') && event.preventDefault())
 
 /**
- * Opens a pop-up with the cursor in its first box, and resolves when it has closed, with the cursor back where it was. `stays`: neither Esc nor a press beside
- * the pop-up closes it. Pop-ups don't fade: Bootstrap could neither open nor close one meanwhile.
+ * Opens a pop-up with the cursor in its first box. Resolves when it has closed, with the cursor back where it was. `stays`: neither Esc nor a press beside the
+ * pop-up closes it.
  */
 export async function openModal(modal: HTMLElement, { stays = false } = {}) {
   const before = document.activeElement
   const closed = new Promise(done => modal.addEventListener('hidden.bs.modal', done, { once: true }))
   if (!modal.classList.contains('show')) {
+    // While a pop-up fades, Bootstrap can neither open nor close it.
     modal.classList.remove('fade')
     Modal.getOrCreateInstance(modal, { backdrop: stays ? 'static' : true, keyboard: !stays }).show()
     const first = [...modal.querySelectorAll<HTMLElement>('input, select, textarea')].find(usable)

@@ -6,7 +6,7 @@ let told: { key: string | undefined } | undefined
 /** Notes which record is open: "party:12", or undefined while the form is for a new one. */
 export const tellOpenRecord = (key: string | undefined) => void (told = { key })
 
-/** The open record, such as "party:12"; undefined while the page enters a new one. */
+/** Returns the key of the open record, such as "party:12"; undefined while the page enters a new one. */
 export function keyOfOpenRecord() {
   if (told) return told.key
   const id = new URLSearchParams(location.search).get('edit') ?? ''

@@ -11,7 +11,10 @@ const atOnce = 5000
 const fields = new Map<string, DetailField[]>()
 const kept = new Map<string, Details>()
 
-/** The kind and the ids in a row's key: "sales:12", or "sales-return:12,13" for a row of several records. Undefined for kinds without details. */
+/**
+ * Returns the kind (`module`) and the `ids` in a row's key: "sales:12", or "sales-return:12,13" for a row of several records. Undefined for kinds without
+ * details.
+ */
 export function idsIn(rk: string) {
   const [module = '', ids = ''] = rk.split(':')
   return modules.has(module) ? { module, ids: ids.split(',').filter(id => /^\d+$/.test(id)) } : undefined
@@ -31,14 +34,14 @@ async function read(module: string, ids: string[]) {
   }
 }
 
-/** Asks the server which fields the details of a kind have, such as "sales", unless that is known. `fieldsOf` then returns them. */
+/** Asks the server which details the records of a kind have, such as "sales", so that `fieldsOf` can return these fields. Asks only once for each kind. */
 export async function readFields(module: string) {
   if (!fields.has(module)) await read(module, [])
 }
 
 /**
- * The ids of the records that are still to be read, in parts for one request each: of one kind, and at most `atOnce`. `rks`: keys of rows, such as
- * "sales:12,13". `isKnown` gets the key of each record.
+ * Returns the records that are still to be read, in parts for one request each: the kind (`module`), and at most `atOnce` of its `ids`. `rks`: keys of rows,
+ * such as "sales:12,13". `isKnown` gets the key of each record, and returns true for those to leave out.
  */
 export function missingOf(rks: readonly string[], isKnown: (record: string) => boolean, atOnce: number) {
   const missing = new Map<string, string[]>()
@@ -55,7 +58,10 @@ export function missingOf(rks: readonly string[], isKnown: (record: string) => b
   )
 }
 
-/** Reads the details of these rows, such as "sales:12", for `detailsOf`; what is known isn't asked again. False when there was nothing to read. */
+/**
+ * Reads the details of records from the server, so that `detailsOf` can return them. `rks`: the keys of their rows, such as "sales:12". Details that were read
+ * before are not asked for again; returns false when that was true of all.
+ */
 export async function readDetails(rks: readonly string[]) {
   const parts = missingOf(rks, record => kept.has(record), atOnce)
   for (const { module, ids } of parts) await read(module, ids)
@@ -63,8 +69,8 @@ export async function readDetails(rks: readonly string[]) {
 }
 
 /**
- * The details of a row, such as "sales:12", as far as `readDetails` has read them; otherwise empty. Where a row is of several records, lists are joined,
- * numbers added up, and equal texts shown once.
+ * Returns the details of a row, such as "sales:12"; an empty record until `readDetails` has read them. For a row of several records, lists are joined, numbers
+ * added up, and equal texts shown once.
  */
 export function detailsOf(rk: string): Details {
   const { module, ids } = idsIn(rk) ?? { module: '', ids: [] }

@@ -9,8 +9,8 @@ import { ui } from './ui.ts'
 export type Outcome = true | string | Fault
 
 /**
- * Returns a function that checks and saves what is in a form. It returns the `entry`, and as `saved` true or why it was refused; undefined when a check failed,
- * which the user was told, or while an earlier call is saving.
+ * Returns a function that checks and saves what is in a form. It returns the `entry`, and in `saved` true or why it was refused. It returns undefined when a
+ * check failed, which the user was told, or while an earlier call is saving.
  */
 export const sending = <R, Saved, Args extends unknown[]>(
   form: Pick<Editor<R, Saved>, 'known' | 'collect' | 'approved'>,

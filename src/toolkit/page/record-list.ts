@@ -44,7 +44,7 @@ export interface RecordList<R extends { id: number }, Entry> {
 
 /**
  * Puts a form into `root`, and below it the list of saved records. Returns `reload`, which reads the records and must be called first, `open`, which puts a
- * record or a new one into the form, the `list`, and the `form` element.
+ * record into the form or empties it for a new one, the `list`, and the `form` element.
  */
 export function recordList<R extends { id: number }, Entry>(root: HTMLElement, options: RecordList<R, Entry>) {
   const { id, word, form, columns, adds = `Add ${word}`, existing, empty, title, search } = options

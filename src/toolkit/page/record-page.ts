@@ -139,8 +139,9 @@ export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
 export type RecordPage<R extends { id?: number | string }> = ReturnType<typeof recordPage<R>>
 
 /**
- * Shows the screen of a master, such as products: a tab with the form, and tabs with lists. Returns `reload`, which reads the records and must be called first
- * unless `showRecords` gives them, `edit`, which opens a record in the form, and more.
+ * Shows the screen of a master, such as products: a tab with the form, and tabs with lists of the saved records. Call the returned `reload` first, which reads
+ * the records, or `showRecords`, which is given them. `edit` opens a record in the form; other functions open a tab, add a button to the lists, and change the
+ * title.
  */
 export function recordPage<R extends { id?: number | string }, Saved = R>(options: RecordPageOptions<R, Saved>) {
   const { title, ids, texts, form, gate, others = [] } = options

@@ -18,7 +18,10 @@ let length = 0
 /** The values of each box, and what the boxes above it held when they were looked up. */
 const kept = new Map<string, { above: string; values: string[] }>()
 
-/** The values that products already have for the box with this id, such as brands or models, as they fit the boxes above. Empty for any other box. */
+/**
+ * Returns the values that products already have for the box with this id, such as brands or models. If products match the texts in the boxes above it, only
+ * their values are returned. Empty for any other box.
+ */
 export function getFieldSuggestions(id: string): string[] {
   const form = forms.find(ids => ids.includes(id))
   if (!form) return []
@@ -92,8 +95,8 @@ function serve(box: HTMLInputElement) {
 }
 
 /**
- * From now on offers the values of these products in the brand, category, model and variant boxes. Call it again with a new or longer list; any other change of
- * the same list goes unnoticed.
+ * Makes the boxes for brand, category, model and variant offer the values that the products in `list` have. Call it again when products were added or removed.
+ * After any other change, call it with a new array: the same one counts as unchanged.
  */
 export function refreshFieldAutocomplete(list: unknown) {
   if (!Array.isArray(list)) return

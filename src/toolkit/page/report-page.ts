@@ -54,8 +54,8 @@ export interface ReportPageOptions<Row, Asked> {
 }
 
 /**
- * Shows a report's filters and its list, which is empty at first. Returns `load`, which reads the rows, `loadAnew`, which does so for other filters, `loaded`,
- * which resolves after the last reading, the `list`, and its `cursor`.
+ * Shows a report's filters and its list, which is empty at first. Returns `load`, which reads the rows and keeps the list's place, `loadAnew`, which reads them
+ * and begins at the top, `loaded`, which resolves when the last reading is done, the `list`, and its `cursor`.
  */
 export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   const { filters, read, search: searchId, readsSearch, list: listed, open, create, ownFiles, foldsInPlace, shown, searchesByFilter } = options

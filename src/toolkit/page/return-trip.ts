@@ -25,8 +25,8 @@ function waiting<State>(): (Trip & State) | undefined {
 }
 
 /**
- * Opens the record at this address, and keeps `state` for `page` for half an hour. When Alt+B leads back to `page`, it gets the `state` from `takeReturn`, and
- * can look as before.
+ * Opens a record from the screen `page`, and keeps that screen's `state` for half an hour. When Alt+B leads back, the screen gets its `state` from
+ * `takeReturn`, and can look as before.
  */
 export function goFrom<State extends object>(page: ScreenName, state: State, { screen, query }: Address) {
   localStorage.setItem(key, JSON.stringify({ ...state, page, savedAt: Date.now() }))
@@ -45,7 +45,7 @@ export function takeReturn<State>(page: ScreenName): State | undefined {
 /** Deletes the way back from a record to the page that opened it, with the `state` of that page. */
 export const forgetReturn = () => localStorage.removeItem(key)
 
-/** Adds Alt+B, which leads back to the ledger or day book that opened this record. Does nothing when no such page waits. */
+/** Adds Alt+B, which leads back to the ledger or day book from which this record was opened. Does nothing when the record was opened in another way. */
 export function installReturnTrip() {
   const trip = waiting()
   if (!trip || !recordScreens.has(document.body.dataset.screen as ScreenName)) return

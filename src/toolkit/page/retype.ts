@@ -10,17 +10,14 @@ export const hasSelection = (box: HTMLInputElement) => Reflect.get(HTMLInputElem
 /** Puts the caret to a place in the text that a box shows, commas counted, or selects the text up to `to`. */
 export const putCaret = (box: HTMLInputElement, from: number, to = from) => HTMLInputElement.prototype.setSelectionRange.call(box, from, to)
 
-/** The place in a grouped text after so many characters, commas not counted. */
+/** Returns the place in a text that comes after so many characters, commas not counted: in "1,20,000" the place after 2 characters is 3. */
 export function placeAfter(characters: number, grouped: string) {
   let place = 0
   for (let left = characters; left > 0 && place < grouped.length; place++) if (grouped[place] !== ',') left--
   return place
 }
 
-/**
- * Replaces the text of the box with the cursor as if the user had typed: he can undo it, and an input event follows. False when the browser refuses, as while
- * kept keys are being typed.
- */
+/** Replaces the text of the box with the cursor as if the user had typed: he can undo it, and an input event follows. False when the browser refuses that. */
 export function typeInto(box: HTMLInputElement, text: string) {
   putCaret(box, 0, held(box).length)
   return document.execCommand(text ? 'insertText' : 'delete', false, text)
@@ -29,8 +26,8 @@ export function typeInto(box: HTMLInputElement, text: string) {
 const past: Record<string, string> = { historyUndo: 'undo', historyRedo: 'redo' }
 
 /**
- * Replaces what the user has just typed by `text`; undo treats both as one. Call it on the input event, which ends here: the page gets another one. `before`:
- * how many characters, commas not counted, are then before the caret.
+ * Replaces the whole text of a box by `text`, right after the user has typed there; one undo takes back both. Call it with the input event: the page gets a new
+ * one in its place. `before`: how many characters, commas not counted, stand before the caret afterwards.
  */
 export function retype(event: Event, text: string, before: number) {
   const box = event.target as HTMLInputElement

@@ -74,10 +74,7 @@ export const isSelectBox = (box: Element) => boxes.has(box)
 export const lacksChoice = (box: Element) => boxes.get(box)!()
 
 const needs = new WeakMap<HTMLSelectElement, () => boolean>()
-/**
- * For a select that at times decides nothing: while `isNeeded` returns false, a text that is no choice doesn't stop a save, and the chosen option is shown
- * again.
- */
+/** Lets a save go on in spite of a wrong text in a select's search box while `isNeeded` returns false. The chosen option is then shown again. */
 export const neededWhen = (select: HTMLSelectElement, isNeeded: () => boolean) => void needs.set(select, isNeeded)
 
 /** What empties the box of each select when its form is emptied. */

@@ -17,8 +17,8 @@ export const cellsIn = (file: string) => must('readSheet', file)
 const LARGEST = 200_000_000
 
 /**
- * Lets the user choose a workbook, and returns what `reading` makes of its content, which is given as base64. Undefined when the user chooses none; throws
- * `Unanswered` when the file can't be read.
+ * Lets the user choose a workbook, and returns what `reading` makes of it. `reading` gets the file's content as base64, and its name. Undefined when the user
+ * chooses none; throws `Unanswered` when the file can't be read or is too large.
  */
 export async function chooseSheet<Read>(reading: (file: string, name: string) => Promise<Read>) {
   const box = Object.assign(document.createElement('input'), { type: 'file', accept: '.xlsx,.xls,.csv' })
@@ -42,7 +42,8 @@ export async function chooseSheet<Read>(reading: (file: string, name: string) =>
 const verdict = ({ faults, warning }: SheetLine) => [...faults, ...(faults.length === 0 ? [warning ?? 'Valid'] : [])].join(', ')
 
 /**
- * Shows the rows of a workbook in a pop-up, each with what is wrong. Resolves when it has closed: to true if the user took the rows and `take` returned true.
+ * Shows the rows of a workbook in a pop-up, each with what is wrong, and a button that imports them. Resolves when the pop-up has closed: to true if the rows
+ * were imported, otherwise to false.
  */
 export async function previewSheet<Line extends SheetLine>({
   title,

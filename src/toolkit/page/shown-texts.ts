@@ -92,7 +92,8 @@ function show(text: Text) {
 }
 
 /**
- * Shows amounts and stored days on the page the Indian way ("1,20,000"), also those that are written later. Code that reads such a text gets what was written.
+ * Shows amounts and stored days on the page the Indian way ("1,20,000"), also those that are written later. Page code that reads such a text still gets it as
+ * it was written.
  */
 export function installShownTexts() {
   publish({ INRFormat: { format: shownText, group: groupDigits }, __inrCommaFormat: true })

@@ -69,8 +69,9 @@ export const areKeysHeld = () => holders.size > 0
 export const isAsking = () => document.querySelector('.swal2-container > :not([data-loading])') !== null
 
 /**
- * Makes keys wait until the returned function is called, which types them where the cursor is by then, or with `false` drops them. `isFor`: which keys wait; by
- * default all but those for a message. `ends`: the key that began the work is ignored when pressed again meanwhile.
+ * Makes keys wait until the returned function is called: it types them where the cursor is by then, or drops them when called with `false`. `isFor` returns
+ * true for keys that wait; by default all but those for a message. `isSure` returns true to keep them even if a message comes up. `ends`: the key that began
+ * the work is ignored when pressed again meanwhile.
  */
 export function holdKeys({ isFor = () => !isAsking(), isSure = () => false, ends = false }: Partial<Holder> & { ends?: boolean } = {}): TypeOn {
   const holder = { isFor, isSure }
@@ -83,10 +84,7 @@ export function holdKeys({ isFor = () => !isAsking(), isSure = () => false, ends
   }
 }
 
-/**
- * Returns the result of `work`. What the user types meanwhile waits, and is then typed where the cursor is, such as into a new pop-up; if `work` fails, it is
- * dropped.
- */
+/** Returns the result of `work`. What the user types meanwhile waits, and is typed afterwards where the cursor is by then; if `work` fails, it is dropped. */
 export async function keysWaitFor<T>(work: Promise<T>, how?: Parameters<typeof holdKeys>[0]) {
   const typeOn = holdKeys(how)
   let isDone = false
@@ -164,7 +162,7 @@ const listeners = new Set<(typed: readonly KeyboardEvent[]) => void>()
 let lost: KeyboardEvent[] = []
 let telling: ReturnType<typeof setTimeout> | undefined
 
-/** Calls `tell` with the keys that were dropped because a message came between, once the user has stopped typing. */
+/** Calls `tell` with the keys that had no effect because a message came up while the user was typing. It is called once he has stopped. */
 export function whenLost(tell: (typed: readonly KeyboardEvent[]) => void) {
   listeners.add(tell)
   atEnd(() => listeners.delete(tell))

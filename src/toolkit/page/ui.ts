@@ -357,7 +357,7 @@ export function unbroken<T>(work: Promise<T>): Promise<T> {
 }
 /** True while a save or other work is running that must not be interrupted. */
 export const isBusy = () => underWay.size > 0
-/** Resolves when the saves and other work that must not be interrupted have ended, well or not; at once when none is running. */
+/** Resolves when all saves and other work that must not be interrupted have ended, even if they failed; at once when none is running. */
 export async function workEnded() {
   await Promise.allSettled(underWay)
   await new Promise(done => setTimeout(done))
@@ -415,8 +415,8 @@ function joined(swal: Kit, title: string, message: string, detail: string) {
 }
 
 /**
- * Shows a warning that the user didn't ask for, once he has answered open messages and stopped typing; not if `holds` is false by then. An open message that
- * has the same `detail`, a text in small print, gets the warning added. Always returns true.
+ * Shows a warning once the user has stopped typing and closed any open message. If `holds` returns false by then, nothing is shown. `detail`: a text in small
+ * print; an open message that contains it gets the warning added at once. Always resolves to true.
  */
 export async function warn(title: string, message: string, detail = '', holds = () => true) {
   const swal = await kit()

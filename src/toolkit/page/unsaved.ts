@@ -125,8 +125,8 @@ interface Leave {
   leaving?: () => void
 }
 /**
- * Opens the page at `address`. If something would be lost, the user is asked `question` before, and may stay. `more`: more is lost than typed texts. `spares`:
- * a box that doesn't count. `leaving` runs just before the page is left.
+ * Opens the page at `address`. If typed texts would be lost, the user is asked `question` first, and may stay; with `more` he is always asked. While something
+ * must be saved first, he is only told so. `spares`: a box whose text may be lost. `leaving` runs just before the page is left.
  */
 export async function leaveFor(address: URL, question: Question, { more = false, spares, leaving }: Leave = {}) {
   if (isHeld()) return mustSaveFirst()

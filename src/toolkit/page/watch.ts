@@ -16,7 +16,7 @@ const matching = (roots: Iterable<Node>, selector: string) => {
   return [...found]
 }
 
-/** All texts within a node, in the order of the page; for a text the text itself. */
+/** Returns all text nodes within a node, in the order of the page. For a text node, returns only that. */
 export function textsIn(root: Node) {
   const texts: Text[] = []
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT)
@@ -36,13 +36,13 @@ export function watch(selector: string, told: Told) {
   fresh(matching([document.documentElement], selector))
 }
 
-/** Calls `told` with the elements whose attribute `name` has just been written, each time. Elements that have it from the beginning are not told. */
+/** Calls `told` with the elements whose attribute `name` has just changed, each time that happens; not with elements that merely have it. */
 export function watchAttribute(name: string, told: Told) {
   ;(attributes[name] ??= []).push(told)
   observe()
 }
 
-/** Calls `told` with all texts on the page, and later with each that is written. */
+/** Calls `told` with all text nodes on the page, and later with each that is added or changed. */
 export function watchTexts(told: Told<Text>) {
   readers.push(told)
   observe()

@@ -107,8 +107,8 @@ export function lastSeenText(at: string | number | null | undefined) {
 }
 
 /**
- * Writes the day of a stored date or time as "22 Aug 2026"; an empty text when `value` is none. The day that a text begins with counts, whatever time or zone
- * follows it.
+ * Writes the day of a stored date or time as "22 Aug 2026"; an empty text when `value` is no date. Only the day at the beginning of a text counts, whatever
+ * time or zone follows it.
  */
 export function formatDisplayDate(value: unknown): string {
   const given = value instanceof Date ? '' : String(value ?? '').trim()

@@ -70,7 +70,10 @@ export function cellText<Row>(column: Column<Row>, row: Row) {
   return column.kind === 'amount' ? money(value) : column.kind === 'date' ? formatDisplayDate(value) : String(value)
 }
 
-/** Returns the text of a cell for files: what the page shows, without markup. Figures are written without the unit that the page may show. */
+/**
+ * Returns the text of a cell for files: what the page shows, without markup. An amount or count is written alone, without the words that the page may show with
+ * it.
+ */
 export function writtenText<Row>(column: Column<Row>, row: Row) {
   const shown = !column.words && !column.value && !isFigure(column) && column.show?.(row)
   return shown ? (typeof shown === 'string' ? shown : plainText(shown).replace(/\s+/g, ' ').trim()) : cellText(column, row)

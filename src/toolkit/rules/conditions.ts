@@ -101,8 +101,8 @@ const spoken: [pattern: RegExp, op: NumberOperator][] = [
 ]
 
 /**
- * Reads a typed amount that says how to compare: ">1000", "above 1,000", "100..500". Returns the operator in `op` and the amounts in `a` and `b`; undefined for
- * any other text.
+ * Reads a typed amount that says how to compare: ">1000", "above 1,000", "100..500". Returns the operator in `op`, such as 'gt' or 'between', the amount in
+ * `a`, and the second one of a range in `b`. Undefined for any other text.
  */
 export function spokenAmount(text: string) {
   const bare = text
@@ -263,8 +263,8 @@ function testOf<Row>(condition: Condition, fields: Field<Row>[], today: Day, how
 }
 
 /**
- * Returns the tests of a record against all conditions: `stays` is true when it matches, `hits` names the fields that matched, and `alone` tests only the
- * condition at a place. "a and b or c" is read as "(a and b) or c".
+ * Returns functions that test a record: `stays` is true when it matches the conditions, `hits` returns the names of the fields that matched, and `alone` tests
+ * only the condition at a place. "a and b or c" is read as "(a and b) or c".
  */
 export function matching<Row>(conditions: Condition[], fields: Field<Row>[], today: Day, how: Reading) {
   const tests = conditions.map(condition => testOf(condition, fields, today, how))

@@ -48,7 +48,7 @@ export function isPinBox(box: Named) {
 /** True when a box is for the PIN code of a party, the organisation, a godown or a branch. There the server refuses wrong ones, too. */
 export const isMasterPinBox = (box: Named) => /(cus|org|cm|sup|supplier|branch)_pin|godown[_-]pin/i.test(pinKey(box))
 
-/** True when a box is for a GSTIN, judging by its names. The attributes `data-gst-guard` (it is) and `data-no-gst-guard` (it isn't) decide instead. */
+/** True when a box is for a GSTIN, judging by its id and name. With the attribute `data-gst-guard` it always is one, with `data-no-gst-guard` never. */
 export function isGstinBox(box: Named) {
   if (has(box, 'data-no-gst-guard')) return false
   if (has(box, 'data-gst-guard')) return true

@@ -9,7 +9,7 @@ export function groupDigits(digits: string) {
   return head < 1 ? digits : `${digits.slice(0, head).replace(/\B(?=(\d\d)+$)/g, ',')},${digits.slice(head)}`
 }
 
-/** A number as text, never in the form "1e-7": what is left of a balance after subtracting is often that small. */
+/** Writes a number with all its digits, never as "1e-7": that gives "0.0000001". */
 export function plainNumber(value: number) {
   const [, sign, whole, decimals = '', power] = /^(-?)(\d+)\.?(\d*)e(.+)$/.exec(String(value)) ?? []
   if (!whole) return String(value)

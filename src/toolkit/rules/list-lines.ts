@@ -30,8 +30,8 @@ export const recordsOf = <Row>(entries: readonly Entry<Row>[]) =>
   entries.some(isLine) ? entries.filter((entry): entry is Row => !isLine(entry)) : (entries as readonly Row[])
 
 /**
- * Returns the records in groups, each below a head; the groups are in the order of their first records. `keyOf` gives the group of a record, `head` the text
- * and the cells of a group's head. Groups fold unless `folds` is false.
+ * Returns the records in groups, each below a head; the groups are in the order of their first records. `keyOf` returns the key of a record's group, and `head`
+ * the text and the cells of a group's head. With `folds: false` the user can't close the groups.
  */
 export function inGroups<Row>(
   rows: readonly Row[],
@@ -55,7 +55,7 @@ export function inGroups<Row>(
   return entries
 }
 
-/** Returns the visible entries of a list with groups: of a closed group only the head. `isOpen` gets the key of a group. */
+/** Returns the visible entries of a list with groups: of a closed group only the head. `isOpen` tells whether the group with a key is open. */
 export function unfolded<Row>(entries: readonly Entry<Row>[], isOpen: (key: string) => boolean) {
   let shows = true
   return entries.filter(entry => {
@@ -75,8 +75,8 @@ export function recordsBelow<Row>(entries: readonly Entry<Row>[], place: number)
 }
 
 /**
- * Returns the entries with only those records for which `stays` is true. Heads without a record are left out, and so are all sums, for they are those of the
- * whole list.
+ * Returns the records for which `stays` is true, with the heads of their groups. Heads without a record are left out, and so are all lines with sums, which
+ * hold only for the whole list.
  */
 export function narrowed<Row>(entries: readonly Entry<Row>[], stays: (row: Row) => boolean): readonly Entry<Row>[] {
   const left = entries.filter(entry => (isLine(entry) ? entry.kind === 'head' : stays(entry)))

@@ -52,8 +52,8 @@ function step<Given extends unknown[], Result>(work: (...given: Given) => Result
 }
 
 /**
- * Returns the function that works out what a list shows after search, filter, sort and closed groups. Use the same one each time: it works out anew only what
- * has changed, for long lists are searched at every key.
+ * Returns a function that works out what a list shows after search, filter, sort and closed groups: the visible rows, their numbers, and the sums. Use the same
+ * function for all changes of a list: it works out anew only what has changed.
  */
 export function listView<Row>({ off = () => false, words, name = () => '' }: Ways<Row>) {
   const all = step(recordsOf<Row>)

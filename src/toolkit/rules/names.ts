@@ -74,8 +74,8 @@ export function nameRank(name: unknown, query: unknown): 0 | 1 | 2 {
 export const nameMatch = (name: unknown, query: unknown) => nameRank(name, query) > 0
 
 /**
- * Returns the list with those items at its end that match the query only by their initials or word beginnings. Otherwise the order stays. `getText` gives an
- * item's name.
+ * Returns the list with the weaker matches at its end: items that match the query only by their initials or word beginnings. Otherwise the order stays.
+ * `getText` returns an item's name.
  */
 export function nameSort<T>(list: T[], getText: ((item: T) => unknown) | undefined, query: unknown): T[] {
   if (!Array.isArray(list) || !asked(query).text) return list
@@ -173,7 +173,10 @@ export function nameSearch<T>(list: readonly T[], getName: (item: T) => unknown,
   }
 }
 
-/** Returns one or two capitals to show in place of a picture: "Green Valley Stores" gives GV. `none`: the text for an empty name. */
+/**
+ * Returns the first letters of a name's first two words, as capitals, to show in place of a picture: "Green Valley Stores" gives GV, "Raju" gives R. `none`:
+ * the text for an empty name.
+ */
 export const monogram = (name: string, none = '?') =>
   name
     .split(/\s+/)

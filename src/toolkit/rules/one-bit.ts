@@ -33,7 +33,7 @@ export function to1BitPacked({ data, width, height }: { data: ArrayLike<number>;
   return { width, height, rowBytes, packed }
 }
 
-/** The bytes of a picture with 1 for a dot to burn. */
+/** Returns the bytes of a picture with 1 for each black dot, as thermal printers need them. */
 export const dotsOf = ({ packed }: PackedBitmap) => packed.map(byte => ~byte)
 
 /** Returns the part of a picture that begins at the row `from` and is `height` rows high, or less where the picture ends. */

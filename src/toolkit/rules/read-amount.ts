@@ -18,8 +18,9 @@ export function readAmount(value: unknown): number | null {
   return inBrackets ? 0 - Number(bare) : Number(bare)
 }
 
-/** Returns the text of a currency box without its commas. `asNumber`: as a number, which is 0 when the text doesn't begin with one. */
+/** Returns the number in a currency box, whose text may have commas; 0 when the text doesn't begin with a number. */
 export function parseCurrency(value: unknown, asNumber: true): number
+/** Returns the text of a currency box without its commas. */
 export function parseCurrency(value: unknown, asNumber?: false): string
 export function parseCurrency(value: unknown, asNumber = false) {
   const text = String(value ?? '').replaceAll(',', '')

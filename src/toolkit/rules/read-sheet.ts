@@ -74,7 +74,10 @@ function sharedStrings(file: Uint8Array | undefined) {
 /** As what a cell shows its number; undefined: as a number. */
 type Shown = 'day' | 'percent' | undefined
 
-/** Returns how a cell shows its number, judging by its format: as a day ("dd-mm-yyyy") or as percent ("0%"). Undefined: as the plain number. */
+/**
+ * Returns 'day' for the number format of a date ("dd-mm-yyyy") or time, and 'percent' for one such as "0%". Undefined for any other: the cell shows its plain
+ * number.
+ */
 export function shownBy(format: string): Shown {
   const signs = format.replace(/"[^"]*"|\\.|\[[^\]]*\]/g, '')
   return /[ymdhs]/i.test(signs) ? 'day' : signs.includes('%') ? 'percent' : undefined
@@ -144,8 +147,8 @@ function firstSheet(file: Uint8Array) {
 }
 
 /**
- * Returns `put`, which sets the cell at a row and column, and `rows`, which has all cells so far and grows as needed. `put` throws when they become too many: a
- * small file can name cells without end.
+ * Returns `rows`, a table that is empty at first, and `put`, which sets the cell at a row and column, both counted from 0. Missing rows and cells before it are
+ * added, empty. `put` throws `TooLarge` when the table becomes too large.
  */
 export function growingRows() {
   const rows: SheetCell[][] = []

@@ -30,8 +30,8 @@ export interface Share {
 }
 
 /**
- * Returns each document's share of a payment and of a discount. `due` has what is open on each. The payment goes to the documents in their order, and the
- * discount to what is still open then.
+ * Spreads a payment and a discount over documents, and returns the share of both for each. `due`: what is open on each document. The payment goes to the first
+ * documents first, and the discount then to what is still open, in the same order.
  */
 export function allocate(due: readonly number[], amount: number, discount = 0): Share[] {
   const spread = (parts: readonly number[], whole: number) => {

@@ -43,8 +43,8 @@ export interface SheetTemplate {
 const fieldsOf = <Name extends string>({ fields }: Sheet<Name>) => Object.entries(fields) as [Name, SheetField][]
 
 /**
- * Returns the template of a sheet: its notes, the headings, and a row for each of the records, if there are any. `has`: true for the columns that this company
- * needs.
+ * Returns the sheet that users download to fill in: its notes, the headings, and a row for each of `records`. `has` returns false for columns that this company
+ * doesn't need.
  */
 export function templateOf<Name extends string>(
   sheet: Sheet<Name>,
@@ -92,7 +92,10 @@ const headWithin = 15
 
 const readFields = <Name extends string>(sheet: Sheet<Name>) => fieldsOf(sheet).filter(([, { told }]) => !told)
 
-/** Finds the row with the headings. Returns its `place`, from 0, and in `columns` the column of each field that is there; undefined without such a row. */
+/**
+ * Finds the row with the headings of a sheet. Returns its `place`, counted from 0, and in `columns` the place of the column for each field that was found.
+ * Undefined when there is no such row.
+ */
 export function headsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly SheetCell[][]) {
   const top = rows.findIndex(cells => cells.some(cell => cell !== ''))
   for (const [place, headings] of rows.slice(0, sheet.loose ? undefined : top + headWithin).entries()) {
@@ -106,7 +109,10 @@ export function headsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly 
   }
 }
 
-/** Returns a record for each row below the headings of a sheet, with the number of the row; undefined when there are no usable headings. */
+/**
+ * Returns a record for each row below the headings of a sheet: its `cells` by field, and in `row` its number, as spreadsheet programs count. Undefined when
+ * there are no usable headings.
+ */
 export function recordsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly SheetCell[][]): SheetRecord<Name>[] | undefined {
   const heads = headsIn(sheet, rows)
   if (!heads) return
