@@ -14,8 +14,8 @@ const nameOf = `CASE WHEN a.adv_stat = 1 THEN a.adv_name WHEN a.per_sub_id = ${h
   ELSE (SELECT c.cus_name FROM cus_mas c WHERE c.id = a.cus_id) END`
 
 /**
- * Returns the heads of expenses (`type` 'mas') and further names of heads ('sub', with the head's `per_id`) that contain `text`. Heads to which the system
- * posts by itself are left out.
+ * Returns the heads of expenses whose names contain `text`, with the `type` 'mas'. Further names of heads that contain it follow with the `type` 'sub', and the
+ * head's id in `per_id`. Heads to which only the system posts are left out.
  */
 export async function headsLike(db: Database, text: string) {
   const own = Object.values(heads).filter(head => head <= heads.igst)

@@ -71,7 +71,7 @@ export interface Which {
 /** Returns the id of the salesman whose runs the user sees, 0 for everybody's. A Sales Person gets his own id, any other user the one that is `asked` for. */
 export const salesmanFor = ({ id, user_type }: User, asked: unknown) => (user_type === salesPerson ? id : Number(asked) || 0)
 
-/** Returns the ids of each beat's customers in the order of the visits, by the beat's id. `beat`: only the customers of this beat. */
+/** Returns a list of customers' ids for each beat, by the beat's id and in the order of the visits. `beat`: only the customers of this beat. */
 export const membersOf = async (db: Database, beat?: number) => {
   const rows = await db.query<{ beat_id: number; cus_id: number }>(
     `SELECT m.beat_id, m.cus_id FROM beat_cus m JOIN cus_mas c ON c.id = m.cus_id AND c.del_flag = 0
@@ -133,7 +133,10 @@ const unstarted = { started_at: '', completed_at: null, plan_stat: 0, customers:
 
 const idsIn = (listed: string) => listed.split(',').filter(Boolean).map(Number)
 
-/** Returns the runs of a period, both started and only scheduled ones, each with its customers and visits. They are in the order of days and beats. */
+/**
+ * Returns the runs of a period, in the order of days and beats. A run is a salesman's round of a beat on one day, with its customers and visits; runs that are
+ * scheduled and not started yet are there, too.
+ */
 export async function runsOf(db: Database, which: Which): Promise<KnownRun[]> {
   const today = clock().slice(0, 10)
   const runs = (await planned(db, which, today)).filter(({ salesman_id }) => !which.salesman || salesman_id === which.salesman)

@@ -36,7 +36,7 @@ const beatNames = collection('beat_mas', 'beat_name')
 const today = () => clock().slice(0, 10)
 
 /**
- * Returns the company's state, whether it charges GST (`gst_ok`), and whether its prices contain GST (`price_incl`) and follow from the MRP (`mrp_pricing`).
+ * Returns the company's state, and whether it charges GST (`gst_ok`), enters prices with GST (`price_incl`), and works prices out from the MRP (`mrp_pricing`).
  */
 export async function companyOf(db: Database): Promise<BeatMeta['org_cfg']> {
   const [org] = await db.query<Organisation & Request>('SELECT * FROM org_mas WHERE del_flag = 0 LIMIT 1')
@@ -159,8 +159,8 @@ export async function keepPlace(db: Database, cus_id: number, sent: Request) {
 }
 
 /**
- * Returns a function that gives, for one of these customers, what he owes, his unpaid bills, his last sale, and the day of his last visit earlier than
- * `before`.
+ * Returns a function that takes the id of one of these customers, and gives what he owes (`outstanding`), how many bills he hasn't paid (`pending_bills`), his
+ * `last_sale`, and in `last_visit` the day of his last visit earlier than `before`.
  */
 export async function factsOf(db: Database, customers: readonly number[], before: Day) {
   const { bills, credits } = await owed(db, 'sale', { party: customers })

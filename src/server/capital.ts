@@ -148,9 +148,7 @@ async function findWithdrawal(db: Database, id: unknown) {
   return found
 }
 
-/**
- * Returns the answers that add and change owners' withdrawals. With `hasLimit`, a withdrawal of more than what is left of the investment it names is refused.
- */
+/** Returns the request handlers that add and change owners' withdrawals. With `hasLimit`, they refuse to withdraw more than what is left of the investment. */
 export const withdrawalEntries = (hasLimit: boolean) =>
   ({
     addWithdrawal_desk: async ({ data }, { db, user }) => done(await storeWithdrawal(db, null, data, user.id, hasLimit)),

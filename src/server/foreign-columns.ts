@@ -20,8 +20,8 @@ export interface StoredColumn {
 const isMoment = (column: string) => /^(entry|stock|use|create)_date$|_at$/.test(column)
 
 /**
- * Returns SQL that reads another program's column as Nivra expects it, such as 0 where nothing is stored; undefined when the column needs no change. `kind`:
- * what the column holds. `own`: the collation of Nivra's texts.
+ * Returns SQL that reads a column of another program's table as Nivra expects it, for example with 0 where nothing is stored; undefined when the column can be
+ * read as it is. `kind`: whether Nivra has whole numbers, amounts or texts in the column. `own`: the collation of Nivra's texts.
  */
 export function readingOf({ col, type, usual, nullable, collation }: StoredColumn, kind: Kind | undefined, own: string) {
   if (['datetime', 'timestamp'].includes(type) && !isMoment(col)) return `DATE("${col}")`
@@ -35,7 +35,10 @@ export function readingOf({ col, type, usual, nullable, collation }: StoredColum
 const words = 'WHERE|ON|USING|JOIN|LEFT|RIGHT|INNER|CROSS|ORDER|GROUP|HAVING|LIMIT|UNION|SET|FOR'
 const source = new RegExp(`\\b(FROM|JOIN)\\s+("?)(\\w+)\\2(?![\\w(."])(?:\\s+(?:AS\\s+)?(?!(?:${words})\\b)(\\w+))?`, 'gi')
 
-/** Returns the query, changed so that it reads other programs' tables as Nivra expects them. `readings`: by table, SQL that selects all of its columns. */
+/**
+ * Returns the query, changed so that it reads the tables of other programs as Nivra expects them. `readings`: for each table to be read differently, the SQL
+ * that selects all of its columns.
+ */
 export const readAsOwn = (sql: string, readings: ReadonlyMap<string, string>) =>
   sql.replace(source, (whole, word: string, _quote: string, table: string, alias: string | undefined) => {
     const columns = readings.get(table)

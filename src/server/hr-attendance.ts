@@ -52,8 +52,8 @@ export const employeeIn = ({ staff }: Days, emp_id: unknown): HrEmployee => {
 }
 
 /**
- * Returns the times that a user has typed for a day, as columns to store. A time that is unchanged keeps its seconds and its source, a new one gets the source
- * `src`. An out time before the in time is refused.
+ * Returns the in and out times that a user has typed for a day, as columns to store. An unchanged time keeps its seconds and its source; a new one gets the
+ * source `src`. An out time that isn't after the in time is refused.
  */
 export function typedTimes(day: Day, { plan, entry }: Pick<DayFound, 'plan' | 'entry'>, typed: { clock_in: unknown; clock_out: unknown }, src = BY_HAND) {
   const time = (field: 'clock_in' | 'clock_out') => {
@@ -130,8 +130,8 @@ function lastDays(db: Database, before: number, employee = 0) {
 }
 
 /**
- * Returns the dashboard's attendance: all employees in `staff` and the user's own day in `my`. Of the employees whose days he sees, `kpi` counts today's
- * attendance, `trend` has the last seven days, and `late_today` lists who came late.
+ * Returns the attendance for the dashboard: in `staff` all employees, and in `my` the user's own day, null when he is no employee. The other parts cover the
+ * employees whose days he may see: `kpi` counts today's attendance, `trend` has the last seven days, and `late_today` names who came late.
  */
 export async function attendanceNow(db: Database, who: Who) {
   const [days, sees] = await Promise.all([lastDays(db, 6), whoseDays(db, who)])

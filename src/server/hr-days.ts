@@ -52,8 +52,8 @@ export interface DayFound extends Judged {
 }
 
 /**
- * Returns a function that gives an employee's last working day, after which nothing is paid, whatever his status is. Undefined: he works here and isn't
- * leaving. Empty: he has left, and no day on which he worked is stored.
+ * Returns a function that gives an employee's last working day, after which nothing is paid. It gives undefined when he works here and isn't leaving, and an
+ * empty text when he has left and no day on which he worked is stored.
  */
 export async function lastDays(db: Database) {
   const [exits, worked] = await Promise.all([
@@ -86,8 +86,9 @@ function leaveOf(found: readonly LeaveOn[] = []): LeaveOn | undefined {
 const byEmployee = <Row extends { emp_id: number }>(rows: readonly Row[]) => groupsOf(rows, ({ emp_id }) => emp_id)
 
 /**
- * Reads the attendance of a period. `daysOf(person)(day)` of the result works out a day, `lastDay(person)` is the last one worked, `lateMarksIn(day)` how many
- * late marks cost half a day, and `begun` the first day with attendance. `employee`: the only one whose days are read.
+ * Reads the attendance of a period. Returns `daysOf(person)(day)`, which works out one day, `lastDay(person)`, the last working day of an employee who leaves,
+ * `lateMarksIn(day)`, how many late marks cost half a day, and `begun`, the company's first day with attendance. `employee`: reads only the days of the one
+ * with this id.
  */
 export async function daysBetween(db: Database, from: Day, to: Day, { employee = 0, now = momentNow() } = {}) {
   const his = (table: string) => (employee ? `AND ${table}emp_id = ${Number(employee)}` : '')
@@ -153,8 +154,8 @@ export function monthFor({ daysOf, today, lateMarksIn }: Days, ym: string) {
 }
 
 /**
- * Reads the attendance of a period for wages: `attendedBy` of the result gives an employee's days, each with the part that is paid (`pays`) and the minutes
- * worked. Late marks cost only monthly wages, and only monthly wages pay a day that isn't over.
+ * Reads the attendance of a period for wages. Returns `attendedBy`, which gives an employee's days, each with the part that is paid (`pays`) and the minutes
+ * worked (`work_min`). For monthly wages alone, late marks cost pay, and a day that isn't over is paid.
  */
 export async function attendedBetween(db: Database, first: Day, last: Day) {
   const days = await daysBetween(db, first, last)

@@ -68,7 +68,8 @@ async function leaveBook(db: Database, emp_id: number) {
 }
 
 /**
- * Returns an employee's days of each kind of leave in a year: in `total`, `used`, not decided yet (`pending`), and `available`, which is null for unpaid leave.
+ * Returns a row for each kind of leave, with an employee's days in a year: `total`, `used`, `pending` for days that aren't decided yet, and `available`, which
+ * is null for unpaid leave.
  */
 export async function balancesOf(db: Database, emp_id: number, year = Number(today(new Date()).slice(0, 4))) {
   const { types, asked, startOf } = await leaveBook(db, emp_id)
@@ -80,7 +81,7 @@ export async function balancesOf(db: Database, emp_id: number, year = Number(tod
   })
 }
 
-/** Returns how many days of leave are paid out to an employee who leaves on the day `last`. */
+/** Returns how many days of earned leave an employee has left on his last working day, `last`, to be paid out. */
 export async function leavePaidOut(db: Database, emp_id: number, last: Day) {
   const { types, leftOn } = await leaveBook(db, emp_id)
   const earned = types.find(({ lt_code }) => lt_code === EARNED)

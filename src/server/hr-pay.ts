@@ -91,8 +91,8 @@ const entered = (emp_name: string, entries: readonly Wage[], amount = ({ gross }
 })
 
 /**
- * Returns the salary sheet of the month `ym`. `rows` has the wages that are still to be entered, worked out from attendance; the other lists name employees who
- * aren't on the sheet, with the reason, or whose wages need a look.
+ * Returns the salary sheet of the month `ym`, such as "2026-12". `rows` has the wages that are still to be entered, worked out from attendance. The other lists
+ * name employees who have no row, and those whose wages somebody should check.
  */
 export async function salarySheet(db: Database, ym: string): Promise<SalarySheet> {
   const [from, date, before] = [`${ym}-01`, monthEnd(`${ym}-01`), monthBefore(`${ym}-01`)]

@@ -31,7 +31,7 @@ interface Stored {
 }
 type Profile = Request & { emp_id: number }
 
-/** Returns all settings of HR by name. A setting that nobody has changed has its first value. */
+/** Returns all settings of HR by name. A setting that nobody has changed has its default. */
 export async function hrSettings(db: Database): Promise<Record<string, string>> {
   const stored = await db.query<{ name: string; value: string }>('SELECT name, value FROM harlo_setting WHERE del_flag = 0')
   return { ...firstSettings, ...Object.fromEntries(stored.map(({ name, value }) => [name, value])) }
@@ -111,7 +111,7 @@ const documents = (db: Database, which: string, ...values: number[]) =>
 const documentsOf = (db: Database, emp_id: number) => documents(db, 'd.emp_id = ?', emp_id)
 const allDocuments = (db: Database) => documents(db, '1 = 1')
 
-/** Refuses a file that is empty, too large or of the wrong kind. `file_b64`: its content in base64. `kinds`: the endings that are allowed. */
+/** Refuses a file that is empty, too large or of the wrong kind. `file_b64`: its content in base64. `kinds`: the allowed endings of its name, such as "pdf". */
 export function checkFile(file_b64: unknown, file_ext: unknown, kinds?: readonly string[]) {
   const refused = whyNotUploaded({ size: Buffer.byteLength(String(file_b64 ?? ''), 'base64'), ext: String(file_ext) }, kinds)
   if (refused) throw new Refusal(refused)

@@ -22,18 +22,15 @@ async function keep(db: Database, { emp_id = 0, shift_id = 0 }: Partial<Ids>, ke
 const differs = (names: readonly string[], was: object, is: object) =>
   names.some(name => name in is && String((was as Record<string, unknown>)[name]) !== String((is as Record<string, unknown>)[name]))
 
-/**
- * Stores which shift and free days an employee had until yesterday, so that past days still follow them. Does nothing unless `is`, the new ones, differ from
- * `was`.
- */
+/** Stores an employee's old shift and free days, `was`, when the new ones, `is`, differ, so that the days until yesterday still follow the old ones. */
 export async function keepOwn(db: Database, emp_id: number, was: Own, is: Partial<Own>) {
   const { shift_id, week_off } = was
   if (differs(['shift_id', 'week_off'], was, is)) await keep(db, { emp_id }, { shift_id, week_off })
 }
 
 /**
- * Stores a shift as it `was` when `is`, the new one, differs, so that past days still follow the old one. New hours count from today, new limits, such as the
- * minutes of a full day, from the first of this month.
+ * Stores the old shift, `was`, when the new one, `is`, has other hours or limits, so that past days still follow the old one. New hours hold from today; new
+ * limits, such as the minutes of a full day, hold from the first of this month.
  */
 export async function keepShift(db: Database, was: Shift, is: Shift) {
   if (differs(['start_time', 'end_time', 'is_night'], was, is)) return keep(db, { shift_id: was.id }, was)
@@ -43,8 +40,8 @@ export async function keepShift(db: Database, was: Shift, is: Shift) {
 
 type Settings = Boot['settings']
 /**
- * Stores the company's free days and rule for late marks as they held until yesterday, so that past days still follow them. Does nothing unless `is`, the new
- * ones, differ.
+ * Stores the company's old free days and rule for late marks when those in `is`, the new settings, differ, so that the days until yesterday still follow the
+ * old ones.
  */
 export async function keepSettings(db: Database, { default_week_off, late_count_halfday }: Settings, is: Settings) {
   const was = { default_week_off, late_count_halfday }
@@ -52,8 +49,8 @@ export async function keepSettings(db: Database, { default_week_off, late_count_
 }
 
 /**
- * Reads what held on each day since `from`. In the result, `shiftsOn(day)` gives all shifts as they were, `planOf(person)(day)` an employee's shift and free
- * days, and `lateMarksIn(day)` how many late marks cost half a day. `shifts`, `settings`: those of today.
+ * Reads which shifts, free days and rule for late marks held on each day since `from`. Returns `shiftsOn(day)`, all shifts as they were, `planOf(person)(day)`,
+ * an employee's shift and free days, and `lateMarksIn(day)`, how many late marks cost half a day. `shifts`, `settings`: today's.
  */
 export async function plansSince(db: Database, from: Day, { shifts, settings }: { shifts: Shift[]; settings: Settings }) {
   const [rows, deleted] = await Promise.all([

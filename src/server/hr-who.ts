@@ -26,7 +26,10 @@ export const hrUsers = async (db: Database) => (await loginsOf(db)).flatMap(user
 const notIn =
   'Your user type has no place in HR yet. The owner or an admin gives it one in HR, under HRMS Settings → Roles, or links your login to an employee there.'
 
-/** Returns HR's answers as endpoints, each under its name with "_desk" added. An answer also gets `who` asks; users who may not ask are refused. */
+/**
+ * Returns HR's request handlers for the server, each under its name with "_desk" added. A handler runs only for users who may send the request, and also gets
+ * `who`: the user's role in HR, and which employee he is.
+ */
 export const harlo = (answers: { [Name in HrRequest]?: HrAnswer<Endpoints[`${Name}_desk`]> }) =>
   Object.fromEntries(
     Object.entries(answers as Record<string, HrAnswer>).map(([name, answer]): [string, Answer] => [
@@ -54,13 +57,13 @@ async function company(db: Database) {
   return { staff, departments }
 }
 
-/** Returns a test: does `who` see this employee's days and leave? */
+/** Returns a function that takes an employee's id, and is true when `who` may see his days and leave. */
 export async function whoseDays(db: Database, who: Who) {
   const { staff, departments } = await company(db)
   return seesDaysOf(who, staff, departments)
 }
 
-/** Returns a test: does `who` decide this employee's requests? */
+/** Returns a function that takes an employee's id, and is true when `who` decides his requests. */
 export async function whoseRequests(db: Database, who: Who) {
   const { staff, departments } = await company(db)
   return decidesFor(who, staff, departments, await hrUsers(db))
@@ -80,7 +83,7 @@ export async function notify(db: Database, users: readonly number[], told: { tit
   for (const user_id of users) await db.insert('harlo_notif', { body: '', ntype: 'info', ref_type: '', ...told, user_id, created_at })
 }
 
-/** Returns a list with the id of an employee's login, as `notify` takes it. Without a login the list is empty. */
+/** Returns the id of an employee's login in a list, which `notify` takes. The list is empty when he has no login. */
 export const userOf = async (db: Database, emp_id: number) =>
   (await db.query<{ user_id: number }>('SELECT user_id FROM emp_profile WHERE emp_id = ? AND user_id > 0 AND del_flag = 0', emp_id)).map(
     ({ user_id }) => user_id,

@@ -11,7 +11,7 @@ import { type HrRight, type ScreenName, screens } from '../toolkit/rules/screens
 import type { User } from './answers.ts'
 import { LEFT } from './logins.ts'
 
-/** Returns access to these menu entries and tiles alone: whatever a later version adds stays closed. */
+/** Returns access to these menu entries and tiles alone. All others are closed, also those that a later version of Nivra adds. */
 export const nothingBut = ({ menu, tiles }: Access): Access => ({
   menu: [{ menu_id: EVERYTHING, stat: 0 }, ...menu],
   tiles: [{ widg_id: EVERYTHING, stat: 0 }, ...tiles],
@@ -40,8 +40,8 @@ export async function accessOf(db: Database, { user_type }: Pick<User, 'user_typ
 }
 
 /**
- * Returns a test: may a user of the type `own` make logins of the type with this id? Managers may make any; others none for managers, and none that opens more
- * than HR and the pages that they open themselves.
+ * Returns a function that takes the id of a user type, and is true when users of the type `own` may make logins of that type. Managers may make any. Others may
+ * make no managers, and no logins that open pages which they can't open themselves, apart from HR.
  */
 export async function mayGive(db: Database, own: number) {
   if (managers.includes(own)) return () => true

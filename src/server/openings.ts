@@ -59,8 +59,8 @@ const importParties =
 const bankType = heads.bank
 
 /**
- * Makes the answer that imports opening balances of a kind. Each row names a ledger by its id, and says whether it is a bank account. `side`: the one on which
- * these balances grow.
+ * Returns the request handler that imports opening balances of a kind. Each row names a ledger by its id, and says whether it is a bank account. `side`: the
+ * side on which balances of this kind grow.
  */
 const importLedgers =
   (kind: OpeningKind, side: 'debit' | 'credit', ledger = 'head'): Answer =>

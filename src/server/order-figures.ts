@@ -13,8 +13,8 @@ interface Ordered {
 }
 
 /**
- * Returns an order's `items` and `totals` with today's taxes. `isKnown` is true when all products still exist, `gstPriceMode` 1 when the prices contain GST.
- * `inclusive`: they do; without it the company's setting decides.
+ * Returns an order's `items` and `totals`, with the taxes that the products have today. `isKnown` is true when all products still exist, and `gstPriceMode` is
+ * 1 when the prices contain GST. `inclusive`: the prices contain GST; when left out, the company's setting decides.
  */
 export async function orderFigures(db: Database, items: readonly Ordered[], inclusive?: true) {
   const { gst_ok: taxed, price_incl } = await companyOf(db)

@@ -389,7 +389,8 @@ export const kinds: Record<string, Kind> = {
 export const fieldsOf = ({ particulars }: Kind): DetailField[] => particulars.map(({ value, ...field }) => field)
 
 /**
- * Returns the values by which a list can be filtered: for each record's id an object with a value for each field, or a list of texts where it can have several.
+ * Returns the values by which a list can be filtered: for each record's id an object with the value of each field. A field that can have several values, such
+ * as the items of a bill, has a list of texts.
  */
 export async function readParticulars(db: Database, { table, particulars }: Kind, ids: unknown[]) {
   if (ids.length === 0 || particulars.length === 0) return {}
@@ -412,8 +413,8 @@ export interface Held {
 }
 
 /**
- * Returns what records of a kind hold, by their ids: `title`, `isGone` when the record is deleted, and in `holds` a label and a text for each particular and
- * each line.
+ * Returns what records of a kind contain, by their ids: the `title`, `isGone` when the record is deleted, and in `holds` a label and a text for each field and
+ * each line, such as "Customer" and "Asha Traders".
  */
 export async function readRecords(db: Database, { table, title, shown = [], particulars, lines: own }: Kind, ids: readonly number[]) {
   const found = new Map<number, Held>()
@@ -455,8 +456,8 @@ export interface HeldMoney extends Held {
 export const moneyTables = new Map(Object.values(documents).flatMap(kind => ('money' in kind ? [[kind.money, kind] as const] : [])))
 
 /**
- * Returns what payments hold, by their ids: `party`, `amount`, `isGone` when deleted, `isLater` unless paid with the document itself, and in `holds` a label
- * and a text for each particular. `table`: one of the `moneyTables`.
+ * Returns what payments contain, by their ids: `party`, `amount`, `isGone` when the payment is deleted, `isLater` when it was made after its document was
+ * saved, and in `holds` a label and a text for each field, such as "Cash" and "500.00". `table`: the table of the payments, one of `moneyTables`.
  */
 export async function readMoney(db: Database, table: string, ids: readonly number[]) {
   const { header, link, party, number = 'NULL', narration = 'NULL', paysFor = 'NULL' } = moneyTables.get(table)!

@@ -19,8 +19,8 @@ export const ownSchedules = (db: Database) => db.find<Own>('payroll_auto_emp', {
 export const scheduleOf = ({ mode, week_day, month_day }: Own): Schedule => ({ frequency: mode as Frequency, week_day, month_day })
 
 /**
- * Returns a function that gives the day since which an employee's wages are filled in automatically; undefined when no schedule ever held for him. The first
- * schedule decides, so a later one goes on where that has ended.
+ * Returns a function that takes an employee's id, and gives the earliest day for which his wages are filled in automatically; undefined when no schedule has
+ * ever held for him.
  */
 export async function filledSince(db: Database) {
   const [settings, own, filled] = await Promise.all([

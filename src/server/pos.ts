@@ -44,8 +44,8 @@ async function end(db: Database, hold_key: string, changes: object) {
 }
 
 /**
- * Calls `save` to bill an order that was put aside at a counter, and returns the reply. When another counter has billed, changed or discarded the order,
- * returns a refusal instead. `from`: the entry that this counter has opened. `isHere`: only this PC knows the order.
+ * Calls `save` to bill an order that was put aside at a counter, and returns the reply. Returns a refusal, and saves nothing, when another counter has billed,
+ * changed or discarded the order. `from`: the order as this counter opened it. `isHere`: only this PC knows the order.
  */
 export async function billOrder({ key, from, isHere }: NonNullable<Origins['heldOrder']>, db: Database, save: () => Promise<{ invoiceId: number }>) {
   const held = await find(db, key)

@@ -108,7 +108,10 @@ async function addBatch(db: Database, sent: Request, prod_id: number) {
 /** SQL: the opening stock of each product and its day, as one figure for all of its batches. */
 export const openings = `(SELECT prod_id, SUM(qty) AS qty, MAX(stock_amt) AS stock_amt, MIN(${openingDay}) AS day FROM stock_mas WHERE kind = 'opening' AND del_flag = 0 GROUP BY prod_id)`
 
-/** Replaces a product's opening stock by `qty`, valued at cost, on the first day of the active year. Returns 'updated', or 'added' when there was none. */
+/**
+ * Sets a product's opening stock to `qty`, valued at cost. Returns 'updated', or 'added' when there was none; a new one is dated on the first day of the active
+ * year.
+ */
 export async function setOpeningStock(db: Database, prod_id: number, qty: unknown) {
   const [product] = await db.query<{ cost: number; batch_id: number }>(
     `SELECT ${keptCost} AS cost, b.id AS batch_id FROM ${withBatch} WHERE p.id = ? AND p.del_flag = 0`,

@@ -894,7 +894,7 @@ const rightTo = (endpoint: Endpoint): Right | undefined => (ofHr(endpoint) ? 'ev
 const isForPages = (right: Right): right is ScreenName | readonly ScreenName[] =>
   right !== 'everybody' && (typeof right === 'string' || (typeof right === 'object' && typeof right[0] === 'string'))
 
-/** Returns the pages of which a user must be able to open at least one to send this request; undefined when the right to it doesn't depend on pages. */
+/** Returns the pages that give the right to send this request: a user must be able to open at least one. Undefined when the right doesn't depend on pages. */
 export const pagesFor = (endpoint: Endpoint) => {
   const right = rightTo(endpoint)
   return right !== undefined && isForPages(right) ? [right].flat() : undefined

@@ -25,8 +25,8 @@ export const unfilledTables = { table_unfilled: columns({ text: 'name' }), table
 export type Outside = Omit<At, 'db' | 'user' | 'code'>
 
 /**
- * Returns a server made of subsystems: `answer` answers a request, `furnish` gives a company its tables, `endpoints` names all requests. `differently`: by
- * endpoint, a function that turns the usual answer into this server's own, which gets requests as they were sent.
+ * Returns a server made of subsystems: `answer` answers a request, `furnish` gives a company the tables that it lacks, and `endpoints` names all requests.
+ * `differently`: by endpoint, a function that gets the usual request handler and returns the one to use instead, which gets requests as they were sent.
  */
 export function openServer<More = unknown>(subsystems: Subsystem<More>[], differently: Record<string, (usual: Answer<More>) => Answer<More>> = {}) {
   for (const { tables } of subsystems) addTables(tables)

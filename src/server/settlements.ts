@@ -12,8 +12,8 @@ import { type Answer, done, type Request, refuse, type Subsystem } from './answe
 import { columns } from './tables.ts'
 
 /**
- * Returns which open documents a request asks for. With only a past day `td`: those that were open on that day. Otherwise: those dated from `fd` to `td` that
- * are open now.
+ * Returns which open documents a request asks for. With only a past day `td`, these are the documents that were open on that day. Otherwise they are those
+ * dated from `fd` to `td` that are open now. `cus_id`: only this party's; `exclude_inv_id`: without this document.
  */
 export const during = ({ fd, td, cus_id, exclude_inv_id }: Request): PendingFor => ({
   ...(td && td < today(new Date()) && (!fd || fd === '1970-01-01') ? { on: td } : { from: fd, to: td }),
@@ -22,8 +22,8 @@ export const during = ({ fd, td, cus_id, exclude_inv_id }: Request): PendingFor 
 })
 
 /**
- * Returns the answer that lists the open documents of a kind. `as` turns a document into the fields that this list sends. In a list of a past day, `open_now`
- * says what is still open today.
+ * Returns the request handler that lists the open documents of a kind, such as unpaid bills. `as` turns each document into the fields to send. When a past day
+ * is asked for, `open_now` says how much of each document is still open today.
  */
 export const listOpen =
   <D extends Due>(due: D, as: (row: Awaited<ReturnType<typeof pending<D>>>[number]) => object = row => row): Answer =>
@@ -53,8 +53,8 @@ const received = ({ mode, amount, in_cash = mode === 'bank' ? 0 : amount, in_ban
 })
 
 /**
- * Returns the answer that saves a payment for one document. `id`, `whose`: the names of the request's fields that hold the ids of the document and of its
- * party.
+ * Returns the request handler that saves a payment for one document, such as a bill. `due`: the kind of the document. `id`, `whose`: the names of the request's
+ * fields that hold the ids of the document and of its party.
  */
 export const payOne =
   (due: Due, id: string, whose: string): Answer =>
@@ -66,7 +66,8 @@ export const payOne =
   }
 
 /**
- * Saves a payment for several documents of a party and returns the reply, with the payment's `group_id`. `user`, `whose`: the ids of the user and of the party.
+ * Saves one payment for several documents of a party, such as bills, and returns the reply with the payment's `group_id`. `due`: the kind of the documents;
+ * `user`, `whose`: the ids of the user and of the party.
  */
 export async function payMany(db: Database, due: Due, user: number, request: Request, whose: unknown) {
   const { payments, discounts } = request
@@ -78,7 +79,7 @@ const named = (due: Due, { cus_id, ...group }: Awaited<ReturnType<typeof groupOf
 
 const numberOf = ({ inv_num, income_name, exp_descr }: Awaited<ReturnType<typeof groupOf>>['bills'][number]) => exp_descr ?? inv_num ?? income_name
 
-/** Makes the answer that reads what a saved payment has paid for one document, and what the document would owe without it. */
+/** Returns the request handler that gives what a saved payment has paid for one document, and what the document would owe without it. */
 const savedOne =
   (due: Due, id: string): Answer =>
   async (request, { db }) => {
@@ -90,7 +91,10 @@ const savedOne =
     return done({ ...data, other_date: group.entry_date, discount, original_credit, inv_num: numberOf(own) })
   }
 
-/** Returns the answer that reads a saved payment: its amounts, in `payments` what each document got of it, and in `discounts` what was waived of each. */
+/**
+ * Returns the request handler that gives a saved payment: its amounts, in `payments` how much was paid of each document, and in `discounts` how much was waived
+ * of each.
+ */
 export const savedMany =
   (due: Due): Answer =>
   async ({ group_id }, { db }) => {

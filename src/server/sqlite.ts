@@ -47,8 +47,8 @@ export function connect(file: string | Buffer): Connection {
 }
 
 /**
- * Opens the books of one company in an SQLite file, in memory, or on an open connection, where `close` undoes all that was written. `copy` returns the whole
- * file, `exec` runs SQL, and `setVersion` notes the version of the tables.
+ * Opens the books of one company in an SQLite file, in memory, or on an open connection. Also returns `copy`, which gives the whole file, `exec`, which runs
+ * SQL, and `setVersion`, which notes the version of the tables. On an open connection, `close` undoes all that was written.
  */
 export function openBooks(at: string | Buffer | Connection) {
   const isLent = typeof at === 'object' && 'store' in at

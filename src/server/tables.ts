@@ -31,8 +31,8 @@ export interface Table {
 }
 
 /**
- * Returns a table with these columns. `whole`, `money` and `text` each list the names of the columns that hold such values, with blanks between them. The
- * columns in `keeps` are whole numbers and needn't be listed again.
+ * Returns a table with these columns. `whole`, `money` and `text`: the names of the columns with whole numbers, amounts and texts, with blanks between them.
+ * `keeps`: columns with ids of a master's records, and what messages call the rows; they needn't be listed in `whole` again.
  */
 export function columns({
   whole = '',
@@ -58,7 +58,10 @@ export const columnsOf = (table: string) => Object.keys(known[table]?.columns ??
 /** Returns the names of all tables whose rows people enter, which go when all data is deleted. */
 export const enteredTables = () => Object.keys(known).filter(name => known[name]!.entered)
 
-/** Returns all columns that name records of a master, such as 'cus_mas', each with its `table` and in `rows` what messages call the table's rows. */
+/**
+ * Returns all columns that hold the ids of a master's records. Each has its `table`, and in `rows` what messages call the rows of that table, such as "sales".
+ * `master`: the master's table, such as 'cus_mas'.
+ */
 export const keepersOf = (master: string) =>
   Object.entries(known).flatMap(([table, { keeps }]) =>
     Object.entries(keeps).flatMap(([column, rows]) => (masters[column as Naming] === master ? { table, column, rows } : [])),

@@ -76,7 +76,7 @@ export async function permissions(db: Database, target: unknown, own: number) {
 
 /**
  * Saves which menu entries and tiles on Home a user type may open, and returns the reply with all permissions of the type. `own`: the type of the user who
- * asks; only a super admin may change that of super admins.
+ * asks. Only a super admin may change the permissions of super admins.
  */
 export async function keepPermissions(db: Database, { target_type, menus, widgets }: Request, own: number) {
   const type = Number(target_type)

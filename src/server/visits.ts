@@ -46,7 +46,9 @@ export interface Ordered {
   price: number
   disc_percentage: number
 }
-/** Returns a function that gives what was ordered in one of these sales orders, by the order's id: a row for each product, with its whole quantity. */
+/**
+ * Returns a function that takes the id of one of these sales orders, and gives a row for each ordered product, with the quantities of all its lines added up.
+ */
 export async function orderedIn(db: Database, orders: readonly number[]) {
   const lines = await db.query<Ordered & { bill_mas_id: number }>(
     `SELECT bill_mas_id, prod_id, qty, price, disc_percentage FROM so_det WHERE bill_mas_id IN ${among(orders)} AND del_flag = 0 ORDER BY id`,

@@ -9,8 +9,8 @@ const fields: Record<string, 'prod_img' | 'img'> = { getBillingData_desk: 'prod_
 const pictured = ['listMenuCategories_desk', 'listMenuProducts_desk', 'readMenuProduct_desk']
 
 /**
- * Returns the step that runs on each reply, and replaces the pictures of products by the addresses of small copies. The originals are as large as phones take
- * them; a page loads a small copy when it shows the product.
+ * Returns a step that runs on each reply of the server, and replaces the pictures of products in it by the addresses of small copies. A page loads a copy when
+ * it shows the product.
  */
 export function smallPictures({ smallShelf }: Pick<Pictures, 'smallShelf'>): ReplyStep {
   const shelf = smallShelf('product-pictures')

@@ -21,8 +21,8 @@ const typed = { ...amount, help: 'Enter the final selling price — the discount
 const off = { ...amount, help: 'Enter the discount % off MRP — the selling price is worked out automatically.' }
 
 /**
- * Returns the fields of a batch. Each customer type has one for a discount and one for a price: the settings decide which of the two is shown, and the hidden
- * one is worked out. `discount` and `price` are their labels, as in "Retailer Discount %".
+ * Returns the fields of a batch, with a discount and a selling price for each customer type. The settings decide which of the two the user types. `discount`
+ * and `price` end their labels, as in "Retailer Discount %".
  */
 export const batchFields = (discount = 'Discount %', price = 'Selling Price (₹)'): Field<BatchBoxes>[] => [
   { name: 'cp', id: 'cost_price', label: 'Cost price', ...amount },
@@ -64,8 +64,8 @@ export interface BatchProduct {
 }
 
 /**
- * Returns the boxes of a batch for a form: their markup (`consignment`, `typePrices`, `barcode`), `begin`, which makes them work, and functions that fill, lock
- * and read them. Prices follow discounts, and a barcode is proposed. `prefix`: begins the ids; `prints`: adds buttons that print labels.
+ * Returns the part of a form for a batch: its markup in `consignment`, `typePrices` and `barcode`, `begin`, which makes the boxes work once they are on the
+ * page, and functions that fill, lock and read them. `prefix`: the start of all ids; `prints`: adds the buttons that print labels.
  */
 export function batchPart(
   form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 'showField'>,
@@ -265,8 +265,8 @@ export function batchPart(
 }
 
 /**
- * Returns the check that a new batch has a price, none below zero, and a barcode if the user chose to type one. `what` names the batch in the message: "batch",
- * or "product" when it is a new product's first.
+ * Returns the check of a new batch's prices and barcode. A cost price, selling price or MRP is needed, and none may be below zero. A barcode that the user
+ * types himself may not be empty. `what`: what the message calls the batch, "batch" or "product".
  */
 export const batchFault =
   (part: BatchPart, what: string): Check<BatchBoxes> =>
@@ -284,8 +284,8 @@ export const batchFault =
   }
 
 /**
- * Returns the check that no other product has the typed barcode. `product` returns the id of the batch's own product, undefined for a new one. An earlier check
- * may find that product, so this check must come last.
+ * Returns the check that no other product has the barcode that the user typed. `product` returns the id of the product that the batch belongs to, undefined for
+ * a new one. This must be the form's last check, because an earlier one may turn a new product into a batch of a saved one.
  */
 export const freeBarcode =
   (part: BatchPart, product: () => number | undefined): Check<BatchBoxes> =>

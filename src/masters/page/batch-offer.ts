@@ -42,7 +42,10 @@ interface BatchOffer {
   take: (batch: Batch, product: Product) => unknown
 }
 
-/** Makes the model and variant boxes of a new product offer the batches of similar products. `take` gets the batch that the user chooses, and its product. */
+/**
+ * Makes the model and variant boxes offer the saved batches of similar products, while a new product is entered. `take` gets the batch that the user chooses,
+ * and its product.
+ */
 export function offerBatches({ box, products, isNew, take }: BatchOffer) {
   for (const field of ['model_name', 'variant'] as const) {
     offerFor(box(field).id, values => {

@@ -77,7 +77,10 @@ interface PartyFormOptions {
   unasked?: boolean
 }
 
-/** Returns the form of a party. Call `placed` and `begin` once its markup is on the page; `party` returns the party to be saved. */
+/**
+ * Returns the form of a party: `fill` shows a saved party, `reset` empties the form for a new one, and `party` returns the party to be saved. Once the markup
+ * is on the page, call `placed`, then `begin`, which reads the lists to choose from.
+ */
 export function partyForm({ prefix = '', labels = {}, needs = [], classed = false, supplier = false, pupil = false, unasked = false }: PartyFormOptions = {}) {
   focusFlow(`#${prefix}cus_cat`, [{ at: 'input', Enter: box => void box.click() }])
   let states: State[] = []

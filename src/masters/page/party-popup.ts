@@ -61,8 +61,8 @@ const usualIds = { modal: 'customerQuickModal', form: 'quickCustomerForm', prefi
 export type PartyPopup = ReturnType<typeof partyPopup>
 
 /**
- * Builds the pop-up for parties. `create` opens it for a new party, `edit` for the saved one with this id. Both return the saved party and the new list of
- * parties once the pop-up has closed; undefined when nothing was saved, or when the page saves parties itself (`own`).
+ * Builds the pop-up for parties. `create` opens it for a new party, `edit` for the saved one with this id. Once it has closed, both return the saved `party`
+ * and all `parties`; undefined when nothing was saved. With `own` the page saves the party itself, and both return undefined.
  */
 export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask('getPartyList', cus_cat), ids = usualIds, words, own }: PartyPopupOptions) {
   const isStudent = cus_cat === student

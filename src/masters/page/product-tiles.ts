@@ -29,8 +29,8 @@ const byName = new Intl.Collator('en-IN').compare
 export const categoriesOf = (products: readonly Pick<Product, 'category'>[]) => [...new Set(products.map(categoryOf))].filter(Boolean).sort(byName)
 
 /**
- * Makes the strip `categoryStrip` work. Returns `show`, which draws the categories, after the page's `own` ones (names by key, such as favourites), and
- * `chosen`, the category that is chosen now. The callback gets each category that the user picks, and `allItems` when the chosen one has disappeared.
+ * Makes the strip `categoryStrip` work, in which the user picks a category. Returns `show`, which draws "All Items", further choices such as favourites, and
+ * the categories, and `chosen`, the category picked now. The callback gets each picked category, and `allItems` when the picked one has disappeared.
  */
 export function showCategories(strip: HTMLElement, chosen: (category: string) => void) {
   const row = the('div', strip)

@@ -17,7 +17,10 @@ export interface EmployeeLine extends SheetLine {
   employee: Omit<Employee, 'id'>
 }
 
-/** Returns the employees in a workbook, each with its faults; undefined without the headings. `known`: phone numbers of saved employees. */
+/**
+ * Returns the employees in a workbook, each with its faults; undefined when the workbook lacks the headings. `known`: the phone numbers of saved employees,
+ * which no row may repeat.
+ */
 export function employeeLines(cells: readonly SheetCell[][], known: ReadonlySet<string>): EmployeeLine[] | undefined {
   const employees = recordsIn(employeeSheet, cells)?.flatMap(({ row, cells }) => {
     const [emp_name, phone, address] = [cells.emp_name, cells.phone, cells.address].map(cell => String(cell).trim()) as [string, string, string]

@@ -246,9 +246,8 @@ function printed(label: Label, { x, width, height }: Place, write: Write) {
 }
 
 /**
- * Returns the commands with which a label printer prints the labels, as one text. `pen` draws the texts; without it the printer uses its own letters. `modules`
- * returns the bars of a code as ones and zeros. Each row of labels is a print of its own, so the printer finds the gap before it, and a row can hold different
- * labels.
+ * Returns the commands with which a label printer prints the labels, as one text. `pen` draws the texts as dots; without a pen the printer uses its own
+ * letters. `modules` returns the bars of a code as ones and zeros.
  */
 export function labelStream(labels: readonly Label[], look: LabelLook, pen: Pen | undefined, modules: (code: string) => string | undefined) {
   const { width, height } = labelSize(look)
@@ -275,6 +274,7 @@ export function labelStream(labels: readonly Label[], look: LabelLook, pen: Pen 
   const millimetres = (size: number) => `${size.toFixed(1)} mm`
   const head = [`SIZE ${millimetres(width * look.perRow)},${millimetres(height)}`, `GAP ${millimetres(2)},0 mm`, 'DIRECTION 0', 'REFERENCE 0,0', 'CLS']
   const lines: string[] = []
+  // Each row of labels is a print of its own: the printer finds the gap before it, and a row can hold different labels.
   for (let from = 0; from < labels.length; from += look.perRow) lines.push(...head, ...labels.slice(from, from + look.perRow).flatMap(once), 'PRINT 1,1')
   return lines.map(line => `${line}\r\n`).join('')
 }

@@ -163,8 +163,8 @@ function uses(parties: readonly Party[], read: (party: Party) => unknown, called
 }
 
 /**
- * Returns a line for each filled row of a workbook: the party to save, and its `faults`. `parties`: the saved ones, for no row may repeat their phone, e-mail
- * or GSTIN. `pupils`: the rows are students, who may share a phone number.
+ * Returns a line for each filled row of a workbook: the party to save, and its `faults`. `parties`: the saved parties, whose phone, e-mail and GSTIN no row may
+ * repeat. `pupils`: the rows are students, who may share a phone number.
  */
 export function partyLines(
   records: readonly SheetRecord<Column>[],

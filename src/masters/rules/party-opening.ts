@@ -27,7 +27,10 @@ export const openingSides: Record<PartySide, Side> = {
 }
 export const amountNames = ['debit', 'credit'] as const
 
-/** Returns the amounts of an opening balance that are above 0, debit or credit, each with its meaning on that side in `short`: "has to pay you". */
+/**
+ * Returns a row for each amount of an opening balance above 0: the `name` "Debit" or "Credit", the `amount`, and in `short` what the amount means, such as "has
+ * to pay you".
+ */
 export const openingAmounts = (side: PartySide, opened: OpenedSide) =>
   amountNames.flatMap(name => {
     const amount = opened[name] || 0

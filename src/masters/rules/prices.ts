@@ -21,8 +21,8 @@ export function priceAfter(discount: number, mrp: number, rate: Rate) {
 }
 
 /**
- * Returns the discount in %, as a text, that brings the MRP down to `price`, both with GST; undefined without a price, an MRP or a tax. It has six decimals, or
- * a typed price would come back a paisa off.
+ * Returns the discount in % that brings the MRP down to `price`, as a text; undefined without a price, an MRP or a tax. Both prices contain GST. The text has
+ * six decimals: with fewer, a typed price would come back a paisa off.
  */
 export function discountFor(price: number, mrp: number, rate: Rate) {
   if (!mrp || !price || rate === undefined) return

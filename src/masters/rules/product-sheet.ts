@@ -35,7 +35,10 @@ export interface ProductSheetFacts {
   bought: boolean
 }
 
-/** Returns what the columns of a product workbook depend on. `activeTab`: the tab of the Product Master that the products are for. */
+/**
+ * Returns what the columns of a product workbook depend on: `gst`, `manufacturer`, and `bought`, which is true for products that a manufacturer buys.
+ * `activeTab`: the text on the open tab of the Product Master.
+ */
 export const productSheetFacts = ({ hasGST, orgType, activeTab }: ProductTemplate): ProductSheetFacts => ({
   gst: hasGST,
   manufacturer: orgType === orgTypes.manufacturer,
@@ -56,7 +59,7 @@ export interface ProductLine extends SheetLine {
   product: ProductRow
 }
 
-/** Returns the message that names the missing headings, of those that every product needs; empty when all are there. */
+/** Returns a message that names the headings missing in a sheet of products, such as "Product Name"; an empty text when all needed ones are there. */
 export function headsLacking(cells: readonly SheetCell[][], { gst }: ProductSheetFacts) {
   const found = headsIn(productSheet, cells)?.columns
   const lacking = (['name', 'price', ...(gst ? (['tax'] as const) : [])] as const).filter(name => !found?.has(name))
@@ -73,7 +76,7 @@ export function importedOf(lines: readonly SheetLine[]) {
 
 const price = (text: string) => (/^(\d+\.?\d*|\.\d+)$/.test(text) ? Number(text) : 0)
 
-/** Returns the `names` that a sheet contains, each once, so that a page needn't get all names of a large shop. `names` are in lower case. */
+/** Returns those of the `names` that stand in a cell of the sheet, each once and in lower case. `names`: the names of all products, in lower case. */
 export const writtenIn = (cells: readonly SheetCell[][], names: ReadonlySet<string>) => [
   ...new Set(cells.flatMap(row => row.map(cell => comparable(String(cell))).filter(text => names.has(text)))),
 ]

@@ -41,6 +41,7 @@ export interface ProductFacts {
   priceTyped: boolean[]
 }
 
+/** Returns what forms and lists of products depend on: whether the company has GST, what kind of company it is, and which fields its settings switch on. */
 export function productFacts(org: Organisation, settings: Settings): ProductFacts {
   const type = org.org_type
   return {
@@ -156,7 +157,10 @@ export const productColumns = ({ barcodes, gst, education, noSellingPrice }: Pro
 const inFile = (name: keyof Product, head: string, width: number) => ({ name, head, width })
 const priceInFile = (name: 'cp' | 'mrp' | 'prod_price', head: string, width: number) => ({ ...inFile(name, head, width), kind: 'amount' as const })
 
-/** Returns title, file name and columns of the workbook into which a list of products is exported. `kind`: which of a manufacturer's two lists. */
+/**
+ * Returns title, file name and columns of the workbook into which a list of products is exported. `kind`: the products that a manufacturer sells, or those that
+ * he buys.
+ */
 export const productFile = ({ gst, education }: ProductFacts, kind?: 'Sales' | 'Purchase'): ListFile<Product> => ({
   title: kind ? `Product Master - ${kind}` : 'Product Master',
   base: kind ? `Product_Master_${kind}` : 'Product_Master',
@@ -178,8 +182,9 @@ export const productFile = ({ gst, education }: ProductFacts, kind?: 'Sales' | '
 })
 
 /**
- * Returns in `text` which unit each price is for, when a product is sold loose; otherwise an empty text. `isOdd` is true when the entries look wrong: the units
- * are the same, or a piece sells for as much as the whole unit costs. `unit`, `piece`: the names of the whole unit and the smaller one.
+ * Returns in `text` which unit each price is for, when a product is bought in one unit and sold in a smaller one; otherwise the text is empty. `isOdd` is true
+ * when the entries look wrong, for example a piece sells for as much as a whole box costs. `unit`, `piece`: the names of the two units, such as "Box" and
+ * "Pcs".
  */
 export function looseNote(
   { cp, prod_price, mrp, loose_count }: Pick<Product, 'cp' | 'prod_price' | 'mrp' | 'loose_count'>,

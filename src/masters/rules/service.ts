@@ -72,6 +72,7 @@ export function serviceRecord(
 
 const shortKind = (service: Product) => (serviceKind(service) === 'income' ? 'Income' : 'Expenditure')
 
+/** Returns the columns of the list of services. `gst`: with HSN and tax. */
 export const serviceColumns = (gst: boolean): Column<Product>[] => [
   { name: 'prod_name', head: 'Service', wide: true },
   {

@@ -9,7 +9,7 @@ const plain = (text: unknown) =>
     .trim()
     .toLowerCase()
 
-/** True when both are the same student: name, roll number and class agree. Without a roll number or a class nobody is the same. */
+/** True when name, roll number and class of the two agree. Without a roll number or a class no two students are the same. */
 export const sameStudent = (one: Told, other: Told) =>
   plain(one.cus_name) !== '' &&
   plain(one.roll_no) !== '' &&

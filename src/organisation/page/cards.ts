@@ -31,8 +31,8 @@ const capital = (name: string) => name[0]!.toUpperCase() + name.slice(1)
 let numbered = 0
 
 /**
- * Shows records as cards, none at first, each with a button that deletes its record. Returns `add`, which adds the card of a saved record, or an empty card for
- * a new one, `list` with the cards, and `clear`, which removes the cards but deletes no record.
+ * Shows records as cards, each with a button that deletes its record. Returns `add`, which adds the card of a saved record or an empty card for a new one,
+ * `list`, which returns the cards, and `clear`, which takes all cards off the page and deletes no record.
  */
 export function cards<R extends { id?: number | null }, Removed extends SaveAnswer>(options: CardOptions<R, Removed>) {
   const { name, into, fields, buttons, counted, refused } = options

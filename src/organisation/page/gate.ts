@@ -5,8 +5,8 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 
 /**
- * Runs `action` once the user has entered the Edit & Delete password, or at once if the company asks for none, and returns its result. Without the password, or
- * when the settings can't be read, nothing runs and undefined comes back.
+ * Asks for the Edit & Delete password each time, then runs `action` and returns its result. Doesn't ask when the company has switched the password off. Returns
+ * undefined without running `action` when the user cancels or the settings can't be read.
  */
 export async function guardEditDelete<T>(action: () => T): Promise<Awaited<T> | undefined> {
   if (typeof action !== 'function') return // scripts of add-ons call this function by name, perhaps wrongly

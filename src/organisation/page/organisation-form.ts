@@ -127,7 +127,10 @@ function showNumbers() {
 
 type BoxOf = (name: 'org_name' | 'org_gst' | 'org_gst_type' | 'ownership_type') => HTMLInputElement | HTMLSelectElement
 
-/** Sets the registration type to "regular" and locks it while the form has no GSTIN; otherwise opens it. Returns true when the composition scheme is chosen. */
+/**
+ * Locks the box for the GST registration and sets it to "regular" while the form has no GSTIN; with a GSTIN, unlocks the box. Returns true when "composition"
+ * is chosen.
+ */
 export function followGstin(box: BoxOf) {
   const type = box('org_gst_type') as HTMLSelectElement
   const registered = hasGst(box('org_gst').value)
@@ -137,8 +140,8 @@ export function followGstin(box: BoxOf) {
 }
 
 /**
- * Returns a function that chooses ownership and registration type in the form as the GST portal knows them. What the portal doesn't know, or the list lacks,
- * changes nothing.
+ * Returns a function that chooses a taxpayer's ownership and GST registration in the form, as the GST portal gives them. A value that is missing or can't be
+ * chosen leaves its box as it is.
  */
 export const fillTypes = (box: BoxOf) => (taxpayer: Taxpayer) => {
   const [ownership, registration] = [box('ownership_type') as HTMLSelectElement, box('org_gst_type')]

@@ -81,8 +81,8 @@ const fetchFor = once(async ({ gstin, boxes, next, also }: TaxpayerForm, button:
 })
 
 /**
- * Adds a Fetch button beside a form's GSTIN box: it asks the GST portal about the number, and fills the other boxes. Where the portal can't be asked, nothing
- * is added.
+ * Adds a Fetch button beside a form's GSTIN box. The button asks the GST portal about the typed number, and fills in the name, the address and so on. Adds no
+ * button where the portal can't be asked.
  */
 export function fetchTaxpayer(form: TaxpayerForm) {
   if (lacks('taxpayers')) return

@@ -31,7 +31,8 @@ export const fullName = ({ f_name, l_name }: OrgUser) => `${f_name ?? ''} ${l_na
 export const ownType = "You can't change your own user type"
 
 /**
- * Returns the user types to choose from: in `known` the company's, and in `strange` the user's own type `held`, if the company doesn't list it. `held` 0: none.
+ * Returns the choices for a user's type: in `known` the company's types, and in `strange` the type that the user has, if the company doesn't list it. `held`:
+ * the id of the type that the user has, 0 for a new user.
  */
 export function typeChoices({ types }: People, held: number) {
   const known = types.map(({ id, user_type_name }) => ({ value: id, text: user_type_name }))
@@ -47,8 +48,8 @@ ${form.line('f_name', 'l_name', 'mobile', 'email_id')}${form.line('username', 'p
 <button type="button" class="btn btn-quiet" id="usrCancelEditBtn">Cancel</button><button class="btn btn-primary" id="usrCreateBtn" data-hint="ALT+S"><span id="usrSaveLabel"></span></button></div></form>`
 
 /**
- * Makes the form in `userFormMarkup` work. Returns `edit`, which shows a saved user, `chooseType`, and `follow`, which must get the users whenever they were
- * read. `reload` runs after a save, to read the users again.
+ * Makes the form in `userFormMarkup` work. Returns `edit`, which shows a saved user, and `chooseType`, which chooses a user type by its id. `follow` must get
+ * the users and their types whenever the page has read them. `reload` runs after a save, to read the users again.
  */
 export function userForm(reload: () => Promise<unknown>) {
   let people: People = { users: [], types: [], me: { id: 0 } }

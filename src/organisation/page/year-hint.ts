@@ -9,8 +9,8 @@ import { html } from '../../toolkit/rules/html.ts'
 import { yearHint } from '../rules/years.ts'
 
 /**
- * Returns a function that shows the hint beside the date boxes with these ids, also when the page draws them anew. It gets today's date when entries can't have
- * that date; without a date it removes the hint.
+ * Returns a function that shows or removes a hint beside the date boxes with these ids. Called with today's date, it says that today's financial year isn't
+ * active or isn't added yet; called without a date, it removes the hint.
  */
 export function yearHintAt(boxes: string[]) {
   let sign = (_date: HTMLInputElement) => {}

@@ -22,8 +22,8 @@ const longest = 16
 export const isTooLong = (number: string) => number.length > longest
 
 /**
- * Returns a document number in at most 16 characters, as GST needs it: a longer one loses the text up to its first slash, or its first characters when there is
- * none.
+ * Shortens a document number to the 16 characters that GST allows: "HMTINDIA/26-27/0009" → "26-27/0009". The text up to the first slash goes; without a slash,
+ * the last 16 characters stay.
  */
 export function shortNumber(number: string): string {
   if (!isTooLong(number)) return number
@@ -122,8 +122,8 @@ function tooLongFrom(last: LastNumber) {
 }
 
 /**
- * Returns a text for the box of the prefix and each box for a last number, by the box's name: from which number on the series gets too long for GST; empty when
- * it never does.
+ * Returns a hint such as "GST takes 16 characters: too long from number 1000 on" for the prefix and for each last number, by the name of its box. The text is
+ * empty when the numbers never get too long.
  */
 export function lengthHints(boxes: NumberingBoxes, comp_inv: string): Record<string, string> {
   const usual = [

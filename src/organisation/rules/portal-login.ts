@@ -28,8 +28,8 @@ export interface Typed {
 }
 
 /**
- * Returns the changes to the portal logins that must be sent, or as a text what is missing. An empty password keeps the stored one. `stored`: the logins that
- * the server has.
+ * Returns the typed portal logins that must be saved, or a message when something is missing. `stored`: the logins that the server has; their passwords stay
+ * when the box is empty.
  */
 export function changesOf({ ewb, einv, same }: Typed, stored: LoginRow = {}): LoginChanges | string {
   const changes: LoginChanges = {}

@@ -11,8 +11,8 @@ export const spelledDay = (value: unknown) => (/^\d{4}-\d\d-\d\d/.test(String(va
 const EARLIER_YEARS = 5
 
 /**
- * Returns in `offered` the start years of the financial years that can be added, newest first, and in `chosen` the one to choose at first: `preferred`, if it
- * is offered. `have`: the years that exist; `current`: today's, for a later one can't be added yet.
+ * Returns in `offered` the financial years that can be added, newest first, and in `chosen` the one to propose: `preferred`, if it can be added. Each year is
+ * given by the calendar year in which it begins. `have`: the years that exist; `current`: today's, the latest that can be added.
  */
 export function yearsToAdd(have: readonly number[], current: number, preferred?: number) {
   const newest = have.length > 0 ? Math.max(...have) : current - 1
@@ -23,8 +23,8 @@ export function yearsToAdd(have: readonly number[], current: number, preferred?:
 }
 
 /**
- * Returns the hint that today's financial year isn't active or doesn't exist yet: its text, the text of the button that helps, and what that button opens the
- * Financial Years with (`query`). Returns undefined when today's year is active. `current`: its start year.
+ * Returns the hint that today's financial year isn't active or isn't added yet; undefined when it is active. `says` is the text, `does` the text of its button,
+ * and `query` what the button opens the Financial Years with. `current`: the calendar year in which today's financial year began.
  */
 export function yearHint(years: readonly FinancialYear[], current: number): { says: string; does: string; query: Record<string, number> } | undefined {
   const active = years.find(({ active }) => active === 1)
