@@ -78,8 +78,8 @@ export const madeBill: Made<SaleToSave> = {
 }
 
 /**
- * Notes in the save's record whether an earlier try that got no answer has changed the bill. `now`: the saved bill as `contentOfSaved` returns it. If another
- * PC has changed it since, nobody knows, and the user is asked to check the stock.
+ * Notes in the save's record whether an earlier try without an answer has changed the bill. `now`: the text that `contentOfSaved` returns for the saved bill.
+ * If another PC has changed the bill since, nobody can tell, and its stock is listed for the user to check.
  */
 export async function tellBill(record: SaveRecord<SaleKept>, now: string) {
   const sent = record.last('bill')

@@ -7,7 +7,7 @@ import { type BillMove, billing } from '../operations.ts'
 import { contentOfSaved } from './made-bill.ts'
 import type { SaleKept } from './save-sale.ts'
 
-/** Moves the saved walk-in bill `inv_id`, with its accounts, to the customer `new_cus_id`. Returns whether the server has done so, and else its message. */
+/** Moves the saved walk-in bill `inv_id`, with its accounts, to the customer `new_cus_id`. Returns `success`, and the server's message when it refuses. */
 export async function moveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, { inv_id, new_cus_id }: BillMove): Promise<Accepted> {
   const read = () => cloud.must(billing.getInvoiceById, { invoiceId: inv_id })
   const [bill, old] = await Promise.all([read(), cloud.must(billing.getOldInvoiceDetails, inv_id)])

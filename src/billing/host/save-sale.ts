@@ -38,8 +38,8 @@ export type Losing = (cloud: UserCloud, id: number, bill: SavedInvoice) => () =>
 export type SaleSaves = ReturnType<typeof openSaleSaves>
 
 /**
- * Returns the functions that save, pay and finish sales bills. `origins`: all that bills can be made of. `losing` runs before a saved bill goes to another
- * customer or becomes an estimate.
+ * Returns the functions that save, pay and finish sales bills. `origins`: the kinds of documents that bills are made from, such as sales orders. `losing` runs
+ * before a saved bill goes to another customer or becomes an estimate.
  */
 export function openSaleSaves(origins: OriginTable, losing: Losing = () => () => {}) {
   const follow = followWith(origins)

@@ -5,7 +5,7 @@ import { bookOwed, leftOpen, type Write } from '../../toolkit/host/write-steps.t
 import { billing } from '../operations.ts'
 import type { SaleKept } from './save-sale.ts'
 
-/** Takes `qty` of a product from the stock; a negative `qty` gives back. */
+/** Takes `qty` of a product from the stock on the server, as a step of the bill's save. A negative `qty` gives goods back. */
 export function moveStock({ now: { own } }: SaveRecord<SaleKept>, write: Write, prod_id: number, qty: number) {
   const { bill, names } = own.asked!
   const taken = { prod_id, qty, date: bill.invDate, created_usr: own.after?.created_usr }

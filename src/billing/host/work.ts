@@ -18,8 +18,8 @@ const salesOrder: Origin<number> = {
 }
 
 /**
- * Returns the operations that save and pay sales bills, leave them unpaid, and move them from a walk-in customer to another. `origins`: all that bills can be
- * made of. `losing` runs before a saved bill goes to another customer or becomes an estimate.
+ * Returns the operations that save sales bills, pay them, leave them unpaid, and move a walk-in bill to a customer. `origins`: the kinds of documents that
+ * bills are made from, such as sales orders. `losing` runs before a saved bill goes to another customer or becomes an estimate.
  */
 export const billingWork = (unfinished: Unfinished, origins: OriginTable = openOrigins(), losing?: Losing): WorkOf<typeof billing> => {
   origins.add({ salesOrder })

@@ -10,8 +10,8 @@ interface Deleted {
 }
 
 /**
- * Returns a sentence for the question whether to delete a document: what the tax portals go on holding; empty when there is nothing. If the e-way bill can
- * still be cancelled, the user is asked first. Undefined when the document is to be kept for now.
+ * Returns a sentence about what the tax portals go on holding when a document is deleted; empty when there is nothing. While its e-way bill can still be
+ * cancelled, the user is first asked to do that. Undefined when the user then opens or keeps the document instead of deleting it.
  */
 export async function leftAtPortals(held: AtPortals, { called, cancels, open }: Deleted) {
   const until = cancels && cancelsUntil(held, new Date())
@@ -26,8 +26,8 @@ export async function leftAtPortals(held: AtPortals, { called, cancels, open }: 
 }
 
 /**
- * Asks whether to save a correction that doesn't reach the tax portals. True when the user agrees; also true, without a question, when the portals hold nothing
- * of the document.
+ * Asks whether to save a correction of a document, because its e-way bill or e-invoice stays unchanged at the tax portals. True when the user agrees. Without
+ * either at the portals, nothing is asked, and the answer is true.
  */
 export async function savesBesidePortals(held: AtPortals) {
   const kept = heldAtPortals(held)

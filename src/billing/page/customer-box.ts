@@ -21,8 +21,8 @@ export const customerBox = html`
   <div class="party-marks"><span id="partyMoney"></span>${customerType}</div>`
 
 /**
- * Shows beside the customer's card what the customer owes and has paid in advance, the boxes for a walk-in customer's contact, and the choice of the customer's
- * type.
+ * Shows beside the customer's card what the customer owes or has paid in advance, and the choice of the customer's type. A walk-in customer gets boxes for
+ * phone, name and address.
  */
 export function showCustomerBox(bill: SaleBill) {
   const money = the('#partyMoney')

@@ -8,7 +8,10 @@ export const customerType = html`<span class="type-chip" id="custTypeChip" hidde
   (type, value) => html`<option value="${value}">${type}</option>`,
 )}</select></span>`
 
-/** Lets the user choose the customer's type for this bill, where its prices start from the MRP. Returns the function that draws the choice anew. */
+/**
+ * Lets the user choose the customer's type for this bill, which decides the discount off the MRP. Hidden on bills that aren't priced from the MRP. Returns the
+ * function that draws the choice anew.
+ */
 export function showCustomerType(bill: Bill) {
   const chip = the('#custTypeChip')
   const select = chip.querySelector('select')!

@@ -14,7 +14,7 @@ function applyMode(bill: SaleBill) {
   if (lines.some(line => line.__soGst)) bill.change({ lines: lines.map(line => inMode(line, bill.now.estimate, bill.pricing())) })
 }
 
-/** Makes the bill an estimate, or an ordinary bill again. Lines of a sales order lose their GST in an estimate; afterwards all lines have it again. */
+/** Makes the bill an estimate, or an ordinary bill again. In an estimate, lines from a sales order lose their GST; in an ordinary bill, all lines have GST. */
 export function setEstimate(bill: SaleBill, estimate: boolean) {
   bill.change({ estimate })
   applyMode(bill)

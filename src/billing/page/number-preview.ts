@@ -7,7 +7,7 @@ import type { SaleBill } from './sale.ts'
 
 const isOrdinary = ({ salesType, estimate }: SaleBill['now']) => salesType === 0 && !estimate
 
-/** Shows on a new bill the number that it will probably get, also after a change of its customer, date or kind. */
+/** Shows on a new bill the number that it will probably get, and updates that number when the bill's customer, date or kind changes. */
 export function previewNumber(bill: SaleBill) {
   /** False once the server says that bills to parties without a GSTIN have no series of their own. */
   let hasPartySeries = true

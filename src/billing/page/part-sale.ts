@@ -31,8 +31,8 @@ function askWorth(bill: SaleBill) {
 }
 
 /**
- * Lets the user sell a part of a fixed asset, with the value that the part has in the books. Asks before a save whether assets without any value there are
- * meant.
+ * Adds a tick and a box with which the user sells only a part of a fixed asset, and says what that part is worth in the books. Before a save, the user must
+ * confirm assets that the books have no value for.
  */
 export function showPartSale(bill: SaleBill) {
   the('#quantityInput').parentElement!.insertAdjacentHTML(

@@ -13,8 +13,8 @@ export interface OrderLine extends BillingItem {
 }
 
 /**
- * Returns the line of a sales order without GST for an estimate, else with the order's GST rates, and its exact amounts if quantity, price and discount are
- * unchanged. Other lines stay as they are.
+ * Returns a line from a sales order without GST for an estimate, and with the order's GST rates for an ordinary bill. It then also has the order's exact
+ * amounts, unless quantity, price or discount has changed. Lines that aren't from a sales order stay as they are.
  */
 export function inMode(line: OrderLine, estimate: boolean, pricing: Pricing): OrderLine {
   const before = line.__soGst
@@ -26,8 +26,8 @@ export function inMode(line: OrderLine, estimate: boolean, pricing: Pricing): Or
 }
 
 /**
- * Returns a line without GST rates with those of its product, for a bill that was an estimate and is one no more. Lines of a sales order, and lines with a
- * rate, stay as they are.
+ * Gives a line the GST rates of its product, when an estimate becomes an ordinary bill. Lines that have a GST rate, and lines from a sales order, stay as they
+ * are.
  */
 export function taxedAgain(line: OrderLine, product: Pick<Product, 'cgst' | 'sgst'> | undefined, pricing: Pricing): OrderLine {
   if (line.__soGst || pricing.taxFree || !product || line.cgst || line.sgst) return line

@@ -5,8 +5,8 @@ import type { Pricing } from '../../trade/rules/line.ts'
 type Sold = Pick<BillState, 'inclusive'> & Partial<Pick<BillState, 'customerType' | 'party' | 'wasTaxed' | 'orderPrices'> & { estimate: boolean }>
 
 /**
- * Returns how a sales bill prices its lines. `taxed`: the company charges GST. `mrpEnabled`: its prices start from the MRP, which counts only on bills whose
- * prices include GST.
+ * Returns how a sales bill prices its lines: with or without GST, and whether from the MRP. `taxed`: the company charges GST. `mrpEnabled`: the company prices
+ * from the MRP, which it does only on bills whose prices include GST.
  */
 export function salePricing(
   { inclusive, estimate = false, customerType, party, wasTaxed = false, orderPrices }: Sold,
@@ -24,8 +24,8 @@ export function salePricing(
 }
 
 /**
- * Returns what changes in a bill when it takes over the lines of an order. `inclusive`: the order's prices include GST. The bill's prices are then read so,
- * too; only lines that are added later get their price as before.
+ * Returns the bill's new `inclusive` and `orderPrices` when it takes over the lines of an order. `inclusive`: the order's prices include GST. Lines that are
+ * added later are still priced as the bill priced them before.
  */
 export const inOrderMode = ({ inclusive: added, orderPrices }: Pick<BillState, 'inclusive' | 'orderPrices'>, inclusive: boolean) => ({
   inclusive,

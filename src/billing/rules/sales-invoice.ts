@@ -219,8 +219,8 @@ export interface Billed {
 const orNull = (text: string) => text.trim() || null
 
 /**
- * Returns the buyer's name, phone and address on a walk-in bill, as saved and printed; null for what wasn't typed. On other bills all are null, for these name
- * their customer.
+ * Returns the buyer's name, phone and address from a walk-in bill, as saved and printed; null for each that wasn't typed. All three are null on bills to other
+ * customers.
  */
 export function namedOn({ party, contact }: BillContent) {
   const { name, phone, address } = isWalkIn(party) ? contact : noContact
