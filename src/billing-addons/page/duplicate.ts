@@ -17,7 +17,7 @@ export interface CopyWords {
   title: string
 }
 
-/** Adds Alt+J, and a button on saved documents, to copy the saved document into a new one. */
+/** Lets the user copy a saved document into a new one, by Alt+J or a button. The new document then shows a message that names its original. */
 export function installDuplicate(bill: Bill, { document, number, title }: CopyWords) {
   const address = new URLSearchParams(location.search)
   const edit = address.get('edit')

@@ -22,8 +22,8 @@ export const failure = ({ saysNo, message }: Unanswered) =>
   html`<p>Couldn't load this customer's buying history.</p><p class="muted">${saysNo ? `${message}.` : 'Check the connection / restart the API server, then pick the customer again.'}</p>`
 
 /**
- * Returns the functions that draw the tabs `items` and `bills` of a customer's buying history, and look-ups by product id: the product, its name, and its
- * quantity on the open bill (`inBill`). `history` returns what was bought.
+ * Returns the functions that draw a customer's buying history: `items` its products, and `bills` its earlier bills. The others find, for a product, its record,
+ * its name, its quantity on the open bill (`inBill`) and the quantity to add (`toAdd`). `history` returns what was bought.
  */
 export function historyView(bill: Bill, history: () => BuyHistory | undefined) {
   let listed = new Map<number, Product>()

@@ -31,8 +31,8 @@ const frame = html`<aside id="pbhDock" aria-label="Customer buying history" data
     <button type="button" class="btn btn-primary" data-does="addTicked"></button></footer></aside>`
 
 /**
- * Adds the panel that shows what the bill's customer has bought before, from where products and whole bills can be put on this one. It opens by itself, by
- * Alt+7 or by its button.
+ * Adds a panel that shows what the customer has bought before. From there the user can put products, or all goods of an earlier bill, on the open bill. The
+ * panel opens by itself when a customer is picked, and by Alt+7 or its button.
  */
 export function installHistory(bill: Bill) {
   const dock = addElement(frame)

@@ -14,7 +14,10 @@ type Prices = Record<string, LastPrice>
 /** A bill that is being saved waits so many milliseconds for these prices. */
 const PATIENCE_MS = 4000
 
-/** Gives new lines the price that the customer last paid for the product, until the user types another. Does nothing unless the company wants that (`isOn`). */
+/**
+ * Gives lines the price that the bill's customer last paid for the product, also when the customer changes. A price that the user has typed stays. Does nothing
+ * when `isOn` is false, as the company has chosen.
+ */
 export function installLastPrices(bill: Bill, isOn: boolean) {
   publish({ PartyLastPrice: { ready: Promise.resolve(), isPriced: (line: BillingItem) => line.customerPrice?.own !== undefined } })
   if (!isOn) return

@@ -69,8 +69,8 @@ async function pick(bill: SaleBill) {
 }
 
 /**
- * When a walk-in customer pays more than the bill, asks for a customer who keeps the rest as an advance, and moves the saved bill there. `enterParty` opens the
- * pop-up for a new customer.
+ * When a walk-in customer pays more than the bill, offers to move the saved bill to a new or saved customer, who keeps the extra money as an advance.
+ * `enterParty` opens the pop-up for a new customer.
  */
 export function guardWalkIn(bill: SaleBill, payment: PaymentPopup, enterParty: EnterParty) {
   async function target(extra: number): Promise<Party | undefined> {

@@ -17,7 +17,10 @@ export interface Listed {
   del_flag?: number
 }
 
-/** Returns the row before or after the open document, by id, or by day when `order` says so. Null when there is none. Cancelled documents are skipped. */
+/**
+ * Returns the row of the saved document before or after the open one; null when there is none. Documents follow each other by id, or by day when `order` is
+ * "date". Cancelled documents are skipped.
+ */
 export function adjacent<Row extends Listed>(rows: readonly Row[], { invoiceId, direction, order, baseDate = '' }: Step): Row | null {
   const there = rows.filter(({ del_flag }) => !Number(del_flag)).toSorted((a, b) => a.id - b.id)
   const isNext = direction === 'next'

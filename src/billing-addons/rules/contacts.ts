@@ -15,7 +15,7 @@ export const contactsOf = (rows: readonly WalkinContact[]): Contact[] =>
 
 const plain = (field: keyof Contact, text: string) => (field === 'phone' ? text : text.toLowerCase())
 
-/** Returns the contacts to suggest when `typed` is in the box of a `field`: those with this text in it, and for each different value only the newest. */
+/** Returns the contacts whose `field` contains the `typed` text. Where several have the same value in that field, only the newest is returned. */
 export function offeredContacts(contacts: readonly Contact[], field: keyof Contact, typed: string) {
   const newest = new Map<string, Contact>()
   for (const contact of contacts) {

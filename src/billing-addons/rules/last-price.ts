@@ -27,14 +27,14 @@ export const unitPriceOf = (line: BillingItem): UnitPrice => ({
 const at = (line: BillingItem, { perUnit, ...price }: UnitPrice, pricing: Pricing) =>
   withFigures({ ...line, ...price, productDiscount: toPaise(perUnit * line.qty) }, pricing)
 
-/** True when the line still has its usual price or the customer's last price, and the user has typed no other. */
+/** True while a line has the price, MRP and discount that it got by itself; false once the user has typed another. */
 export function isUntouched(line: BillingItem) {
   const { usual, own } = line.customerPrice ?? {}
   const given = own ?? usual
   return given !== undefined && (['prod_price', 'mrp', 'discPercentage'] as const).every(field => line[field] === given[field])
 }
 
-/** Returns the line after a change of customer: at its usual price, and marked to get the new customer's last price once that is known. */
+/** Puts a line back to its usual price when the bill gets another customer, and marks the line to get that customer's last price once it is known. */
 export function awaiting(line: BillingItem, pricing: Pricing): BillingItem {
   const { usual, own } = line.customerPrice!
   return { ...(own ? at(line, usual, pricing) : line), customerPrice: { usual, awaits: true } }
@@ -44,7 +44,7 @@ export function awaiting(line: BillingItem, pricing: Pricing): BillingItem {
 export const atUsual = (line: BillingItem): BillingItem => (line.customerPrice?.awaits ? { ...line, customerPrice: { usual: line.customerPrice.usual } } : line)
 
 /**
- * Returns the line at the customer's last price for its product; where `last` is undefined, at the price that it has. `rate`: the product's GST in percent, 0
+ * Returns the line at `last`, the price that the customer last paid for the product. Without `last`, the price stays. `rate`: the product's GST in percent, 0
  * when the bill has no GST.
  */
 export function atLastPrice(line: BillingItem, last: LastPrice | undefined, rate: number, pricing: Pricing): BillingItem {
