@@ -31,7 +31,7 @@ export interface PurchaseKept extends TradeKept<PurchaseToSave> {
 /** The functions that save, pay and finish purchases. */
 export type PurchaseSaves = ReturnType<typeof openPurchaseSaves>
 
-/** Returns the functions that save, pay and finish purchases. `origins`: all that purchases can be made of, such as orders. */
+/** Returns the functions that save, pay and finish purchases. `origins`: the kinds of documents that purchases are made from, such as orders. */
 export function openPurchaseSaves(origins: OriginTable) {
   const follow = followWith(origins)
   return {

@@ -27,7 +27,10 @@ const purchaseOrder: Origin<number> = {
   close: (cloud, poId, purId) => cloud.send(purchase.poSetStatus, { poId, status: 1, purId }),
 }
 
-/** Returns the operations that save and pay purchases. `origins`: all that purchases can be made of; the row for orders is added here. */
+/**
+ * Returns the operations that save and pay purchases. `origins`: the kinds of documents that purchases are made from. Orders to suppliers are added to them
+ * here.
+ */
 export const purchaseWork = (unfinished: Unfinished, origins: OriginTable = openOrigins()): WorkOf<typeof purchase> => {
   origins.add({ purchaseOrder })
   const saves = openPurchaseSaves(origins)

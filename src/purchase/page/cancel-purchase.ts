@@ -17,7 +17,9 @@ async function whyKept(id: number) {
   if (await must('checkPurchaseReturnExists', id)) return 'Purchase Return already mapped to this Purchase. Contact admin to delete.'
 }
 
-/** Cancels a saved purchase after asking the user. True when it was cancelled; else the user didn't want to, or was told why not. */
+/**
+ * Cancels a saved purchase after asking the user, and returns true. Returns undefined when the user said no, or was told why the purchase can't be cancelled.
+ */
 export async function cancelPurchase(invoiceId: number) {
   let held: AtPortals
   try {

@@ -18,7 +18,10 @@ function focus(box: HTMLElement) {
   if (box instanceof HTMLInputElement) box.select()
 }
 
-/** Lets the user type a discount on all lines of a GST rate, in the first of these lines. With several rates, that line also shows the sums of its rate. */
+/**
+ * Lets the user type one discount for all lines of a GST rate, in the first line that has this rate. If the purchase has several rates, each of these lines
+ * gets a heading with the sums of its rate.
+ */
 export function showGroupDiscounts(bill: PurchaseBill) {
   const body = the<HTMLTableSectionElement>('#billingTableBody')
   /** The boxes stay the same when the rows are drawn anew, so that the user can go on typing. */

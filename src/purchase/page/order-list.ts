@@ -57,8 +57,8 @@ function filters() {
 }
 
 /**
- * Shows the list of orders to suppliers in a pop-up, and resolves when it has closed. `editing` returns the id of the order that is open on the page below,
- * which begins anew if that order is deleted.
+ * Shows the list of orders to suppliers in a pop-up, and resolves when it has closed. `editing` returns the id of the order that is open on the page. If the
+ * user deletes that order in the list, the page starts a new order.
  */
 export async function openPoList(editing: () => number | null) {
   const above = filters()

@@ -31,7 +31,10 @@ export async function printPo(id: number) {
   if (found) await printOrderPaper(found.paper, id)
 }
 
-/** Copies the PDF of a saved order to a supplier to the clipboard, so that the user can paste it into a chat. `note`: a sentence that is shown with that. */
+/**
+ * Copies the PDF of a saved order to a supplier to the clipboard, so that the user can paste it into a chat. `note`: the first line of the message that tells
+ * the user so.
+ */
 export async function sharePo(id: number, note?: string) {
   const found = await read(id)
   if (found) await shareOrderPaper(found.paper, note)
@@ -46,7 +49,7 @@ export async function downloadPo(id: number) {
   else if (!canceled) await ui.alert('Error', 'Could not save the purchase order PDF.', 'error')
 }
 
-/** Mails a saved order to the supplier's saved address. Returns whether it was sent, and in `message` words for the user on that. */
+/** Mails a saved order to the supplier's saved address. Returns whether it was `sent`, and a `message` that tells the user so or why not. */
 export async function emailPo(id: number) {
   const found = await read(id)
   if (!found) return { sent: false, message: 'Purchase order not found' }

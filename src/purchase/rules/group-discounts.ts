@@ -3,7 +3,7 @@ import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { rateGroup } from '../../trade/rules/trade-math.ts'
 
-/** Returns the discount that lines of the same GST rates share, by these rates: "9_9". It also counts for lines that were added after it was typed. */
+/** Returns the discount that all lines of the same GST rates share, by these rates: "9_9" for CGST 9% and SGST 9%. 0 where there is no discount. */
 export function groupDiscounts(lines: readonly BillingItem[]) {
   const all = new Map<string, number>()
   for (const line of lines) all.set(rateGroup(line), line.groupDiscount || all.get(rateGroup(line)) || 0)
@@ -11,8 +11,8 @@ export function groupDiscounts(lines: readonly BillingItem[]) {
 }
 
 /**
- * Returns the sums of lines that have the same GST rates: their shared discount, and after it the taxable amount, CGST, SGST and total. `taxed` false: both
- * taxes are 0.
+ * Returns the sums of `lines` that all have the same GST rates: the `discount` that they share, and after that discount the `subtotal` before tax, `cgst`,
+ * `sgst` and `total`. `taxed` false: both taxes are 0.
  */
 export function groupFigures(lines: readonly BillingItem[], taxed: boolean) {
   const [{ cgst, sgst }] = lines as [BillingItem]

@@ -3,8 +3,8 @@ import type { Product } from '../../masters/operations.ts'
 import type { OpenedPurchase } from '../operations.ts'
 
 /**
- * Returns for each line of a purchase what its barcode labels show, and how many are needed (`copies`). Lines whose product isn't listed any more, or with less
- * than half a piece, have none.
+ * Returns a row for each line of a purchase: the product or batch that its barcode labels show (`batch`), and how many labels to print (`copies`). Lines with
+ * less than half a piece, or whose product isn't listed any more, are left out.
  */
 export function purchaseLabels({ items }: Pick<OpenedPurchase, 'items'>, products: readonly Product[]) {
   const listed = new Map(products.map(product => [product.id, product]))

@@ -26,7 +26,7 @@ export const newOrder: OrderState = { expected: '', status: 0, source: 0, purcha
 export const statusWords = ['Open', 'Completed', 'Cancelled']
 
 export type OrderRecord = ReturnType<typeof orderRecord>
-/** Returns the record that is sent to save an order to a supplier. `autoNum`: the server gives its number. */
+/** Returns the record that is sent to save an order to a supplier. `autoNum`: the server gives the order's number. */
 export const orderRecord = (now: BillState & OrderState, { inclusive, untaxed }: Pricing, totals: BillTotals, autoNum: boolean) => ({
   poId: now.savedId,
   customerId: now.party!.id,
@@ -54,7 +54,10 @@ export const orderRecord = (now: BillState & OrderState, { inclusive, untaxed }:
   })),
 })
 
-/** Returns a saved order to a supplier in the form of a saved bill. Its lines have no tax rate, so that they get today's rate of their product. */
+/**
+ * Returns a saved order to a supplier in the form of a saved bill. Its lines come without their saved GST rates, so that they get those that their products
+ * have today.
+ */
 export const orderAsBill = (saved: SavedPurchaseOrder): SavedBill => ({
   id: saved.id,
   inv_num: saved.po_num,

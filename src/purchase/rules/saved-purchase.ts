@@ -9,8 +9,8 @@ import { rateGroup } from '../../trade/rules/trade-math.ts'
 import type { CopiedPurchase, OpenedPurchase, PurchaseReportRow, SavedPurchase } from '../operations.ts'
 
 /**
- * Returns a saved purchase with all its fields; null when there is none. `opened`: the server's reply for it. Where that lacks fields, `copy` reads the reply
- * for its printed copy, which has them.
+ * Returns a saved purchase with all its fields; null when there is none. `opened`: the purchase as the server sends it. If that lacks fields, `copy` is called
+ * to read the purchase as it is printed, and they are taken from there.
  */
 export async function wholePurchase(id: number, opened: OpenedPurchase | null, copy: () => Promise<CopiedPurchase | null>): Promise<SavedPurchase | null> {
   const isWhole = opened && opened.customer_id !== undefined && opened.discount_amt !== undefined && opened.grand_tot_amt !== undefined
@@ -35,8 +35,8 @@ export const purchaseAsBill = <Saved extends SavedPurchase>(saved: Saved) => ({
 })
 
 /**
- * Returns a saved purchase with the taxes from its row in the list of purchases, where some servers have them only. The amount before tax is taken over only if
- * lines may share a discount, for some lists take off other discounts too.
+ * Returns a saved purchase with the taxes from its row in the list of purchases, because some servers send them only there. When lines may share a discount,
+ * the amount before tax is taken from that row too.
  */
 export function withSums(saved: SavedPurchase, { av_amt, cgst_amt, sgst_amt, igst_amt }: PurchaseReportRow): SavedPurchase {
   const [tot_cgst, tot_sgst] = [cgst_amt, sgst_amt].map(half => half + igst_amt / 2) as [number, number]
