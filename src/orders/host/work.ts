@@ -6,8 +6,8 @@ import type { FoundPlace, orders } from '../operations.ts'
 import { directions } from '../rules/routes.ts'
 
 /**
- * Returns the operations that name the servers of map pictures, search places, and open directions in the browser. The installation's settings NIVRA_TILES and
- * NIVRA_PLACES name these servers; without them the cloud is asked.
+ * Returns the operations that list the servers of map pictures, search places, and open directions in the browser. Maps and places come from the servers in the
+ * installation's settings NIVRA_TILES and NIVRA_PLACES, or else from the cloud.
  */
 export const ordersWork = ({ cloud, desktop }: Host): WorkOf<typeof orders> => ({
   mapTiles: () => addressOf('map', cloud.base, ` ${cloud.base}`).trim().split(/\s+/),

@@ -28,8 +28,8 @@ export const toBeBilled = {
 }
 
 /**
- * Fills the bill with the sales order `id`, at the ordered prices, and tells the user what is missing. Saving the bill closes the order. `says` false: without
- * the message that the order was loaded.
+ * Fills the bill with the sales order `id`, at the ordered prices, and tells the user what is missing. Saving the bill closes the order. `says` false: no
+ * message when nothing is missing.
  */
 export async function loadOrder(bill: SaleBill, id: number, { says = true } = {}) {
   focusQuietly(the(bill.view.product)) // what is typed or scanned now must not replace the customer

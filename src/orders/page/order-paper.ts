@@ -31,7 +31,10 @@ export async function printOrder(id: number) {
   if (paper) await printOrderPaper(paper, id)
 }
 
-/** Copies the PDF of a saved sales order to the clipboard, so that the user can paste it into a chat. `note`: a sentence that is shown with that. */
+/**
+ * Copies the PDF of a saved sales order to the clipboard, so that the user can paste it into a chat. `note`: the first line of the message that tells the user
+ * so.
+ */
 export async function shareOrder(id: number, note: string) {
   const paper = await paperOf(id)
   if (paper) await shareOrderPaper(paper, note)

@@ -48,8 +48,8 @@ interface Printed<Saved> {
 }
 
 /**
- * Returns the action that prints the document of a row in the list, or with `forcePdf` saves it as a PDF. It reads the document anew, and tells the user when
- * that fails.
+ * Returns the function that prints the document of a row in the list. With `forcePdf`, it saves the document as a PDF instead. It reads the document anew, and
+ * tells the user when that fails.
  */
 export const printAction =
   <Saved extends SavedPaper>({ docType, read, inclusive, gone, failed, fees }: Printed<Saved>, forcePdf: boolean) =>

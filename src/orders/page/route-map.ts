@@ -14,8 +14,8 @@ interface At {
 }
 
 /**
- * Puts a map into an element. Returns `draw`, which shows the stops of a route, `fit`, which brings all into view, and `findPlaces`, which searches by name.
- * `clicked` gets the point of a click, `dragged` a stop that the user has moved.
+ * Puts a map into an element. Returns `draw`, which shows a route's stops, `fit`, which zooms to them, and `findPlaces`, which suggests places in a search box.
+ * `clicked` is called with the point that the user clicks, `dragged` with a stop that the user has moved, and its new point.
  */
 export function openRouteMap(into: HTMLElement, { clicked, dragged }: { clicked: (at: At) => void; dragged: (stop: Stop, at: At) => void }) {
   const view = mapView(into, { zoomControl: true, attributionControl: true, center: [20.5937, 78.9629], zoom: 5 })

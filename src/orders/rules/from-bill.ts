@@ -13,7 +13,10 @@ export const inclusivePage = 'hardwarebillincludegst'
 
 /** `invNum` is sent by one page only, where the user types the number. Else the server gives it. */
 export type ChallanRecord = ReturnType<typeof challanOf> & { invNum?: string }
-/** Returns the record that is sent to save a bill's lines as a delivery challan. `challanId`: the saved challan to change; null for a new one. */
+/**
+ * Returns the record that is sent to save a bill's lines as a delivery challan. `challanId`: the saved challan to change; null for a new one. `manufacturer`
+ * decides only which page name is saved with the challan.
+ */
 export const challanOf = (bill: SalesInvoice, challanId: number | null, manufacturer: boolean) => ({
   invoiceId: challanId,
   srcPage: bill.gst_price_mode === 1 ? inclusivePage : manufacturer ? 'billing' : 'hardwarebill',

@@ -55,7 +55,10 @@ const onLines = (items: readonly OrderItem[]) => items.reduce((sum, { discount_p
 /** Returns the discount on a whole order: `discount_amt`, which the server sends, without the discounts of its lines. */
 export const overallOf = (discount_amt: number, items: readonly OrderItem[]) => Math.max(toPaise(discount_amt - onLines(items)), 0)
 
-/** Returns a saved sales order in the form of a saved bill. `usual`: whether the company's prices include GST, for old orders that don't say so. */
+/**
+ * Returns a saved sales order in the form of a saved bill. `usual`: whether the company's prices include GST. This counts for old orders, which don't say so
+ * themselves.
+ */
 export const salesOrderAsBill = (saved: SavedOrder, usual: boolean): SavedBill => ({
   id: saved.id,
   inv_num: saved.so_num,

@@ -25,7 +25,7 @@ export const noRoute: EditedRoute = { id: null, route_name: '', route_desc: '', 
 export type Stop = 'start' | number
 
 const bounds = { lat: 90, lng: 180 }
-/** Returns a typed latitude or longitude (`side`) in decimal degrees; null when the text is none. */
+/** Returns a typed latitude or longitude as a number in degrees; null when the text is empty or not a valid number. `side`: "lat" or "lng". */
 export function coord(text: string, side: keyof typeof bounds) {
   const value = text.trim() === '' ? Number.NaN : Number(text)
   return Math.abs(value) <= bounds[side] ? Number(value.toFixed(7)) : null
