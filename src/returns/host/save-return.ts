@@ -103,8 +103,8 @@ const contentOfSaved = (saved: SavedReturn | null) =>
     : ''
 
 /**
- * Returns the functions that save a kind of return: `save` writes its lines, `refund` its money. `own` says how a save that was cut off is found again and
- * finished.
+ * Returns the functions for a kind of return: `save` writes the lines of a return, and `refund` the money that is paid back. `own` finds and finishes a save
+ * that was cut off.
  */
 export function returnSaver(name: keyof typeof kinds) {
   const kind = kinds[name]

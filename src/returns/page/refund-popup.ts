@@ -28,7 +28,7 @@ const boxes = moneyBoxes({ cash: 'retCash', bank: 'retBank', credit: 'retCredit'
 
 /**
  * Adds the pop-up that asks how a return is refunded. Returns `open`, which shows it and resolves once the refund is saved, `hold`, which fills in a saved
- * refund, and `refund`, which returns what is typed. `save` gets that when the user saves it.
+ * refund, and `refund`, which returns the typed refund. `save` is called with the typed refund when the user saves it.
  */
 export function refundPopup(save: (refund: Refund & { org_bank_id: number }) => Promise<Accepted>) {
   the('#page').insertAdjacentHTML(

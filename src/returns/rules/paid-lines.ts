@@ -30,8 +30,8 @@ function paidOf(lines: readonly BillLine[], { av_amt, cgst_amt, sgst_amt, igst_a
 }
 
 /**
- * Returns the lines less the discounts that only the list of bills (`bills`) shows. What lines of one GST rate share is off their amounts; each line's part of
- * a discount on the whole bill is in `bill_discount`.
+ * Returns the lines of bills less discounts that only the list of bills (`bills`) shows. A discount that lines of one GST rate share is taken off their
+ * amounts. A discount on the whole bill is divided among its lines, as `bill_discount`.
  */
 export function paidLines(lines: readonly BillLine[], bills: readonly BillSums[]): BillLine[] {
   const sums = new Map(bills.map(bill => [bill.id, bill]))

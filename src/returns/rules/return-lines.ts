@@ -21,7 +21,10 @@ export interface ReturnLine {
 
 const nothing = { return_qty: 0, amount: 0, cgstAmt: 0, sgstAmt: 0, discAmt: 0, billDiscount: 0 }
 
-/** Returns the fields of a return's line for the quantity `return_qty`: its amounts are a share of what the bill has booked for the whole line. */
+/**
+ * Returns the quantity and amounts of a return's line when `return_qty` comes back. When 2 of 10 pieces do, these are a fifth of the amounts that the bill has
+ * booked.
+ */
 export function bookedShare({ of }: Pick<ReturnLine, 'of'>, return_qty: number) {
   const share = (amount = 0) => toPaise(of.qty > 0 ? (amount * return_qty) / of.qty : 0)
   return {
@@ -45,8 +48,8 @@ function atPrice({ of }: Pick<ReturnLine, 'of'>, return_qty: number) {
 const left = (quantity: number) => Math.max(Number(quantity.toFixed(4)), 0)
 
 /**
- * Returns the name of the first product of which too little is in stock, and how much is `available`; undefined when there is enough. `wanted`: the lines that
- * go back now; `taken`: those of the saved return, which count as in stock.
+ * Returns the first product of which too little is in stock to go back: its `name`, and how much is `available`. Undefined when there is enough. `wanted`: the
+ * lines that go back now. `taken`: the lines of the saved return that is corrected, whose goods count as in stock.
  */
 export async function shortOf(
   goods: readonly Goods[],
@@ -70,8 +73,8 @@ const returnedOf = ({ invoice_id, prod_id }: Item, lines: readonly SavedLine[]) 
   lines.reduce((sum, own) => sum + (own.inv_id === invoice_id && own.prod_id === prod_id ? own.qty : 0), 0)
 
 /**
- * Returns the first line of which more would come back than its bill had, with the `most` that still can; undefined when there is none. `billed`: the lines of
- * the bills; `returned`: those of other returns.
+ * Returns the first line that would bring back more than its bill still has, with the `most` that can come back; undefined when there is none. `billed`: the
+ * lines of the bills; `returned`: the lines that other returns have brought back.
  */
 export function beyondBill(items: readonly Item[], billed: readonly BillLine[], returned: readonly SavedLine[]) {
   for (const item of items) {
@@ -95,8 +98,8 @@ export const returnLines = (items: readonly BillLine[], isUntaxed = false): Retu
   })
 
 /**
- * Returns the lines with the quantities and amounts that a saved return has of them. A saved line belongs to the line of its product and bill, else to one of
- * its product. `figures`: how this kind of return works out its amounts.
+ * Returns the bills' `lines`, filled with the quantities and amounts of a saved return. Each saved line fills the line with its product and bill, or if there
+ * is none, another line with its product. `figures`: how this kind of return works out its amounts.
  */
 export function withSaved(lines: readonly ReturnLine[], saved: readonly SavedLine[], figures = asBooked): readonly ReturnLine[] {
   if (saved.length === 0) return lines
@@ -120,7 +123,7 @@ export function withSaved(lines: readonly ReturnLine[], saved: readonly SavedLin
   })
 }
 
-/** Returns the saved return with the quantities of `more` lines added, up to what their bills have left. */
+/** Returns a saved return to which the lines `more` are added. No quantity becomes higher than what can still come back of the bill. */
 export function withMore(saved: SavedReturn, more: readonly ReturnLine[]): SavedReturn {
   const sub = new Map(saved.sub.map(own => [`${own.prod_id} ${own.inv_id}`, own]))
   for (const line of more) {
@@ -168,7 +171,10 @@ export interface ReturnTotals {
   rounded: number
 }
 
-/** Returns the totals of a return: the sums of its lines, less their parts of discounts on whole bills. */
+/**
+ * Returns the totals of a return's lines: amount before tax, taxes, discount and total. `discount` has the lines' shares of discounts on whole bills, which are
+ * taken off the total.
+ */
 export function returnTotals(lines: Iterable<ReturnLine>): ReturnTotals {
   const sum = { amount: 0, cgst: 0, sgst: 0, discount: 0 }
   for (const { amount, cgstAmt, sgstAmt, billDiscount } of lines) {
@@ -199,8 +205,8 @@ export const asBooked = { amountsOf: bookedShare, totals: returnTotals }
 export const asPriced: typeof asBooked = { amountsOf: atPrice, totals: exactTotals }
 
 /**
- * Returns the record that is sent to save a return. `date`: its own day; `sold`: that of the bill; `id`: the saved return that is corrected. `totals`: how this
- * kind of return adds up its lines.
+ * Returns the record that is sent to save a return. `date`: the day of the return; `sold`: the day of the bill; `id`: the saved return that is corrected.
+ * `totals` adds up the lines.
  */
 export function returnRecord(
   lines: readonly ReturnLine[],
