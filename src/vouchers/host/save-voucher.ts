@@ -32,8 +32,8 @@ export const moveHead = (write: Write, { mark, by, name }: SumMove, date_d: Day)
   write(`${name} (₹ ${money(by)})`, vouchers.changePerMasAmount, { per_id: Number(mark.split(' ')[1]), delta: by, date_d }, { mark, by })
 
 /**
- * Returns how the sums of a voucher are worked out and sent, for a kind that moves nothing but ledger heads. `heads` says how much a voucher puts on each head,
- * and `day` returns its day.
+ * Returns the functions that work out and send what a voucher changes on ledger heads, for kinds of vouchers that change no other sums. `heads` says how much a
+ * voucher puts on each head, and `day` returns its day.
  */
 export const headSums = <V>(heads: readonly HeadRow<V>[], day: (voucher: V) => Day): Sums<V> => ({
   held: voucher => Object.fromEntries(Object.entries(holdings(heads, voucher)).map(([head, amount]) => [`head ${head}`, amount])),
@@ -81,8 +81,8 @@ const DELETION_CUT = 'Its deletion was cut off.'
 const refused = (message: string): Completed => ({ success: false, message })
 
 /**
- * Returns how a kind of voucher is saved (`save`) and deleted (`remove`), each with the sums that it moves, and how the list of unfinished saves completes a
- * save or deletion that was cut off (`own`).
+ * Returns `save` and `remove`, which save and delete a kind of voucher, and change the ledger heads and other sums to match. `own` completes a save or deletion
+ * that was cut off.
  */
 export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>) {
   const { word, sums, day } = kind

@@ -51,8 +51,8 @@ export interface AdvanceProfile {
 }
 
 /**
- * Builds the page of advances, and shows the kind of the profile's `wanted` head. Resolves once the list is read and the advance that the address names is
- * open.
+ * Builds the page of advances, and shows one kind of them first: that of the ledger head `wanted`. Resolves once the list is read and the advance that the
+ * address names is open.
  */
 export async function advancePage({ wanted, types = allTypes, offered, money: part, serverDecides, deletesAtOnce }: AdvanceProfile) {
   let type = advanceTypeOf(wanted)

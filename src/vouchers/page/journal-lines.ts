@@ -42,8 +42,8 @@ interface Line {
 }
 
 /**
- * Returns the controls of the table in `linesMarkup`: `show` puts saved lines there, and `typed` returns the lines as they are typed. `journal` returns the id
- * of the open journal, `done` the box to which Enter leads from the last line; `changed` is called after each change.
+ * Returns the controls of the table in which a journal's lines are typed: `show` fills in saved lines, and `typed` returns the lines as they are now. `journal`
+ * returns the id of the open journal, and `done` the box to which Enter leads from the last line. `changed` is called after each change.
  */
 export function journalLines({ journal, changed, done }: { journal: () => number; changed: () => void; done: () => HTMLElement }) {
   const body = () => the('#jvLines')

@@ -10,8 +10,9 @@ import { taxOf } from '../rules/expense.ts'
 const NO_TAX = '1'
 
 /**
- * Returns the part of a voucher's form for GST: `put` shows the tax of a saved entry, `now` returns the typed tax, and `saved` also its type and rate. `amount`
- * returns the amount before tax. `inOne`: between states, `cgst` has the whole tax. `changed` is called when another type or rate is chosen.
+ * Returns the part of a voucher's form for GST: `put` shows the tax of a saved entry, `now` returns the typed tax, and `saved` returns that tax with its type
+ * and rate. `amount` returns the amount before tax. `inOne`: IGST is returned whole as `cgst`, not in two halves. `changed` is called when another type or rate
+ * is chosen.
  */
 export function taxPart({ amount, inOne, changed }: { amount: () => number; inOne: boolean; changed: () => void }) {
   const type = () => the<HTMLSelectElement>('#tax_type')
