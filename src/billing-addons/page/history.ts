@@ -32,7 +32,7 @@ const frame = html`<aside id="pbhDock" aria-label="Customer buying history" data
 
 /**
  * Adds a panel that shows what the customer has bought before. From there the user can put products, or all goods of an earlier bill, on the open bill. The
- * panel opens by itself when a customer is picked, and by Alt+7 or its button.
+ * panel opens by Alt+7 or its button, and on a new bill by itself when the customer has bought something before.
  */
 export function installHistory(bill: Bill) {
   const dock = addElement(frame)

@@ -16,7 +16,7 @@ const PATIENCE_MS = 4000
 
 /**
  * Gives lines the price that the bill's customer last paid for the product, also when the customer changes. A price that the user has typed stays. Does nothing
- * when `isOn` is false, as the company has chosen.
+ * when `isOn` is false.
  */
 export function installLastPrices(bill: Bill, isOn: boolean) {
   publish({ PartyLastPrice: { ready: Promise.resolve(), isPriced: (line: BillingItem) => line.customerPrice?.own !== undefined } })
