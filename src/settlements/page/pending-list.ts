@@ -83,7 +83,8 @@ export interface PendingScreen {
 }
 
 /**
- * Builds the page of open documents. Returns `open`, which reads and shows the documents of a kind, and then opens the saved receipt that the address names.
+ * Builds the page that lists documents which aren't fully paid, such as bills. Returns `open`, which reads and shows one kind of documents. If the address
+ * names a saved receipt, `open` then opens that too.
  */
 export function pendingScreen({ kinds, beside = [], party: whom, searches, ends, total, pay, words }: PendingScreen) {
   let kind = kinds[0]

@@ -62,8 +62,8 @@ async function offer(side: SetOffSide, invId: number, invDate: string) {
 }
 
 /**
- * Adds set-offs to the page of sales or purchase bills. The payment pop-up then shows what the party owes and is owed, and after a bill is saved with an amount
- * on credit, the user is asked whether to set off both.
+ * Adds set-offs to the page of sales or purchase bills. The payment pop-up then shows what the party owes and is owed. After a bill is saved with an amount on
+ * credit, the user is asked whether to set off one against the other.
  */
 export function installSetOff(side: SetOffSide) {
   const offerPartySetOff = (asked: SetOffSide, invId: number, invDate: string) => offer(asked, invId, invDate).catch(console.error)

@@ -26,8 +26,8 @@ const rowsAtOnce = 50
 const nothing: Share = { amount: 0, discount: 0 }
 
 /**
- * Returns the table that spreads an amount over bills, and its controls: `show` puts bills there, and `parts` returns what each of them gets. `ask` returns the
- * amount and the discount to spread; `changed` is called whenever the table is drawn again.
+ * Returns the table that divides an amount among bills, and its controls: `show` fills in the bills, and `parts` returns how much each of them gets. `ask`
+ * returns the amount and the discount to divide. `changed` is called whenever the table is drawn again.
  */
 export function spreadTable({ entry, entries, takes, typed }: SpreadWords, ask: { amount: () => number; discount: () => number }, changed: () => void) {
   let bills: DueBill[] = []

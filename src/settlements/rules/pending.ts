@@ -40,7 +40,7 @@ function lessText({ final_credit, less_credit }: PendingBill) {
   return `${money(final_credit + amount)}, less ${creditName(less_credit)} ${money(amount)} (${nums})`
 }
 
-/** Returns a sales or purchase bill as a row of the list. Rows with the same `key` are one group there. */
+/** Returns a sales or purchase bill as a row of the list. The list shows rows with the same `key` as one group, usually those of one party. */
 export const billEntry = (bill: PendingBill, key = bill.cus_name): OpenEntry => ({
   id: bill.acc_id,
   whose: bill.cus_id,
@@ -101,8 +101,7 @@ export function partyCards(rows: readonly OpenEntry[], credits: readonly ReturnC
 }
 
 /**
- * Returns what a party owes after its credit, as a text for whoever takes the money: "Owes ₹ 300.00 after return credit of ₹ 236.00". Undefined without a
- * credit.
+ * Returns a text that says what a party still owes after its credit: "Owes ₹ 300.00 after return credit of ₹ 236.00". Undefined when the party has no credit.
  */
 export function holdsText({ credit, called, net }: Card) {
   if (credit <= 0) return
@@ -139,8 +138,8 @@ export function listEntries(cards: readonly Card[], noun: string) {
 }
 
 /**
- * Returns a line of small text: the document's date after its `label`, when the document was entered, why less is due, and what was paid since. Undefined when
- * none of these is known.
+ * Returns the small text below a document, as markup: its date after the word `label`, when it was entered, why less is due, and what was paid since. Undefined
+ * when none of these is known.
  */
 export function dateLine(entry: Pick<OpenEntry, 'doc_date' | 'doc_created_at' | 'due' | 'now' | 'less'>, label = 'Date') {
   const { doc_date, doc_created_at, less } = entry

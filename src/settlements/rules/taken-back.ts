@@ -21,8 +21,8 @@ function heldIn<Data extends { match_stat?: number }>({ success, data, isGone }:
 }
 
 /**
- * Returns what a receipt for a single document has settled, and the advance that was left of it; undefined when the receipt is gone. Throws when the server
- * hasn't said. `number`: that of the document.
+ * Returns the document that a receipt for a single document has settled (`bills`), and the `advance` that was left over. Undefined when the receipt is gone or
+ * has no amount. Throws when the server hasn't said. `number`: the document's number.
  */
 export const heldByOne = (saved: Group<GroupPaymentData>, number: string) =>
   heldIn(saved, ({ original_credit: due, in_cash, in_bank, discount = 0 }) => {
@@ -31,8 +31,8 @@ export const heldByOne = (saved: Group<GroupPaymentData>, number: string) =>
   })
 
 /**
- * Returns what a receipt for several documents has settled, and the advance that was left of it; undefined when the receipt is gone. Throws when the server
- * hasn't said.
+ * Returns the documents that a receipt for several documents has settled (`bills`), and the `advance` that was left over. Undefined when the receipt is gone or
+ * has no amount. Throws when the server hasn't said.
  */
 export const heldByMany = (saved: Group<SettlementGroupData>) =>
   heldIn(saved, ({ total_amount, payments, discounts = [] }) => {
@@ -45,8 +45,8 @@ export const heldByMany = (saved: Group<SettlementGroupData>) =>
   })
 
 /**
- * Returns a text that tells the user what taking back a receipt or payment does: "Bill A/7 owes ₹ 500.00 again." `entry` is the word before the number of a
- * single document.
+ * Returns a text that tells the user what happens when a receipt or payment is taken back: "Bill A/7 owes ₹ 500.00 again." `entry`: the word for a document, in
+ * this example "Bill".
  */
 export function whatFollows(word: 'receipt' | 'payment', entry: string, { bills, advance }: HeldByGroup) {
   const numbers = few(bills.map(({ number }) => number))
