@@ -36,8 +36,8 @@ type OwnWork = WorkOf<typeof capital> & {
 }
 
 /**
- * Returns the handlers of what the host itself does for this folder: it saves and deletes money of owners, lenders and deposits, and saves workbooks in which
- * openings are filled in.
+ * Returns the operations that save and delete money of owners, lenders and deposits, save entries of reserve funds, and save workbooks in which the user can
+ * fill in opening balances.
  */
 export function capitalWork(documents: Documents, unfinished: Unfinished): OwnWork {
   const entries = ownersEntries(unfinished)

@@ -44,8 +44,7 @@ export function choose(id: string, { value, text }: Choice) {
 }
 
 /**
- * Returns true when one of the boxes is shown but empty, after telling the user its name and putting the cursor there. `boxes`: the names for the user, by the
- * ids.
+ * Returns true when one of the boxes is shown but empty. The user is then told its name, and the cursor goes there. `boxes`: the name of each box, by its id.
  */
 export async function isMissing(boxes: Record<string, string>) {
   const [id, name] = Object.entries(boxes).find(([id]) => box(id).value.trim() === '' && !box(id).closest('[hidden]')) ?? []

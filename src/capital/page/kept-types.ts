@@ -24,8 +24,8 @@ interface Types {
 }
 
 /**
- * Builds the page where types of capital and loans, or of deposits, are added, renamed, switched off and deleted. `read`, `save`, `turn` and `remove` ask the
- * server for that, and return all types as they are afterwards.
+ * Builds the page where the user adds, renames, switches off and deletes types of capital and loans, or of deposits. `read`, `save`, `turn` (on or off) and
+ * `remove` send the request for that, and return all types as they are afterwards.
  */
 export const typesPage = ({ title, word, id, system = 'Fixed', empty, fresh, hides, read, save, turn, remove }: Types) =>
   namesPage<KeptType, { types: KeptType[] }>(title, {

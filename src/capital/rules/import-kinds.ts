@@ -74,8 +74,8 @@ export interface ImportLine extends SheetLine {
 }
 
 /**
- * Returns the rows of a workbook, each with its faults, in words for the user, or without faults with the opening as it is sent (`item`). Undefined when the
- * headings are missing. `records`: the parties or ledgers in which the names are looked up.
+ * Returns the rows of a workbook with opening balances. Each has its `faults`, in words for the user, or if there are none, the opening as it is sent (`item`).
+ * Undefined when the headings are missing. `records`: the parties or ledgers among which the names are looked up.
  */
 export function importLines(kind: ImportKind, cells: readonly SheetCell[][], records: readonly ImportedRecord[]): ImportLine[] | undefined {
   const { name: field, sheet: says } = kindsOfImport[kind]

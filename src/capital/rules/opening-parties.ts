@@ -33,8 +33,8 @@ export interface PartyItem {
 export const hasOpening = ({ op_dr = 0, op_cr = 0 }: OpeningParty) => op_dr > 0 || op_cr > 0
 
 /**
- * Returns why the box for a party's debit or credit can't be changed: the opening on this side, or on the other one, is used already. False when the box can be
- * changed.
+ * Returns a text that says why the box for a party's opening debit or credit can't be changed: the party's opening balance is already used. False when the box
+ * can be changed.
  */
 export function whyLocked({ op_dr_used, op_cr_used }: OpeningParty, side: 'debit' | 'credit') {
   const [own, other] = side === 'debit' ? [op_dr_used, op_cr_used] : [op_cr_used, op_dr_used]
@@ -103,8 +103,8 @@ function amountFault(amount: number | null, word: string) {
 }
 
 /**
- * Returns the rows of a workbook as `lines`, each with its faults, in words for the user, or without faults with the opening (`item`). Rows that have a name
- * but no amount are left out, and counted in `without`.
+ * Returns the rows of a workbook with opening balances as `lines`. Each has its `faults`, in words for the user, or if there are none, the opening to save
+ * (`item`). Rows with a name but no amount are only counted, in `without`.
  */
 export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], parties: readonly OpeningParty[]) {
   const byName = new Map<string, OpeningParty[]>()

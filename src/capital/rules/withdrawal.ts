@@ -17,8 +17,8 @@ export const principal = (withdrawal: Withdrawal) => (isLoan(withdrawal) ? withd
 export const emptied = (withdrawal: Withdrawal): Withdrawal => ({ ...withdrawal, amt: 0, in_cash: 0, in_bank: 0, interest: 0 })
 
 /**
- * Returns the error when an owner draws more than is `left` of the investment, this withdrawal not counted; else undefined. Loans have no limit, nor have
- * owners without an investment.
+ * Returns the message for the user when an owner draws more than the investment has; undefined when the withdrawal is allowed. `left`: what the investment has
+ * without this withdrawal. Loans, and owners without an investment, have no limit.
  */
 export const whyNotDrawn = ({ invest_withdrawal_id, invest_own_id, amt }: Pick<Withdrawal, 'invest_withdrawal_id' | 'invest_own_id' | 'amt'>, left: number) =>
   !isLoan({ invest_withdrawal_id }) && invest_own_id > 0 && compareMoney(amt, left) > 0
@@ -27,8 +27,8 @@ export const whyNotDrawn = ({ invest_withdrawal_id, invest_own_id, amt }: Pick<W
 
 export const isBank = (asset: string) => /bank/i.test(asset)
 /**
- * Returns the error when money that comes back from a deposit can't be saved; undefined when it can. Apart from interest, no more than the balance `left` may
- * come back.
+ * Returns the message for the user when money that comes back from a deposit can't be saved; undefined when it can. `left`: the balance of the deposit. No more
+ * than that may come back, apart from interest.
  */
 export function whyNotReceived(
   { amt, interest, asset_type, org_bank_id }: Pick<DepositWithdrawal, 'amt' | 'interest' | 'asset_type' | 'org_bank_id'>,
@@ -71,7 +71,7 @@ export function withdrawalMoves(now: Withdrawal, before?: Withdrawal): Move[] {
   ]
 }
 
-/** Returns by how much a saved withdrawal has changed each sum, such as cash or an investment. The keys are the marks of `withdrawalMoves`. */
+/** Returns by how much a saved withdrawal has changed each sum, such as cash or an investment. The keys name the sums: "head 1", "investment 4". */
 export function withdrawalHolds(withdrawal: Withdrawal) {
   const held: { [mark: string]: number } = {}
   for (const { mark, by } of withdrawalMoves(withdrawal)) held[mark] = toPaise((held[mark] ?? 0) + by)
