@@ -74,8 +74,8 @@ interface Kind<Asked> {
 }
 
 /**
- * Returns the handler of an operation that saves a receipt or payment; a second try doesn't enter it twice. `save` is the operation, `name` the name under
- * which unfinished saves are kept.
+ * Returns the handler that saves one kind of receipt or payment; a second try doesn't enter it twice. `save`: the request that is sent to the server. `name`:
+ * the name under which unfinished saves of this kind are kept.
  */
 export function savedReceipt<Asked extends Receipt, Answer>(
   unfinished: Unfinished,

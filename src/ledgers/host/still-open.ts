@@ -62,8 +62,8 @@ function owedOn(open: readonly Open[], documents: readonly number[]): Owed {
 }
 
 /**
- * Reads what is owed before a payment is sent: `found` has the sums, `party` the name of who owes or is owed. Undefined when the user may not read the list,
- * which doesn't stop the payment.
+ * Reads what is owed before a payment is sent. Returns the sums as `found`, and as `party` the name of who owes or is owed. Undefined when the user may not
+ * read the list; the payment can be sent all the same.
  */
 export async function owedBefore<Asked>(cloud: UserCloud, read: ReadOpen<Asked>, asked: Asked, documents: readonly number[]) {
   try {
@@ -75,8 +75,8 @@ export async function owedBefore<Asked>(cloud: UserCloud, read: ReadOpen<Asked>,
 }
 
 /**
- * Reads again what is owed, and compares it with what was owed before (`was`). True when the payment of `amount` has arrived, false when nothing has changed,
- * undefined when others have paid there too.
+ * Reads what is owed now, and compares it with what was owed before a payment (`was`). True when the payment of `amount` has arrived, false when nothing has
+ * changed, and undefined when this can't be told, because others have paid too.
  */
 export async function hasCome<Asked>(cloud: UserCloud, read: ReadOpen<Asked>, asked: Asked, documents: readonly number[], was: Owed, amount: number) {
   const now = owedOn(await read(cloud, asked), documents)

@@ -100,8 +100,8 @@ const load = latest(
 )
 
 /**
- * Opens a pop-up with a ledger's entries, and resolves when it is closed. `between` is the text between the period's two days; `as` chooses the usual book or
- * the older one, with the largest amounts first.
+ * Opens a pop-up with a ledger's entries, and resolves when it is closed. `between`: the text between the first and last day of the period. `as`: "account"
+ * sorts the entries by day, "byAmount" is an older form with the largest amounts first.
  */
 export async function openAccount(ledger: LedgerRef, period: Period, between = '→', as: keyof typeof forms = 'account') {
   form = forms[as]

@@ -13,8 +13,8 @@ interface LedgerListOptions extends Pick<ListTableOptions<StatementRow>, 'into' 
 }
 
 /**
- * Puts a list of ledgers into the element `into`. Returns the `list`, its `cursor`, `show`, which fills it, by category if wanted, and `wait`, which says
- * "Loading…". A press on a ledger calls `open`, on a category's heading `openCategory`.
+ * Puts a list of ledgers into the element `into`. Returns the `list`, its `cursor`, `show`, which fills it with ledgers, in groups by category if wanted, and
+ * `wait`, which says "Loading…". `open` is called when the user presses a ledger, and `openCategory` for the heading of a category.
  */
 export function ledgerList({ into, open, openCategory, search, ...options }: LedgerListOptions) {
   const places = new Map<StatementRow, number>()

@@ -58,7 +58,10 @@ interface Member {
 /** How many ledgers are read at the same time. */
 const atOnce = 6
 
-/** Returns the column with a ledger's name. Further lines of the name, as its owners, are below it with their amounts. */
+/**
+ * Returns the column with a ledger's name. When the name has several lines, such as "Capital" and its owners, the further lines are shown below the first, with
+ * their amounts.
+ */
 export const nameColumn = <Row>(head: string, nameOf: (row: Row) => string): Column<Row> => ({
   name: 'name',
   head,
@@ -88,8 +91,8 @@ const balanceColumn = <Row>(name: keyof Row & string, head: string): Column<Row>
 })
 
 /**
- * Adds the ledger pages to a screen, hidden. Returns `openCategory` and `openLedger`, which open them, `resume`, which shows the entries again from which the
- * user went to a record, and `isOpen`.
+ * Adds the ledger pages to a screen; they are hidden at first. Returns `openCategory`, which shows the ledgers of a category, `openLedger`, which shows a
+ * ledger's entries, `resume`, which shows these again when the user comes back from a record, and `isOpen`.
  */
 export function ledgerPages(profile: LedgerProfile) {
   const screen = document.body.dataset.screen as ScreenName

@@ -46,8 +46,8 @@ export interface Sheet<Row> {
 }
 
 /**
- * Makes a ledger page, hidden, with title, period, list and buttons for files. Returns its `element`, and the functions that fill it: `show` with a sheet at
- * hand, `load` with one that is still to be read.
+ * Makes a ledger page with title, period, list and buttons for files; it is hidden at first. Returns its `element`, and the functions that fill it: `show`
+ * takes the content itself, and `load` a function that reads the content.
  */
 export function ledgerSheet<Row extends object>({
   id,

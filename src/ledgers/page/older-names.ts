@@ -4,7 +4,10 @@ import type { Period } from '../operations.ts'
 
 const files = () => import('./older-exports.ts')
 
-/** Publishes the functions by which scripts save or print the ledger in the pop-up. `period` returns the period that the files name. */
+/**
+ * Publishes the functions by which scripts save the ledger in the pop-up as a file for Excel, or print it. `period` returns the period that is written into the
+ * file.
+ */
 export const publishBookFiles = (period: () => Period) =>
   publish({
     exportLedgerExcelLegacy: async () => (await files()).exportBook('xls', period()),
@@ -12,7 +15,7 @@ export const publishBookFiles = (period: () => Period) =>
   })
 
 type Ids = [sectionId: string, titleId: string, periodId: string]
-/** Publishes the functions by which scripts save or print the table of a ledger page. */
+/** Publishes the functions by which scripts save the table of a ledger page as a file for Excel, or print it. */
 export const publishSectionFiles = () =>
   publish({
     exportLedgerSectionExcelLegacy: async (...ids: Ids) => (await files()).exportSection('xls', ...ids),

@@ -22,8 +22,8 @@ export const periodBoxes = html`<select class="form-select" id="fySelect" data-n
   <label for="toDate">To</label><input type="date" class="form-control" id="toDate">`
 
 /**
- * Makes the boxes for year and days work, and returns the functions that fill and read them. `changed` is called for each new choice; with `waits` not while a
- * day is missing. `whole` begins with the whole year, not up to today.
+ * Makes the boxes for the year and for the first and last day work, and returns the functions that fill and read them. `changed` is called for each new choice.
+ * `waits`: it isn't called while a day is missing. `whole`: the boxes begin with the whole year, not with the year up to today.
  */
 export function periodBar(changed: () => unknown, { waits = false, whole = false } = {}) {
   const [select, from, to] = [the<HTMLSelectElement>('#fySelect'), the<HTMLInputElement>('#fromDate'), the<HTMLInputElement>('#toDate')]

@@ -24,8 +24,8 @@ export const yearBefore = (years: readonly FinancialYear[], { from_dt }: Financi
   years.find(({ to_dt }) => dayOf(to_dt) === addDays(dayOf(from_dt), -1))
 
 /**
- * Returns the `profit` and `loss` of the financial year before the one to which `day` belongs; both 0 when there is none. `known` are the years, if they have
- * been read.
+ * Returns the `profit` and `loss` of the financial year before the one to which `day` belongs; both 0 when there is none. `known`: all financial years, if the
+ * caller has them already.
  */
 export async function previousResult(day: Day, known?: readonly FinancialYear[]) {
   const years = known ?? (await must('getFinancialYears'))
@@ -46,8 +46,8 @@ export const ownerType = () =>
 export const unusedAdvances = async (to: Day) => (await must('getPartyUnusedAdvances', { to })) ?? []
 
 /**
- * Reads a ledger's entries in the form that the server sends, with the opening balance among them. `advances` are the unused advances of all parties; without
- * it they are read where the ledger needs them.
+ * Reads a ledger's entries in the form that the server sends, with the opening balance among them. `advances`: the unused advances of all parties. When they
+ * are missing and the ledger needs them, they are read too.
  */
 export async function readLedger(ledger: LedgerRef, period: Period, advances?: readonly UnusedAdvance[]): Promise<LedgerTransactions> {
   const [operation, asked] = asksFor(ledger, period)
@@ -64,8 +64,8 @@ export async function readLedger(ledger: LedgerRef, period: Period, advances?: r
 }
 
 /**
- * Reads a ledger's opening balance, entries and totals for a period. For a person without a ledger of their own, these are taken from the ledger that names
- * them.
+ * Reads a ledger's opening balance, entries and totals for a period. A person without a ledger of their own gets the entries of another ledger that name this
+ * person.
  */
 export async function readAccount(ledger: LedgerRef, period: Period): Promise<Account> {
   const { held, within, name } = ledger
@@ -78,8 +78,8 @@ export async function readAccount(ledger: LedgerRef, period: Period): Promise<Ac
 let types: Promise<{ id: number; invest_type_name: string }[]> | undefined
 
 /**
- * Returns a ledger of capital or loans with its id, which some servers don't send: the id is found by the name. Any other ledger, and one that isn't found, is
- * returned as it is.
+ * Returns a ledger of capital or loans with its id. Some servers don't send the id, so it is looked up by the ledger's name. A ledger of another kind, or with
+ * an unknown name, is returned as it is.
  */
 export async function withInvestType(ledger: LedgerRef): Promise<LedgerRef> {
   const name = ledger.name.split('\n')[0]!.trim().toLowerCase()

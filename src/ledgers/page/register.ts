@@ -75,7 +75,10 @@ const balanceLine = (balance: number, date: string): Line => ({
   isBalance: true,
 })
 
-/** Makes the page with the entries of one ledger, hidden. Returns the page as `sheet`, and `open`, which reads a ledger for a period and shows it. */
+/**
+ * Makes the page with the entries of one ledger; it is hidden at first. Returns the page as `sheet`, and `open`, which reads a ledger for a period and shows
+ * its entries.
+ */
 export function register({ screen, joinsReturns, state, chosen, back }: RegisterOptions) {
   let shown: { ledger: LedgerRef; period: Period; known?: Known } | undefined
   let account: Account

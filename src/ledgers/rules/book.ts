@@ -34,7 +34,7 @@ export function bookOf({ debitRows, creditRows, debitTotal, creditTotal, maxTota
   return { debit, credit, total, says }
 }
 
-/** Returns a ledger as a book in its older form: on each side the largest entry first, below the balance. `days` is the period as text. */
+/** Returns a ledger as a book in its older form: each side begins with the balance, and then has its entries, the largest first. `days`: the period as text. */
 export function bookByAmount({ debitRows, creditRows }: LedgerTransactions, days: string): Book {
   const ordered = (rows: readonly LedgerEntry[]) => [...rows].sort((one, other) => other.amount - one.amount)
   const sum = (rows: readonly LedgerEntry[]) => toPaise(rows.reduce((total, { amount }) => total + amount, 0))

@@ -60,8 +60,8 @@ export function accountOf(answer: LedgerTransactions): Account {
 }
 
 /**
- * Returns the server's reply with the opening balance as an entry among the others, as most servers send it. A reply without a separate `opening` stays as it
- * is.
+ * Returns the server's reply with its opening balance as the first entry of a side, "To Balance B/D" or "By Balance B/D". A reply without a separate `opening`
+ * stays as it is.
  */
 export function broughtDown({ opening = 0, ...answer }: LedgerTransactions, { from }: Period): LedgerTransactions {
   if (!opening) return answer
@@ -73,8 +73,8 @@ export function broughtDown({ opening = 0, ...answer }: LedgerTransactions, { fr
 }
 
 /**
- * Returns a party's ledger without its unused advances, which are in an account of their own: for each, an entry is added that takes the amount out of the
- * balance.
+ * Returns a party's ledger without its unused `advances`, because these are shown in a ledger of their own. For each advance, an entry is added that takes the
+ * amount out of the balance.
  */
 export function withoutUnused(answer: LedgerTransactions, advances: readonly UnusedAdvance[], { from, to }: Period): LedgerTransactions {
   const entries = (wanted: UnusedAdvance['side'], particulars: string, details: string) =>
@@ -125,7 +125,7 @@ export function within({ opening = 0, lines }: Pick<Account, 'opening' | 'lines'
 export const heldWithin = ({ lines, noOpening }: HeldEntries, period: Period): Account => ({ ...within({ lines }, period), ...(noOpening && { opening: 0 }) })
 
 /**
- * Returns the opening balance of an account. Where the server sent none, it is worked out from the balance `known` at the start of a later day; without that it
+ * Returns the opening balance of an account. If the server sent none, it is worked out from `known`, the balance at the start of a later day. Without that, it
  * is 0.
  */
 export function openingFrom({ opening, lines }: Account, known?: { day: Day; balance: number }) {
@@ -149,8 +149,8 @@ const grouped = (lines: readonly Line[], keyOf: (line: Line, place: number) => u
 const asOne = (line: Line, others: readonly Line[]): Line => (others.length > 0 ? { ...line, amount: toPaise(line.amount + sum(others)) } : line)
 
 /**
- * Returns the entries with a bill's taxes added to its main entry, because the party owes both together. Taxes without a main entry stay as they are, as in the
- * ledgers of taxes.
+ * Returns the entries with each bill's CGST, SGST and IGST added to the bill's main entry, because the party owes them together. In the ledgers of taxes, where
+ * there is no main entry, the taxes stay as they are.
  */
 export const withTaxes = (lines: readonly Line[]) =>
   grouped(lines, ({ side, ref, date }) => `${side} ${ref ?? ''} ${date}`).flatMap(group => {
@@ -158,7 +158,7 @@ export const withTaxes = (lines: readonly Line[]) =>
     return first ? [asOne(first, group.filter(isTax)), ...others] : group
   })
 
-/** Returns the entries with those of one return merged into one: a return that takes back several bills has an entry for each. */
+/** Returns the entries, with all entries of the same return added up into one. A return that takes back goods of several bills has an entry for each bill. */
 export const withReturns = (lines: readonly Line[]) =>
   grouped(lines, ({ sales_return_id, purchase_return_id, side, ref, date, particulars }, place) =>
     sales_return_id || purchase_return_id ? `${side} ${ref ?? ''} ${date} ${particulars}` : place,
@@ -184,7 +184,9 @@ export function voucherType(line: Line) {
   return isLater ? later.voucher : wordFor(voucher, line)
 }
 
-/** Returns the number of the voucher behind an entry: the record's id for kinds without numbers of their own, otherwise the entry's reference. */
+/**
+ * Returns the number of the voucher behind an entry. This is the entry's reference, or the record's id for kinds of vouchers that have no numbers of their own.
+ */
 export function voucherNumber(line: Line) {
   const kind = tradeOf(line) ?? kindFrom(line.source)
   const id = kind && recordKinds[kind].numberedById && idIn(kind, line)
@@ -207,8 +209,8 @@ export interface Bucket extends Period {
 const monthName = (day: Day) => `${months[Number(day.slice(5, 7)) - 1]}-${day.slice(0, 4)}`
 
 /**
- * Returns an account month by month, or by quarters: each with its totals in debit and credit, and the balance `before` and `after`. The first begins with a
- * month, the last ends with the period.
+ * Returns an account month by month, or by quarters: each with its totals in debit and credit, and the balance `before` and `after`. The first one begins on
+ * the first day of its month, even if the period begins later. The last ends with the period.
  */
 export function bucketsOf(account: Account, { from, to }: Period, quarterly = false): Bucket[] {
   const buckets: Bucket[] = []
@@ -236,7 +238,7 @@ export function bucketsOf(account: Account, { from, to }: Period, quarterly = fa
   return buckets
 }
 
-/** Splits a ledger's entries by the person whom they name, for people without a ledger of their own. Returns each name with its entries. */
+/** Groups a ledger's entries by the person that each names, for people who have no ledger of their own. Returns each name with its entries. */
 export function byCounterparty(answer: LedgerTransactions): [name: string, held: HeldEntries][] {
   const whose = ({ party, particulars }: LedgerEntry) => party || counterparty(particulars)
   return grouped(bothSides(answer), whose).map(lines => [whose(lines[0]!), { lines }])

@@ -17,8 +17,8 @@ function split(piece: string): NamePart {
 }
 
 /**
- * Splits a ledger's name with several lines: returns the first line, and the others as `parts`, each with its text and the amount at its end. "To" and "By" are
- * left out.
+ * Splits a ledger's name that has several lines. Returns the first line as `text`, and the others as `parts`; an amount at the end of a line is returned apart,
+ * as `amount`. "To" and "By" at the beginning of a line are left out.
  */
 export function splitName(name: string | undefined): SplitName {
   const pieces = (name ?? '').split('\n').flatMap(line => line.trim().replace(/^(To|By)\s+/i, '') || [])

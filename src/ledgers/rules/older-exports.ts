@@ -69,7 +69,7 @@ tbody tr:nth-child(even) td { background: #f8fafc }
 .total td { background: #dbeafe !important; color: #1e3a8a; font-weight: 700; text-align: right }
 footer { margin-top: 10px; color: #6b7280; font-size: 11px; font-weight: 600; text-align: right }
 `
-/** Returns the ledger as a page for paper: both sides beside each other, their totals on one line. */
+/** Returns the ledger as an HTML page for printing: both sides beside each other, their totals on one line. */
 export function bookPaper({ title, from, to, at, debit, credit }: OlderBook<PaperSide>) {
   const side = (name: string, { table, total }: PaperSide) =>
     html`<section><h2>${name}</h2>${table}<table class="total"><tr><td></td><td>TOTAL</td><td>${total}</td></tr></table></section>`
@@ -78,7 +78,7 @@ export function bookPaper({ title, from, to, at, debit, credit }: OlderBook<Pape
 <div class="sides">${side('DEBIT SIDE', debit)}${side('CREDIT SIDE', credit)}</div><footer>Generated On : ${at}</footer></body></html>`
 }
 
-/** Returns the ledger as a page for spreadsheet programs: the first line of one side is beside the first of the other, whatever their days. */
+/** Returns the ledger as an HTML page that spreadsheet programs open. Both sides are beside each other, entry by entry, whatever the days of the entries. */
 export function bookSheet({ title, from, to, at, debit, credit }: OlderBook) {
   const block = (style: Markup, text: Markup) => html`<table width="100%"><tr><td colspan="6" style="${style}">${text}</td></tr></table>`
   const blue = html`background: #2563eb; color: #fff; font-weight: 700`

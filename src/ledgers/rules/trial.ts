@@ -23,8 +23,8 @@ export function onSides(row: StatementRow): TrialLine {
 }
 
 /**
- * Returns a ledger with its balance in `debit` or `credit`, always on the side where such a ledger grows. A balance below 0 keeps its sign there, as in the
- * older trial balance.
+ * Returns a ledger with its balance in `debit` or `credit`, for the older trial balance. The side depends only on the kind of ledger: a balance below 0 stays
+ * there, with its minus sign.
  */
 export function onOwnSide(row: StatementRow): TrialLine {
   const amount = row.per_amt ?? 0
