@@ -10,8 +10,8 @@ import type { Outlines } from '../rules/analytics.ts'
 const PATIENCE_MS = 8000
 
 /**
- * Returns what the host does for statements: it reads the outlines of India's states, from the address in the setting NIVRA_OUTLINES or from the cloud. Without
- * the internet the last copy is used.
+ * Returns the operation that reads the outlines of India's states, for a map. They come from the address in the setting NIVRA_OUTLINES, or else from the cloud.
+ * When they can't be read, the last copy on this PC is used.
  */
 export const statementsWork = ({ cloud, folder }: Host): WorkOf<typeof statements> => {
   const copy = jsonFile<Outlines>(join(folder, 'state-outlines.json'))

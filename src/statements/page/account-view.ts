@@ -20,7 +20,7 @@ interface Does {
 
 /**
  * Shows two-sided statements in the element `into`, with a cursor for the keys. Returns `show`, which draws a statement, `say`, which shows a sentence instead,
- * and `start`, which puts the cursor on the first ledger.
+ * and `start`, which puts the cursor on the first ledger. `open` is called with what a pressed line leads to.
  */
 export function accountView(into: HTMLElement, { open, says, folds }: Does) {
   /** What the drawn lines open, by the number in their `data-opens`. */

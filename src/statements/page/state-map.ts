@@ -8,7 +8,7 @@ import { colour } from './charts.ts'
 
 const RADIUS = 55
 
-/** Draws a map of India into an element. Returns a function that takes the states' totals and lets each state glow by its total. */
+/** Draws a map of India into an element. Returns a function that takes the states' totals and makes each state glow, the more the larger its total is. */
 export function stateMap(into: HTMLElement, outlines: Outlines) {
   const view = mapView(into, { minZoom: 4, maxZoom: 7, zoomSnap: 0.25, scrollWheelZoom: false })
   const rest = { color: '#cfd8d5', weight: 1.2, fillColor: colour('ink-2'), fillOpacity: 1 }

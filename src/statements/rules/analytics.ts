@@ -35,7 +35,7 @@ export interface StateRow {
 const LINE = 12
 const LINES = 3
 
-/** Breaks a name into lines of at most 12 characters; a longer word isn't cut. There are three lines at most: "…" stands for the rest. */
+/** Returns a name as up to three lines of at most 12 characters each. A longer word isn't cut. When the name doesn't fit, the third line ends with "…". */
 export function wrapLabel(name: string | null | undefined) {
   const lines: string[] = []
   for (const word of (name ?? '').split(' ')) {
@@ -80,7 +80,7 @@ const parts: Record<ChartPeriod, [first: number, names: string[]]> = {
   year: [1, months],
 }
 
-/** Returns the `names` of all parts of the period, as "Mon", and a value for each in `values`; 0 where the server sends none. */
+/** Returns the `names` of all parts of the period, such as "Mon" to "Sun" for a week, and the total of each part in `values`; 0 where the server sends none. */
 export function trend(rows: readonly TrendRow[], period: ChartPeriod) {
   const [first, names] = parts[period]
   const values = names.map(() => 0)
@@ -122,7 +122,10 @@ export function centreOf({ features }: Outlines, state: string | null): [lat: nu
   return [mean(1), mean(0)]
 }
 
-/** Returns for each state with an outline where it glows on the map (`at`), and how strongly: from 0.2 up to 1 for the largest total. */
+/**
+ * Returns the states that have an outline, each with the point where it glows on the map (`at`), and how strongly (`strength`): from 0.2 up to 1 for the
+ * largest total.
+ */
 export function glows(rows: readonly StateRow[], outlines: Outlines) {
   const most = Math.max(1, ...rows.map(({ total }) => total))
   return rows.flatMap(({ state_name, total }) => {

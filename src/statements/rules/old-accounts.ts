@@ -87,7 +87,10 @@ export function oldProfitAndLoss({ stockData, rows, otherIncome, blockPL }: Earn
   return lines
 }
 
-/** Returns the rows of the balance sheet in its oldest form. `profit` and `loss` are those of the year before, so both sides needn't be equal. */
+/**
+ * Returns the rows of the balance sheet in its oldest form. `profit` and `loss`: the result of the year before. Because it isn't this year's, the totals of
+ * both sides may differ.
+ */
 export function oldBalanceSheet(rows: readonly StatementRow[], { profit, loss }: NetResult): OldRow[] {
   if (rows.length === 0) return noData
   const lines = pairs(groupedBy(onSide(rows, 0), 'sub_head'), groupedBy(onSide(rows, 1), 'sub_head')).flatMap(([left = [], right = []]) =>

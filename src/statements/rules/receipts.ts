@@ -44,7 +44,10 @@ function split({ debitRows, creditRows }: LedgerTransactions) {
 
 const withoutSide = ({ particulars }: LedgerEntry) => particulars.replace(/^(To|By)\s+/i, '').trim()
 
-/** Returns the heading under which an entry of cash or bank is summed: a kind of income or payment, as "Fees", otherwise the account that the entry names. */
+/**
+ * Returns the heading under which an entry of cash or bank is summed. This is a kind of income or payment, such as "Fees", or else the account that the entry
+ * names.
+ */
 export function headOf(entry: LedgerEntry, way: Way, isSchool: boolean) {
   const text = withoutSide(entry)
   const plain = text.replace(/\s*\([^()]*\)\s*$/, '').trim()
@@ -68,7 +71,7 @@ export interface Head {
 }
 
 /**
- * Returns the ledger behind a heading of receipts and payments, with its entries in it: they are taken from cash and bank, because servers have no such ledger.
+ * Returns the ledger for a heading of receipts and payments, such as "Fees". Servers have no such ledger, so its entries are taken from those of cash and bank.
  */
 export function accountOfHead({ cash, bank }: Money, { way, head }: Head, isSchool: boolean): LedgerRef {
   const of = (ledger: LedgerTransactions, against: string) =>

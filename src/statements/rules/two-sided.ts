@@ -50,8 +50,8 @@ const isHead = ({ is_blk, is_block, is_otherincome, is_prepaid, is_ownerfund }: 
   !is_blk && !is_block && !is_otherincome && !is_prepaid && !is_ownerfund
 
 /**
- * Returns a row of the balance sheet on its right side: a tax or an advance to employees with a balance below 0 moves to the other side. Any other row stays as
- * it is.
+ * Returns a row of the balance sheet on the side where it belongs: a tax or an advance to employees moves to the other side when its balance is below 0. Any
+ * other row stays as it is.
  */
 export function onRightSide(row: StatementRow): StatementRow {
   const other = isHead(row) && amountOf(row) < 0 ? turned[row.ord_id ?? 0] : undefined
