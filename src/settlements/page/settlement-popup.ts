@@ -159,8 +159,8 @@ async function opened(modal: HTMLElement, first?: string) {
 const refuse = (...[title, text = '', icon = 'warning']: Said) => ui.alert(title, text, icon)
 
 /**
- * Adds the two pop-ups in which receipts or payments are entered. Returns `openOne`, which opens the one for a single document, `openMany`, which opens the one
- * for several, and `close`, which closes the latter. `changed` is called after each save. When a saved payment was taken back, it gets that payment's id.
+ * Adds the pop-ups in which receipts or payments are entered. Returns `openOne` for a single document, `openMany` for several, and `close`, which closes the
+ * pop-up for several. `changed` is called after each save; when a saved payment was taken back, with that payment's id.
  */
 export function settlementPopup({ words, changed }: { words: PopupWords; changed: (gone?: number) => unknown }) {
   const { fixed } = words
