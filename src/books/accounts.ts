@@ -42,8 +42,8 @@ export async function accountsOf(db: Database, trade: Trade, inv_id: unknown) {
 }
 
 /**
- * Returns the id of the receipt for older bills that a customer paid together with the sales bill `number`, as long as no bill's accounts name that receipt. 0
- * when there is none, and for other trades.
+ * Returns the id of the receipt by which a customer paid older bills together with the sales bill `number`. Returns 0 when there is none, when a bill's
+ * accounts name the receipt already, and for other trades.
  */
 export async function receiptWith(db: Database, trade: Trade, cus_id: number, number: string) {
   if (trade !== 'sale') return 0
@@ -76,8 +76,8 @@ export async function saveAccounts(db: Database, trade: Trade, id: number | null
 }
 
 /**
- * Saves how a bill is paid: in cash, by bank, on credit. Refuses parts that don't add up to the bill, less the advance that it uses. `acc_id`: the id of its
- * accounts.
+ * Saves how much of a bill is paid in cash, by bank and on credit, and returns the id of the payment's row. Refuses parts that don't add up to the bill's
+ * amount less the advance that it uses. `acc_id`: the id of the bill's accounts.
  */
 export async function settleBill(db: Database, trade: Trade, acc_id: unknown, day: Day, split: Split) {
   const accounts = await findAccounts(db, trade, acc_id)
@@ -100,9 +100,8 @@ export async function advanceOfBill(db: Database, trade: Trade, inv_id: number) 
 }
 
 /**
- * Returns a saved bill's accounts for a page that changes them. With them come how the bill was paid (`old_det`), the advance made of money beyond it
- * (`linkedAdvance`), and what its receipt paid on older bills (`settlementAmount`). Without accounts `acc_id` is null; for a deleted bill `deleted` has its
- * last ones.
+ * Returns a saved bill's accounts, with how the bill was paid (`old_det`), the advance made of money beyond it (`linkedAdvance`), and what its receipt paid on
+ * older bills (`settlementAmount`). Without accounts `acc_id` is null. For a deleted bill, `deleted` has the accounts that it had.
  */
 export async function accountsBefore(db: Database, trade: Trade, inv_id: unknown) {
   const accounts = await accountsOf(db, trade, inv_id)

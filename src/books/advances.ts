@@ -132,8 +132,8 @@ export const openAdvances = (db: Database, head: number, party: number, withoutB
   )
 
 /**
- * Sets what is left of an advance to `amount`. Refuses when `was` isn't left any more, as another counter has used some, and when a party's advances together
- * would have more left than was paid.
+ * Sets what is left of an advance to `amount`. `was`: what was left when the caller read the advance; refuses when another counter has used some since. Also
+ * refuses when a party's advances together would have more left than was paid.
  */
 export async function setRemainder(db: Database, id: number, amount: number, was?: number) {
   const advance = await findAdvance(db, id)

@@ -57,8 +57,8 @@ export interface AssetLine {
 }
 
 /**
- * Returns the lines of a sale of assets, each with `book_value`: what one piece takes out of its block. Lines whose asset and quantity are the same as
- * `before`, in the saved bill, keep theirs.
+ * Returns the lines of a sale of assets, each with `book_value`: the value that one piece takes out of its block. `before`: the lines of the saved bill. A line
+ * that has the same asset and quantity as before keeps its value.
  */
 export async function withBookValues<Line extends AssetLine>(db: Database, lines: readonly Line[], before: readonly AssetLine[]) {
   const ids = lines.map(({ prod_id }) => prod_id)
@@ -92,8 +92,8 @@ interface Changed {
 }
 
 /**
- * Runs `work`, which saves or deletes a bill of fixed assets. Where this changes the value of an asset whose last piece was sold later, the difference goes to
- * that sale, unless its year is closed.
+ * Runs `work`, which saves or deletes a bill of fixed assets. When that changes the value of an asset whose last piece was sold later, the difference is added
+ * to the later sale, unless the year of that sale is closed.
  */
 export async function followAssets(db: Database, { trade, id, day, assets }: Changed, work: () => Promise<unknown>) {
   const before = new Map((await assetWorths(db, assets)).map(asset => [asset.id, leftOver(asset)]))
@@ -105,7 +105,8 @@ export async function followAssets(db: Database, { trade, id, day, assets }: Cha
 }
 
 /**
- * Adds `more` to the value that an asset's last sale has taken out of its block. Does nothing when there was no sale since `from`, or when its year is closed.
+ * Adds `more` to the value that an asset's last sale has taken out of its block. Does nothing when there was no sale since the day `from`, or when the year of
+ * the sale is closed.
  */
 export async function addToLastSale(db: Database, asset: number, more: number, from: Day = '') {
   if (more === 0) return

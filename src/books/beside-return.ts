@@ -72,7 +72,7 @@ const beyond = ({ lines }: TaxedDocument, sign: 1 | -1, onHeads: readonly Taxes[
 /** A return is that of a month, on whichever day of it the heads were moved. */
 const keyOf = (id: number, day: Day) => `${id} ${day.slice(0, 7)}`
 
-/** Returns the ids of journals of a period that only pay output tax from input credit, and so correct no bill. Each of the three taxes may pay any other. */
+/** Returns the ids of a period's journals that do nothing but pay output tax from input credit. Any of the three taxes (IGST, CGST, SGST) may pay any other. */
 export async function usesOfCredit(db: Database, { from, to }: Span) {
   const on = (side: Taxes) => `SUM(CASE WHEN p.head IN (${Object.values(side)}) THEN p.amount ELSE 0 END)`
   const rows = await db.query<{ doc: number }>(
@@ -85,8 +85,8 @@ export async function usesOfCredit(db: Database, { from, to }: Span) {
 }
 
 /**
- * Returns where the tax heads and the GST return of a period differ: a row for each document whose tax only one of them has, or has with another amount. Bills
- * whose payment was never finished, which are in neither, have a row too.
+ * Returns a row for each document of a period whose tax isn't the same on the tax heads and in the GST return; `reason` says why. Bills whose payment was never
+ * finished are in neither, and have a row too.
  */
 export async function taxEntries(db: Database, span: Span): Promise<TaxEntry[]> {
   const found: TaxEntry[] = []

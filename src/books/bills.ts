@@ -75,7 +75,10 @@ export async function billNumber(
   return nextNumber(db, day, series('', org?.inv_no_prefix_off ? org.inv_start_pattern || String(org.inv_start_from || 0) : ''))
 }
 
-/** Returns the number that a new fee bill of a day gets, from the series of receipts ("FR/"). With `salesType` 1 it is the next number for sales of assets. */
+/**
+ * Returns the number that a new fee bill of a day gets, from the series that begins with "FR/". `salesType` 1: the bill sells fixed assets, and gets the next
+ * number of the series for these.
+ */
 export async function feeNumber(db: Database, day: Day, { salesType = 0 }: Pick<SentBill, 'salesType'>) {
   if (salesType) return billNumber(db, day, { salesType })
   return nextNumber(db, day, { table: trades.feeBill.bill, usual: usualPrefix((await numbering(db))?.comp_inv, 'FR/') })

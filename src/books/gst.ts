@@ -256,7 +256,9 @@ const signed = (sales: readonly TaxedDocument[], returns: readonly TaxedDocument
   )
 const netOf = (lines: readonly Signed[], figure: 'taxable' | 'igst' | 'cgst' | 'sgst') => sumOf(lines, ({ line, sign }) => sign * line[figure])
 
-/** Returns what buyers without a GSTIN got, less what they brought back: a row for each place of supply and rate. It may be below 0. */
+/**
+ * Returns the taxable value of what buyers without a GSTIN got, less what they brought back: a row for each place of supply and rate. The value may be below 0.
+ */
 export const consumerRows = (sales: readonly TaxedDocument[], returns: readonly TaxedDocument[]) =>
   [...groupsOf(signed(sales, returns, false), ({ line, pos }) => `${pos} ${line.rate}`).values()]
     .map(own => ({
@@ -271,8 +273,8 @@ export const consumerRows = (sales: readonly TaxedDocument[], returns: readonly 
     .sort((one, other) => one.pos.localeCompare(other.pos) || one.rate - other.rate)
 
 /**
- * Returns what was sold, less what came back: a row for each HSN code, rate and unit, described by its first product. `isRegistered`: sold to buyers with a
- * GSTIN (true) or to those without.
+ * Returns what was sold, less what came back: a row for each HSN code, rate and unit, with the name of its first product as description. `isRegistered`: true
+ * counts only buyers with a GSTIN, false only those without.
  */
 export function hsnRows(sales: readonly TaxedDocument[], returns: readonly TaxedDocument[], isRegistered: boolean) {
   const start = { totalQty: 0, totalValue: 0, rate: 0, taxableValue: 0, igst: 0, cgst: 0, sgst: 0, cess: 0 }

@@ -45,8 +45,8 @@ export async function keepJournalBill(db: Database, trade: Trade, { jv_id, day, 
 }
 
 /**
- * Returns the id of the accounts that a payment is for. An `acc_id` below 0 names a journal's line on account, for which a bill is opened now if it has none;
- * refuses a line that is gone.
+ * Returns the id of the accounts that a payment is for, which is `acc_id` when that isn't below 0. An `acc_id` below 0 names a journal's line on account:
+ * returns the accounts of its bill, and opens the bill when there is none. Refuses a line that is gone.
  */
 export async function billToSettle(db: Database, due: Due, acc_id: number) {
   if (acc_id >= 0) return acc_id

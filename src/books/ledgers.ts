@@ -64,8 +64,8 @@ interface Document {
 }
 
 /**
- * Returns the documents and later payments of a period, each as an `entry` with all its `postings`. `kinds`: only these; `party`: only this party's documents,
- * though kinds without a party in their header, such as journals, are there in full.
+ * Returns the documents and later payments of a period, each as an `entry` with all its `postings`. `kinds`: only documents of these kinds. `party`: only
+ * documents of this party, but all journals and other documents whose header names no party.
  */
 export async function documentsIn(
   db: Database,
@@ -260,7 +260,10 @@ export async function isNominal(db: Database, key: LedgerKey) {
   return group?.acc_main_id !== 1
 }
 
-/** Returns the documents of a period that a ledger's entries are made of, and with them others of the same kinds: `linesOf` picks out the ledger's own. */
+/**
+ * Returns the documents of a period among which a ledger's entries are. There are also documents without such an entry: `linesOf` picks out the ledger's
+ * entries.
+ */
 export async function documentsFor(db: Database, key: LedgerKey, span: Required<Span>) {
   if (key.kind === 'party') return documentsIn(db, span, { kinds: partyParts(key.sides).kinds, party: key.id })
   const kinds = await db.query<{ kind: Kind }>(

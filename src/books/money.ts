@@ -52,8 +52,8 @@ async function paidLater(db: Database, kind: Paid, doc: number) {
 }
 
 /**
- * Saves how a document is settled, and returns the id of the row with its first payment. `split` includes later payments, as `splitOf` returns them: their rows
- * stay, and only the difference is written.
+ * Saves how a document is settled, and returns the id of the row with its first payment. `split`: all that was paid until now, as `splitOf` returns it. Rows of
+ * later payments stay as they are, and the first row gets the rest.
  */
 export async function writeSplit(db: Database, kind: Paid, doc: number, day: Day, split: Split) {
   const { money, link } = documents[kind]

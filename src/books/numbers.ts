@@ -20,8 +20,8 @@ export interface Series {
 const twins: Record<string, string> = { bill_mas: 'edu_bill_mas', edu_bill_mas: 'bill_mas', acc_det: 'edu_acc_det', edu_acc_det: 'acc_det' }
 
 /**
- * Returns the `id` for a new row, where two tables share no id and the other one has the higher ids. Else returns an empty object, and the database gives the
- * id.
+ * Returns the `id` that a new row must have, in pairs of tables that share no id, such as sales bills and fee bills. Returns an empty object when the database
+ * can choose the id itself.
  */
 export async function besideTwin(db: Database, table: string): Promise<{ id?: number }> {
   const twin = twins[table]
@@ -54,7 +54,7 @@ async function highest(db: Database, { table, column = 'inv_num', beside }: Seri
 const isRegistered = async (db: Database) => hasGst((await db.find('org_mas', { del_flag: 0 }))[0]?.org_gst)
 
 /**
- * Returns the next number of a series in the financial year of a day; not even that of a deleted document is given twice. The usual prefix is shortened where
+ * Returns the next number of a series in the financial year of a day. The number of a deleted document isn't given again. The usual prefix is shortened when
  * the number would be too long for GST; a prefix that the company has typed stays.
  */
 export async function nextNumber(db: Database, day: Day, series: Series) {

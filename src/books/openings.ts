@@ -189,8 +189,8 @@ export async function ledgerOpenings(db: Database, kind: OpeningKind): Promise<L
 }
 
 /**
- * Saves the openings of ledgers, each in place of what was entered before. `key` is that of `ledgerOpenings`, and `amount` is on the side where the ledger
- * grows. Refuses an amount of 0, and to replace an opening that is locked.
+ * Saves the openings of ledgers, each in place of what was entered before. `key`: names the ledger, as `ledgerOpenings` returns it; `amount`: above 0 on the
+ * side where the ledger grows. Refuses an amount of 0, and to replace an opening that is locked.
  */
 export async function saveLedgerOpenings(db: Database, kind: OpeningKind, op_date: Day, rows: readonly { key: string; amount: number }[], created_usr: number) {
   await needOpenYear(db, op_date)
@@ -208,7 +208,7 @@ export async function saveLedgerOpenings(db: Database, kind: OpeningKind, op_dat
   }
 }
 
-/** Deletes a ledger's opening. Refuses when its year is closed or its assets were sold, with `why` as the message, or else with the reason alone. */
+/** Deletes a ledger's opening. Refuses when its year is closed or its assets were sold. The message is `why`, or without that the reason alone. */
 export async function removeLedgerOpening(db: Database, id: number, why?: string) {
   const [row] = await db.find('opening_mas', { id, del_flag: 0 })
   if (!row) throw new Refusal('This opening balance no longer exists')

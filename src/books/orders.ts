@@ -76,8 +76,8 @@ export async function closeOrder(db: Database, id: number, del_flag: 1 | 2, crea
 }
 
 /**
- * Opens a billed order again after its bill was cancelled, so that it reserves its goods and can be billed anew. Returns the order's number; undefined when the
- * order stays closed. `which`: the id of the order, or that of its bill.
+ * Opens a billed order again after its bill was cancelled, so that it reserves its goods and can be billed anew. Returns the order's number. Returns undefined,
+ * and changes nothing, when the bill isn't cancelled or the guests have left their table. `which`: the id of the order, or that of its bill.
  */
 export async function reopenOrder(db: Database, which: { id: number } | { bill_id: number }) {
   const [order] = await db.find('so_mas', { ...which, del_flag: 2 })
@@ -89,8 +89,8 @@ export async function reopenOrder(db: Database, which: { id: number } | { bill_i
 }
 
 /**
- * Runs `save`, which saves the bill of an order, and returns what `save` returns. Refuses before that when the order is billed or cancelled already. The goods
- * stay reserved: call `closeOrder` once the bill has taken its own.
+ * Runs `save`, which saves the bill of a sales order, notes the bill on the order, and returns what `save` returns. When the order is billed or cancelled
+ * already, refuses and doesn't run `save`. The order's goods stay reserved until `closeOrder` is called.
  */
 export async function billSalesOrder<Saved extends { invoiceId: number }>(db: Database, id: number, save: () => Promise<Saved>) {
   const [order] = await db.find('so_mas', { id })

@@ -143,8 +143,9 @@ const named = `(SELECT m.investor_id AS owner, m.invest_date AS day, ${invested(
 export const DIFFERENCE = 'Difference in opening balances'
 
 /**
- * Divides the `capital` at the end of a day among the owners; what names no owner, such as profits, by the shares of its year. Returns names with amounts, a
- * difference in opening balances last. `capitalOn` returns the whole capital of an earlier day.
+ * Returns the owners' names, each with the owner's part of the `capital` at the end of a day. An owner has what he brought in, less what he took out, and his
+ * share of all that names no owner, such as profits. A last row may have the difference in opening balances. `capitalOn` returns the whole capital at the end
+ * of an earlier day.
  */
 export async function ownersParts(db: Database, capital: number, to: Day, capitalOn: (day: Day) => Promise<number>): Promise<[name: string, amount: number][]> {
   const owners = await db.query<{ id: number; investor_name: string }>('SELECT id, investor_name FROM investor_mas ORDER BY id')

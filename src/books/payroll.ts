@@ -189,8 +189,8 @@ export const unpaidWages = (db: Database, emp_id: number, journal = 0) =>
   )
 
 /**
- * Notes wages of a day as paid by a journal, which moves the ledgers itself; refuses more than is pending. `day` is that of the wages, `entered` that of the
- * journal.
+ * Marks an `amount` of an employee's wages as paid by the journal `jv_id`, and moves no ledger, for the journal does that. Refuses more than is pending. `day`:
+ * the day of the wages; `entered`: the day of the journal.
  */
 export async function settleWages(db: Database, jv_id: number, { emp_id, day, amount, entered }: { emp_id: number; day: Day; amount: number; entered: Day }) {
   const open = (await unpaidWages(db, emp_id, jv_id)).filter(row => row.day === day)

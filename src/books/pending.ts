@@ -230,8 +230,8 @@ const billOf = ({ line = 0, jv_id = 0, cus_id, cus_name, number, date }: Held, f
 })
 
 /**
- * Returns the open `bills` of a trade, the oldest first, less what the parties' credit pays of them, and the `credits` that are left. `holders`: only for
- * parties with credit. The period says what is returned, not what counts: credit also pays older bills.
+ * Returns a trade's open `bills`, the oldest first, and the `credits` that parties have left. What credit pays of a bill is taken off the bill already. `from`
+ * and `to`: returns only bills and credits of these days, though credit also pays older bills. `holders`: only for parties with credit.
  */
 export async function owed(
   db: Database,

@@ -91,7 +91,7 @@ const paidFor = (db: Database, pur_id: number, which = '', ...values: number[]) 
     ...values,
   )
 
-/** Corrects the cost of a purchase's goods in the stock, where the saved lines of the purchase have another one. */
+/** Corrects what a purchase's goods cost in the stock, so that it is what the purchase's saved lines say. */
 export async function valueStock(db: Database, pur_id: number) {
   const rows = await db.query<{ id: number; prod_id: number; qty: number; cost: number }>(
     `SELECT id, prod_id, qty, cost FROM ${stockMoves} m WHERE kind = 'purchase' AND doc = ?`,
@@ -108,8 +108,8 @@ export async function valueStock(db: Database, pur_id: number) {
 }
 
 /**
- * Works out and saves what each line of a purchase has cost, and corrects the cost of its goods in the stock. Purchases of an earlier Nivra have no costs
- * before.
+ * Works out and saves what each line of a purchase has cost, and corrects the cost of its goods in the stock. Purchases that an earlier Nivra has saved have no
+ * costs until then.
  */
 export async function valuePurchase(db: Database, pur_id: number) {
   const [bill] = await db.find('pur_order_mas', { id: pur_id })

@@ -30,8 +30,8 @@ export interface RegisterLine {
 }
 
 /**
- * Returns a register of a period: a line for each document, and below it lines for the ledgers against it, which aren't counted (`tot_stat` 0). `number`: the
- * register's place among the `registers`, from 1; empty when there is no such register.
+ * Returns a register of a period: a line for each document, and below it a line for each ledger against it, which isn't counted (`tot_stat` 0). `number`: 1 is
+ * the first of the `registers`. Empty when there is no register with this number.
  */
 export async function registerLines(db: Database, number: number, span: { from: Day; to: Day }): Promise<RegisterLine[]> {
   const register = registers[number - 1]

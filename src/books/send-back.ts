@@ -10,8 +10,8 @@ interface Lying {
 }
 
 /**
- * Takes goods that go back to their supplier out of the stock: first of their batch, then of the same product; at `place` first, then at the main outlet, then
- * in other godowns. What is nowhere is taken off the main outlet.
+ * Takes goods that go back to their supplier out of the stock, at the places where they lie: first where their batch is, then where the product has other
+ * batches. `place` comes first each time, then the main outlet, then other godowns. What lies nowhere is taken off the main outlet.
  */
 export async function sendBack(
   db: Database,

@@ -6,8 +6,8 @@ import type { Database } from './database.ts'
 import { documents, type Paid, type Trade } from './documents.ts'
 
 /**
- * Returns sentences that name the receipts, payments, set-offs and journals that have settled a document later, and say how the user can undo them. Empty when
- * there are none. `doc`: the id of its header, which for a bill is that of its accounts.
+ * Returns a text that names the receipts, payments, set-offs and journals by which a document was settled later, and says how the user can undo them. Empty
+ * when there are none. `doc`: the id of the document's header, which for a bill is that of its accounts.
  */
 export async function settledBy(db: Database, kind: Paid, doc: number) {
   const { money, link, flow, posts, setOff } = documents[kind]
@@ -33,7 +33,7 @@ export async function settledBy(db: Database, kind: Paid, doc: number) {
 }
 
 /**
- * Returns sentences that name the receipts, payments, set-offs and journals that have settled a bill later, and say how the user can undo them. Empty when
+ * Returns a text that names the receipts, payments, set-offs and journals by which a bill was settled later, and says how the user can undo them. Empty when
  * there are none. `inv_id`: the bill's id, not that of its accounts.
  */
 export async function billSettledBy(db: Database, trade: Trade, inv_id: unknown) {

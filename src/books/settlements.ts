@@ -33,8 +33,8 @@ export interface Settlement {
 }
 
 /**
- * Saves a receipt or payment, spreads it over the open documents of `cus_id`, and returns the id of its group. Money beyond these becomes an advance, or is
- * refused when `exact` or where the kind has no advances. With a `group_id` that receipt or payment is replaced, or deleted when the amounts are 0.
+ * Saves a receipt or payment, spreads it over the open documents of `cus_id`, and returns the id of its group. What is left over becomes an advance; with
+ * `exact`, and for kinds without advances, it is refused. `group_id`: the receipt or payment to replace, or to delete when all amounts are 0.
  */
 export async function settle(
   db: Database,
@@ -166,8 +166,8 @@ async function cancelMade(db: Database, side: Due, group_id: number) {
 }
 
 /**
- * Deletes a receipt or payment; does nothing when it is deleted already. Refuses one that the bank has confirmed, unless it was saved with a bill: when such a
- * bill is corrected, its receipt is emptied and filled again, and stays matched.
+ * Deletes a receipt or payment; does nothing when it is deleted already. Refuses when the bank has confirmed it, unless it was saved together with a bill.
+ * Money that was collected on a beat, and booked by this receipt, waits to be booked again.
  */
 export async function takeBack(db: Database, side: Due, group_id: number) {
   const { kind } = dueKinds[side]
@@ -217,8 +217,8 @@ async function needPaidAnew(db: Database, trade: Trade, acc_id: number) {
 }
 
 /**
- * Gives the set-offs that an earlier Nivra has saved a group for each party and day, so that they can be taken back. Where the two sides differ, another
- * program has written them, and they stay as they are.
+ * Puts set-offs that an earlier Nivra has saved without a group into one group for each party and day, so that users can take them back. Where the two sides of
+ * a day differ, another program has saved them, and they stay as they are.
  */
 export async function groupSetOffs(db: Database) {
   const cleared = (trade: 'sale' | 'purchase') => {

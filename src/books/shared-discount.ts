@@ -30,7 +30,7 @@ export function spread(discount: number, amounts: readonly number[]) {
   })
 }
 
-/** Returns each line's part of the discount on its GST rate. `given`: the discount on each rate. */
+/** Divides the discount on each GST rate (`given`) among the lines of that rate, in the ratio of their amounts. Returns a part for each line. */
 export function partsOf<Rate>(lines: readonly { rate: Rate; amount: number }[], given: ReadonlyMap<Rate, number>): number[] {
   const parts: number[] = []
   for (const [rate, places] of groupsOf([...lines.keys()], place => lines[place]!.rate)) {
@@ -41,8 +41,8 @@ export function partsOf<Rate>(lines: readonly { rate: Rate; amount: number }[], 
 }
 
 /**
- * Returns the lines, each lowered by its part of a discount. `figures` names the fields that go down: first the amount that the part comes off, then its taxes,
- * which go down in the same ratio.
+ * Returns the lines, each lowered by its part of a discount. `parts`: the part for each line. `figures`: the names of the fields that go down, first the amount
+ * from which the part is taken, then its taxes, which go down in the same ratio.
  */
 export const lessParts = <Figure extends string, Line extends { [F in Figure]: number }>(
   lines: readonly Line[],

@@ -4,8 +4,8 @@
 export const rounded = (share: number) => Math.round(share * 100) / 100 || 0
 
 /**
- * Divides `total` in the ratio of the shares, and returns a part for each, with two decimals. The parts are even when all shares are 0. What rounding leaves
- * goes to the largest.
+ * Divides `total` in the ratio of the shares, and returns a part for each, with two decimals. The parts are even when all shares are 0. The largest part also
+ * gets what rounding leaves.
  */
 export function rescaled(shares: readonly number[], total: number) {
   const sum = shares.reduce((sum, share) => sum + (share || 0), 0)
@@ -17,7 +17,7 @@ export function rescaled(shares: readonly number[], total: number) {
 
 export const sumOf = (shares: readonly number[]) => rounded(shares.reduce((sum, share) => sum + share, 0))
 
-/** Returns what of a typed share may stay in its box: digits and a point with at most two decimals, six characters in all. */
+/** Returns a typed share without the characters that its box doesn't take. Digits and one point with two decimals stay, six characters in all. */
 export function cleanShare(typed: string) {
   const [whole = '', ...rest] = typed.replace(/[^\d.]/g, '').split('.')
   return (rest.length > 0 ? `${whole}.${rest.join('').slice(0, 2)}` : whole).slice(0, 6)

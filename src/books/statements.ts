@@ -187,8 +187,8 @@ async function earned(db: Database, span: Span) {
 }
 
 /**
- * Returns what the company earned before the day `from`; below 0 it is a loss. `sent`: the result of the year before the one with the day `to`, as the screen
- * has worked it out. It counts in place of the server's own figure.
+ * Returns what the company earned before the day `from`; below 0 it is a loss. `sent`: the screen's figure for the year before that of the day `to`, which
+ * counts in place of the server's own.
  */
 export async function earnedBefore(db: Database, from: Day, to: Day, sent?: NetResult) {
   const all = await years(db)
@@ -200,7 +200,7 @@ export async function earnedBefore(db: Database, from: Day, to: Day, sent?: NetR
   return toPaise(older + sent.profit - sent.loss + since)
 }
 
-/** Returns the number of the company's kind of ownership; 3 is a private limited company. */
+/** Returns the number of the company's kind of ownership, such as 3 for a private limited company; 1 when none was chosen. */
 export async function ownerType(db: Database) {
   const [org] = await db.query<{ ownership_type: string }>('SELECT ownership_type FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1')
   return Number(org?.ownership_type) || 1
@@ -243,8 +243,8 @@ const stockLedger = async (db: Database, name: string, debit: number): Promise<L
   debit ? [{ kind: 'stock', id: 0, name, isDebit: true, debit, group: await groupAs(db, 'assets'), sort: 3 }] : []
 
 /**
- * Returns the opening stock and all ledgers: those of the balance sheet with their balance at the end of a period, the others with what has moved in it. Both
- * sides are equal. `sent`: the result of the year before, as the screen has worked it out.
+ * Returns the opening stock and all ledgers. Ledgers of the balance sheet have their balance at the end of the period, all others the sum that has moved in it.
+ * Debit and credit are equal. `sent`: the result of the year before, as the screen has worked it out.
  */
 export async function trialBalance(db: Database, { from, to }: Required<Span>, sent?: NetResult) {
   const carried = await balancesWith(db, { from, to }, sent)

@@ -67,8 +67,8 @@ async function borneOf(db: Database, head: number, due: { id: number; day: Day; 
 }
 
 /**
- * Corrects what the company itself bears of the dues from a day on. Call this after wages of that day were entered, which often happens after the dues: what
- * wages keep back from employees is no cost of the company.
+ * Corrects how much of the dues from a day on the company itself bears, for what wages keep back from employees is no cost of the company. Call this after
+ * wages of that day were entered.
  */
 export async function freeDues(db: Database, day: Day) {
   const later = await db.query<{ id: number; head: number; day: Day; amount: number; extra: number; own: number }>(

@@ -74,7 +74,10 @@ export function remainder(moves: readonly Layered[]) {
   }
 }
 
-/** Returns quantity and value of what is left at the end of a day, a row for each product or batch. A product that never moved has no row. */
+/**
+ * Returns the quantity and value of what is left at the end of a day: a row for each product, or for each batch if `where` asks for that. A product that never
+ * moved has no row.
+ */
 export async function stockLeft(db: Database, day: Day, where: Where = {}): Promise<Left[]> {
   const end = endOf(day)
   const left = await db.query<Left>(`SELECT *, 0 AS overflow_qty, 0 AS overflow_amt FROM ${plain(where)} l`, end, end, end)

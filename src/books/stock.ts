@@ -204,8 +204,8 @@ export async function unbookStock(db: Database, kind: Kind, which: string, ...va
 const sum = (rows: { qty: number }[]) => rows.reduce((total, { qty }) => total + qty, 0)
 
 /**
- * Takes `qty` of a product out of the stock for a bill, or puts it back when below 0, without naming the bill: a new one has no id yet. `useBatches` names bill
- * and batches later.
+ * Takes `qty` of a product out of the stock for a bill, or puts goods back when `qty` is below 0. Doesn't save for which bill, since a new one has no id yet:
+ * `useBatches` does that later.
  */
 export async function useStock(db: Database, prod_id: number, qty: number, day: Day, created_usr: number) {
   await beforeMoving(db, 'sale', day)
@@ -216,7 +216,7 @@ export async function useStock(db: Database, prod_id: number, qty: number, day: 
 const takenBy = (db: Database, bill_mas_id: number, prod_id: number) =>
   db.query<Moved>(`SELECT * FROM (${moves.stock_use_mas}) m WHERE kind = 'sale' AND doc IN (0, ?) AND prod_id = ?`, bill_mas_id, prod_id)
 
-/** Saves of which bill and batches the goods are that `useStock` has taken out of the stock. The quantity that has left stays the same. */
+/** Saves for which bill, and out of which batches (`lines`), `useStock` has taken a product's goods. The quantity that was taken stays the same. */
 export async function useBatches(db: Database, bill_mas_id: number, prod_id: number, lines: BatchLine[], day: Day, created_usr: number) {
   const taken = await takenBy(db, bill_mas_id, prod_id)
   const [own, another] = taken
@@ -243,8 +243,8 @@ export async function useBatches(db: Database, bill_mas_id: number, prod_id: num
 }
 
 /**
- * Names a bill on the goods that have left for it, where its PC hasn't done so yet with `useBatches`. Call this before the bill is cancelled or goods of it
- * come back, for only named goods can go back into the stock.
+ * Saves for which bill goods have left the stock, when `useBatches` hasn't done so yet. Call this before the bill is cancelled or goods of it come back: only
+ * then can the goods go back into the stock.
  */
 export async function nameTaken(db: Database, { id, inv_date, created_usr }: Bill) {
   const untold = await db.query<{ prod_id: number; qty: number }>(
@@ -264,7 +264,7 @@ export async function nameTaken(db: Database, { id, inv_date, created_usr }: Bil
 const UNNAMED = 2
 
 /**
- * Gives a bill of long ago stock movements of its own, so that it can be corrected or cancelled like any other; until then they are only in the sum of its day.
+ * Gives a bill of long ago stock movements of its own, so that it can be corrected or cancelled: the stock had only the sum of all that was sold on its day.
  * Does nothing for other bills.
  */
 export async function nameStock(db: Database, { id, inv_date, stock_skip, created_usr }: Bill) {

@@ -381,8 +381,8 @@ export const trade = {
 }
 
 /**
- * Returns a row that asks whether something has settled a document since, so that it must not change any more. The answer is true, or words on what that is and
- * what helps, where the server tells them; false when nothing has.
+ * Returns an operation that asks the server whether a document was settled since, so that it must not change any more. Its answer is false when not; otherwise
+ * it is true, or the server's words on what has settled the document and what helps. `otherwise`: the answer when the request fails.
  */
 export const settledSince = <Id extends number | null>(endpoint: string, otherwise = false) =>
   read<boolean | string, Id, { data: boolean; by?: string }>(endpoint, {

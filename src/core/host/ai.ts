@@ -3,8 +3,8 @@ import { readFileSync } from 'node:fs'
 import { safeAddress } from './cloud.ts'
 
 /**
- * Adds the settings in a file to the environment, `NAME=value` a line. What is set already stays, and of two lines with one name the first counts. Does nothing
- * without the file.
+ * Adds the settings in a file, one `NAME=value` on each line, to the environment `env`. Names that have a value already keep it. Does nothing when there is no
+ * file.
  */
 export function loadEnvFile(file: string, env = process.env) {
   let text: string
@@ -31,10 +31,7 @@ const set = (name: string) => process.env[name]?.trim()
 /** Returns the name of the AI model for a purpose: the one in the settings of this PC, or else the usual one. */
 export const modelFor = (purpose: keyof typeof models) => models[purpose].settings.map(set).find(Boolean) ?? models[purpose].usual
 
-/**
- * Returns the fields that a request to this model needs: how long it may answer (`tokens`), and how much it thinks. Each family of models refuses the fields of
- * others.
- */
+/** Returns the fields that limit the length and the thinking of an AI model's answer, as they are called for this `model`. `tokens`: the longest answer. */
 export function modelParams(model: string, tokens: number) {
   const thinking = (reasoning_effort: string) => ({ max_completion_tokens: tokens, reasoning_effort })
   if (/^o\d/.test(model)) return thinking('low')
@@ -91,7 +88,7 @@ export async function askAi(path: string, body: object, patience: number): Promi
   }
 }
 
-/** Returns the record in a text of JSON that came from outside; undefined when the text isn't JSON, or is a bare word or number. */
+/** Returns the record or list that a text of JSON holds; undefined when the text isn't JSON, or is only a word or a number. */
 export function asRecord(text: string): Record<string, unknown> | undefined {
   try {
     const value = JSON.parse(text)

@@ -101,8 +101,8 @@ export type UserCloud = Omit<CloudAsNow, 'way' | 'at'>
 type Login = LoggedIn & { secure_code: string | null }
 
 /**
- * Returns the client through which the host sends requests to the company's server. `road`: the server's address, or another way to reach it. `ways`: chooses
- * between the cloud and a Shop Server, on a PC of a shop's network.
+ * Returns the client through which the host sends requests to the company's server. `road`: the server's address, or functions that carry requests to a server
+ * without the network. `ways`: only on a PC of a shop's network; chooses for each request between the cloud and a Shop Server.
  */
 export function openCloud(road: string | Road, session: Session, ways?: Ways) {
   const { base, fault, isThere, lettersIn, ...own } = typeof road === 'string' ? overNetwork(road) : road
@@ -326,7 +326,8 @@ export function openCloud(road: string | Road, session: Session, ways?: Ways) {
 const WARN_MS = 2500
 
 /**
- * Returns a reply step that calls `warn` when a write was refused because its financial year is locked; only once when several requests of a save are refused.
+ * Returns a reply step that calls `warn` when a write was refused because its financial year is locked, but at most once in 2.5 seconds: one save may send
+ * several requests.
  */
 export function notifyFyLock(warn: (title: string, message: string, detail: string) => unknown): ReplyStep {
   let fyLockShownAt = 0
@@ -344,7 +345,9 @@ export function safeAddress(address: string) {
   return given?.protocol === 'https:' || (isHere && given?.protocol === 'http:') ? address : undefined
 }
 
-/** Returns the cloud's address from the `setting` NIVRA_CLOUD, with a slash at its end. Throws when it isn't safe, for passwords travel there. */
+/**
+ * Returns the cloud's address with a slash at its end. `setting`: the value of NIVRA_CLOUD. Throws when that neither begins with https:// nor is on this PC.
+ */
 export function cloudAddress(setting: string) {
   if (!safeAddress(setting)) throw new Error(`The cloud's address must begin with https://, but NIVRA_CLOUD is "${setting}".`)
   return setting.endsWith('/') ? setting : `${setting}/`

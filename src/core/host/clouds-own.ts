@@ -5,8 +5,8 @@ import { Refusal } from '../../toolkit/rules/operations.ts'
 export const isSet = (name: Brought) => Boolean(process.env[cloudOnly[name].setting!])
 
 /**
- * Returns the address of something that comes with the cloud, such as the map: the one that a setting of the installation names, or else `path` at the cloud's
- * address `base`. Throws words for the user when there is neither.
+ * Returns the address of a service that the cloud offers, such as the map. When a setting of the installation names an address for the service, that is
+ * returned; otherwise `base`, the cloud's address, followed by `path`. Throws a `Refusal` when there is neither.
  */
 export function addressOf(name: Brought, base: string | undefined, path = '') {
   const own = process.env[cloudOnly[name].setting!]

@@ -38,7 +38,7 @@ const saidTwice = (answer: Partial<Accepted> | null) =>
 
 /**
  * Returns `ask`, which carries out an operation for a page and gives its outcome, and `forget`, which drops all answers that are kept. `work`: the host's
- * functions, by the names of their operations; all other operations are sent to the server. `aroundDocument` runs those that make a document.
+ * functions, by the names of their operations; all other operations are sent to the server. `aroundDocument` runs the operations that make a document.
  */
 export function dispatcher(
   table: Record<string, Operation>,

@@ -1,8 +1,8 @@
 import type { Host } from './host.ts'
 
 /**
- * Tells every page by the notice `loginEnded` when the server has ended this login, as it does when the user logs in on another PC. The login page then opens
- * over the page.
+ * Sends the notice `loginEnded` to every page when the server has ended this login, as it does when the user logs in on another PC. The notice has a message
+ * then, and null when the login on this PC has changed.
  */
 export function watchLogin({ cloud, session, tell }: Host) {
   const mine = () => session.getUserDetails()?.desk_auth_key

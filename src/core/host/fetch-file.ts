@@ -32,8 +32,8 @@ export class Refused extends Error {
 export const sizeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.size ?? 0
 
 /**
- * Fetches the file at `address` to the path `file`. True when it was read to its end, false when it is larger than `largest`; throws when the download fails.
- * `told` gets the bytes read so far and the whole size, after each part.
+ * Downloads the file at `address` to the path `file`. Returns true when all of it has arrived, and false when it is larger than `largest`; throws when the
+ * download fails. After each part `told` is called with the bytes read so far and the whole size, which is infinite when the server doesn't say it.
  */
 export async function fetchFile(
   address: string,
@@ -105,8 +105,8 @@ function plainly(error: Error) {
 }
 
 /**
- * Fetches a file whose size and digest are known to `path`, from the first of `sources` (addresses of folders) that has it. Throws when none does; what has
- * arrived by then stays, and the next call fetches the rest. `told` gets the bytes read so far.
+ * Downloads `file`, whose size and digest are known, to `path`, from the first of `sources` (addresses of folders) that delivers it. Throws when none does; the
+ * next call then goes on where this one has stopped. `told` gets the bytes read so far.
  */
 export async function fetchKnown(
   sources: readonly string[],

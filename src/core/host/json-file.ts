@@ -12,7 +12,7 @@ export function writeWhole(path: string, content: string | Uint8Array) {
   whenFree(() => renameSync(`${path}.new`, path))
 }
 
-/** Makes sure that files which were made or deleted in a folder are still so after a power cut. On Windows there is nothing to do. */
+/** Writes a folder's list of files to the disk, so that a power cut can't undo that files were made or deleted in it. Does nothing on Windows. */
 export function onDisk(folder: string) {
   if (process.platform === 'win32') return
   const handle = openSync(folder, 'r')
@@ -30,8 +30,8 @@ export interface JsonFile<T> {
 }
 
 /**
- * Returns the file at `path`, to read and write as JSON. `isWhole` checks what is read, for people and crashes may have changed it: a file that fails counts as
- * missing. `indent`: for files that people read.
+ * Returns functions that read, write and remove the file at `path` as JSON. `isWhole` checks what was read: content that fails counts as missing, for people
+ * and crashes may have changed it. `indent`: spaces for each level, in files that people read.
  */
 export function jsonFile<T>(path: string, isWhole: (found: T) => boolean = () => true, indent?: number): JsonFile<T> {
   function read() {

@@ -10,9 +10,8 @@ const CONNECT_MS = 2000
 const ANSWER_MS = 300_000
 
 /**
- * Sends a request to a Shop Server, and returns the reply's text, its HTTP status (`code`) and its time (`date`). Throws `Unreached` when the request didn't
- * get there, or the server doesn't admit this PC (401): then the cloud may be asked instead. `token` lets this PC in. `isBound`: no other server may answer, so
- * that a 401 is returned, too.
+ * Sends a request to a Shop Server, and returns the reply's text, its HTTP status (`code`) and its time (`date`). Throws `Unreached` when the server can't be
+ * reached, or doesn't admit this PC (status 401). `token`: the key with which the server admits this PC. `isBound`: a 401 is returned like any reply.
  */
 export async function sendNear(address: string, { headers, body, signal }: RequestInit, token?: string, isBound = false) {
   const packed = new Request(address, { method: 'POST', headers, body })

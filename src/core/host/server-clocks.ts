@@ -4,8 +4,8 @@
 const isNear = (one: number, other: number) => Math.abs(one - other) < 60_000
 
 /**
- * Returns the functions that tell the time by each server's clock: `hear` learns it from a reply, `now` gives it, and `whenLate` reports how late this PC's own
- * clock is.
+ * Returns three functions: `hear` learns a server's time from a reply, `now` returns the time by that server's clock, and `whenLate` takes a function to call
+ * whenever this PC's clock turns out to be wrong, or right again.
  */
 export function serverClocks() {
   /** By server: what its clock shows, less how long this program has run. */

@@ -56,7 +56,10 @@ export function say(text: string, isGood = false) {
   message.classList.toggle('ok', isGood)
 }
 
-/** Makes the links to other logins open in place of this page, so that "Back" never returns to it: that would end the later session. */
+/**
+ * Makes the page's links to other logins replace this page in the window's history, so that "Back" never returns to it and ends the session that was begun
+ * since.
+ */
 export function installWays() {
   for (const way of document.querySelectorAll<HTMLAnchorElement>('a.link')) {
     way.addEventListener('click', event => {
@@ -75,8 +78,8 @@ let busy = false
 let typeOn = () => {}
 
 /**
- * Runs `work` while the button is disabled, and returns what it gives. Does nothing while another request is under way, and returns undefined: two clicks would
- * mail two passwords.
+ * Runs `work` while the button is disabled, and returns its result. While another request is under way, `work` doesn't run and undefined is returned: two
+ * clicks would mail two passwords.
  */
 export async function request<T>(button: HTMLButtonElement, work: () => Promise<T>): Promise<T | undefined> {
   if (busy) return

@@ -10,7 +10,7 @@ export function emptyOtp(own: HTMLInputElement) {
   own.focus()
 }
 
-/** Shows six boxes in place of `own`, one for each digit of a one-time password. The value of `own` is always the whole code. */
+/** Hides the page's box `own` for a one-time password, and shows six boxes in its place, one for each digit. The value of `own` is always the whole code. */
 export function otpBoxes(own: HTMLInputElement) {
   own.classList.add('otp-real')
   own.tabIndex = -1

@@ -17,8 +17,8 @@ const GST_SCHEME_RAW_ENDPOINTS = new Set([
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /**
- * Moves the GSTIN of an organisation under the composition scheme from `org_gst` to `org_gst_display`, wherever a reply has such a record. Replies of endpoints
- * that need the stored record stay as they are.
+ * Changes an organisation under the composition scheme in a reply: its GSTIN moves from `org_gst` to `org_gst_display`, and `is_composition` becomes 1. Replies
+ * of endpoints that need the stored record stay as they are.
  */
 export function applyGstSchemeToResponse(endpoint: string, _payload: object, { data }: ApiReply) {
   if (GST_SCHEME_RAW_ENDPOINTS.has(endpoint) || !isRecord(data)) return
@@ -26,7 +26,10 @@ export function applyGstSchemeToResponse(endpoint: string, _payload: object, { d
   if (isRecord(data.org)) normaliseCompositionOrg(data.org)
 }
 
-/** Moves the GSTIN of an organisation under the composition scheme from `org_gst` to `org_gst_display`. Any other organisation stays as it is. */
+/**
+ * Changes an organisation under the composition scheme: its GSTIN moves from `org_gst` to `org_gst_display`, and `is_composition` becomes 1. Any other
+ * organisation stays as it is.
+ */
 export function normaliseCompositionOrg(org: Organisation) {
   if (org.is_composition === 1 || !/^\s*composition\s*$/i.test(org.org_gst_type ?? '')) return
   const gstin = (org.org_gst ?? '').trim()

@@ -61,14 +61,15 @@ function writtenFor({ name, form: { kind, mayBeNull }, mayLack, ofSome }: Field,
   return `(${isUsual}${mayBeNull ? ` || ${value} == null` : ''}${isRequest || mayLack || ofSome ? ` || ${value} === undefined` : ''})`
 }
 /**
- * Returns a test: are all these fields of a record in their form already? `isRequest`: the records are requests, which may leave out any field. The code of the
- * test is written for each kind of record, which takes a tenth of the time: lists have up to a million records.
+ * Returns a function that is true when all these `fields` of a `record` have the form that their type says. `isRequest`: the records are requests, which may
+ * leave out any field.
  */
 export function formTest(isRequest: boolean) {
   const tests = new Map<Field[], (record: object) => boolean>()
   return (fields: Field[], record: object) => {
     let test = tests.get(fields)
     if (!test) {
+      // Compiled for each kind of record, which takes a tenth of the time: lists have up to a million records.
       const code = fields.map(field => writtenFor(field, isRequest)).join(' && ')
       test = new Function('record', `return ${code || 'true'}`) as (record: object) => boolean
       tests.set(fields, test)

@@ -7,7 +7,7 @@ export const isSecureCode = (code: string) => /^[A-Z0-9]{6}$/.test(code)
 /** True when the server has refused what the user typed; false when it is down or can't be reached. */
 export const isRefusal = ({ status }: ApiReply) => status !== undefined && status < 500
 
-/** Returns what the user reads after a failure: `refused` when the server has refused, else why it couldn't answer. */
+/** Returns what the user reads after a request has failed: the text `refused` when the server has refused, and otherwise why the server couldn't answer. */
 export function whyNot(reply: ApiReply, refused: string) {
   if (isRefusal(reply)) return refused
   return explained(reply.message || refused)

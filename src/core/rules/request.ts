@@ -57,8 +57,8 @@ function put(holder: Holder, name: string | number, form: Form, mayLack = true) 
 }
 
 /**
- * Puts the arguments of an operation into their form, and returns them: "5" becomes 5 where a number is wanted. Throws a `Refusal` that names the field when a
- * value doesn't fit, such as a letter in an id.
+ * Returns an operation's arguments, each changed to the type that `form` says: "5" becomes 5 where a number is wanted. Throws a `Refusal` that names the field
+ * when a value doesn't fit, such as a letter in an id.
  */
 export function inForm<Asked>(form: Form | undefined, asked: Asked): Asked {
   const holder = { '': asked }

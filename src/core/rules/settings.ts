@@ -228,13 +228,18 @@ export const settingNames = Object.keys(rows) as SettingName[]
 /** Switches are true or false, everything else is text. */
 export type Settings = { readonly [Name in SettingName]: (typeof rows)[Name]['kind'] extends 'switch' ? boolean : string }
 
-/** Returns a setting's value from the company's record, which may have it under an older name. Without a value there: the one that the setting starts with. */
+/**
+ * Returns a setting's value from the company's record, also when that has the value under an older name. Returns the setting's default when there is no value.
+ */
 export function heldOf(record: Partial<Record<string, string>> | null | undefined, name: SettingName) {
   const { alsoAs = name, start = '' } = settings[name]
   return record?.[name] || record?.[alsoAs] || start
 }
 
-/** Says how a setting has changed: "Stock Check: Off → On". Undefined when it hasn't, or when the settings screen doesn't offer it. */
+/**
+ * Returns how a setting has changed, such as "Stock Check: Off → On" or "Invoice terms changed". Undefined when it hasn't changed, or when the settings screen
+ * doesn't offer it.
+ */
 export function settingChange(name: string, was: string | undefined, is: string) {
   const { kind, label }: Partial<Setting> = settings[name as SettingName] ?? {}
   if (!label) return
@@ -255,7 +260,10 @@ export const settingsOf = ({ data: record }: { data?: unknown }) =>
     }),
   ) as unknown as Settings
 
-/** Returns the fields of the request that saves the settings in `record`: some servers know a setting by another name, so it is sent under both. */
+/**
+ * Returns the settings in `record` under the names that the saving request has for them: `template_id` is sent as `template`. A setting that also has an older
+ * name is sent under both.
+ */
 export const sentAs = (record: Partial<Record<SettingName, string>>) =>
   Object.fromEntries(
     Object.entries(record).flatMap(([name, value]) => {

@@ -4,7 +4,10 @@ import type { Page } from '../../shell/windows.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 
-/** Returns the function that cancels a document of this kind by calling `cancel`. It refuses while the ledgers lack something of the document's payment. */
+/**
+ * Returns a function that cancels a document by calling `cancel`. It refuses, and doesn't call `cancel`, while the ledgers lack something of the document's
+ * payment. `kind`: the kind of document.
+ */
 export const cancelling =
   <Asked extends { invoiceId: number }, Answer>(kind: string, unfinished: Unfinished, cancel: (asked: Asked, from: Page) => Answer) =>
   (asked: Asked, from: Page) => {

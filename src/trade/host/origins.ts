@@ -21,8 +21,8 @@ type Kinds = { [Kind in keyof Origins]-?: Origin<NonNullable<Origins[Kind]>> }
 export type OriginTable = ReturnType<typeof openOrigins>
 
 /**
- * Returns the table of all that documents can be made of, such as orders. `add` adds rows for more kinds; `whyNot` and `close` ask the rows of what one
- * document is made of.
+ * Returns three functions for what documents are made of, such as orders. `add` adds more kinds; `whyNot` returns why no document can be made of an order any
+ * more; `close` closes the order of a saved document, and returns in words what it couldn't close.
  */
 export function openOrigins() {
   const kinds: Partial<Kinds> = {}

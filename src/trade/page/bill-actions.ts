@@ -25,7 +25,7 @@ export interface Face {
 export const billActions = (others?: Markup) => html`<div class="bill-actions">${others}
   <button type="button" class="btn btn-primary" id="generateInvoiceBtn" disabled><span></span> <span class="key">ALT+S</span></button></div>`
 
-/** Lets the button that saves work, and keeps all buttons, the page's title and the label of the number right as the bill changes. */
+/** Makes the button that saves the bill work. Whenever the bill changes, also updates the other buttons, the page's title and the label of the number. */
 export function showActions(bill: Bill) {
   const generate = the<HTMLButtonElement>('#generateInvoiceBtn')
   const needComplete = document.querySelectorAll<HTMLButtonElement>('.bill-actions button:not([data-always])')
@@ -63,7 +63,7 @@ interface BillAction {
   press: () => unknown
 }
 const actions = new Map<string, BillAction>()
-/** Lets other parts of the page, such as voice, find what a button does by its id, through `actionOf`. It ends with the bill. */
+/** Notes what a button does, so that other parts of the page, such as voice, find that by the button's id, through `actionOf`. Forgotten when the bill ends. */
 export function offerAction(action: BillAction) {
   actions.set(action.id, action)
   atEnd(() => actions.delete(action.id))
@@ -75,8 +75,8 @@ export function actionOf(id: string) {
 }
 
 /**
- * Adds a button that makes another document of the bill, and returns it. It can always be pressed, so `press` says what the bill lacks. `key` is only shown on
- * it. With `makes`, the document's name, `actionOf` finds it too.
+ * Adds a button that makes another document of the bill, and returns the button. It also works on an incomplete bill, so `press` must say what is missing.
+ * `key`: is shown on the button, and does nothing more. `makes`: the document's name, with which `actionOf` finds the button.
  */
 export function addBillAction({ id, label, key, makes, press }: { id: string; label: string; key?: string; makes?: string; press: () => unknown }) {
   the('#generateInvoiceBtn').insertAdjacentHTML(

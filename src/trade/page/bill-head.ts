@@ -27,7 +27,7 @@ export function showHead(bill: Bill) {
   box.addEventListener('blur', settled)
 }
 
-/** Returns a catalogue of the fixed assets that can be traded on `day`, in place of goods, with the customers of the given one. */
+/** Returns a catalogue that has the fixed assets that can be traded on `day` as its products. Its customers are those of the given catalogue. */
 export async function catalogueOfAssets({ assets }: Bill['side']['catalogue'], day: string, { customers }: Catalogue): Promise<Catalogue> {
   return { customers, products: (await assets!(day)).map(asProduct), batches: [] }
 }
@@ -38,8 +38,8 @@ const LEAFING_MS = 1000
 export const leafingPause = () => new Promise(done => setTimeout(done, LEAFING_MS))
 
 /**
- * Begins to fetch the catalogue for a new bill. Returns `stock`, which gives the bill a copy at once (`kept`, or this PC's), and the server's catalogue after
- * `wanted` has resolved; and `usual`, which returns the catalogue for the next bill.
+ * Begins to fetch the catalogue for a new bill. Returns `stock`, which gives the bill a catalogue at once (`kept`, or this PC's copy) and later the server's;
+ * and `usual`, which returns the catalogue for the next bill. The server is only asked after `wanted` has resolved.
  */
 export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, wanted: Promise<unknown>, kept?: Catalogue) {
   let isOther = false

@@ -57,8 +57,8 @@ let kept = known.read(KEPT)
 export const GRACE_MS = 150
 
 /**
- * Returns the `company` with the facts that a bill needs: the server's if they come within `grace` milliseconds, else those that this PC has kept. `changed` is
- * called if the kept ones prove wrong. Call `confirmed` before a save: it throws then.
+ * Returns the `company` with the facts that a bill needs: from the server, or after `grace` milliseconds those that this PC has kept. `changed` is called when
+ * the server's facts turn out to be different. Also returns `confirmed`, to call before a save: it throws when they are different.
  */
 export async function readCompany(grace: number, changed: () => void) {
   let fresh = read()

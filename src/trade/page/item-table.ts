@@ -20,7 +20,7 @@ export type ItemTable = ReturnType<typeof showItemTable>
 
 /**
  * Shows the bill's lines and lets the user type into them. Returns `goTo`, which puts the cursor into a cell, and `here`, the place of the line that has the
- * cursor.
+ * cursor; undefined when none has it.
  */
 export function showItemTable(bill: Bill) {
   const head = the('.billing-table thead')

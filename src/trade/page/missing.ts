@@ -19,8 +19,8 @@ export interface MissingWords {
 const PATIENCE_MS = 10_000
 
 /**
- * Returns the function that saves the document when the user wants to. If something is missing, it says what and puts the cursor there. If only the server's
- * number is, it saves as soon as that comes.
+ * Returns a function that saves the document. When something is missing, the function tells the user what, and puts the cursor there. When only the server's
+ * number is missing, it saves as soon as the number has come.
  */
 export function saverOf(bill: Bill, { typed, next }: ProductBox) {
   const { words, number } = bill.side

@@ -37,10 +37,7 @@ const isForPage = () =>
  */
 export const typeAhead = (how: Parameters<typeof holdKeys>[0] = {}) => holdKeys({ ...how, isFor: isForPage })
 
-/**
- * Tells the user which goods were scanned while something else was open, and so are on no bill. The scanner has beeped all the same, and they would leave
- * unbilled.
- */
+/** From now on, tells the user which goods were scanned while a pop-up or a message was open, for they are on no bill. */
 export const tellUnscanned = (bill: Bill) =>
   whenLost(typed => {
     const { catalogue } = bill
@@ -49,14 +46,14 @@ export const tellUnscanned = (bill: Bill) =>
     if (names.length > 0) void ui.toast('Not scanned', 'warning', `Finish what is open first: ${names.join(', ')}`, 8000)
   })
 
-/** Resolves once no pop-up and no message is open, and `goesOn` returns false. */
+/** Resolves once no pop-up and no message is open. Waits on as long as `goesOn` returns true. */
 export async function nothingOpen(goesOn = () => false) {
   while (goesOn() || document.querySelector('.modal.show, .swal2-container')) await pause(50)
 }
 
 /**
- * Returns the functions that end a bill. `close` lets it take nothing more, and keeps what is typed for the next one; `reopen` undoes that. `renew` calls
- * `next`, which puts another bill on the page, as soon as nothing is open there.
+ * Returns the functions that end a bill. `close` blocks all entries, and keeps typed keys for the next bill; `reopen` undoes that. `renew` closes the bill,
+ * waits until no pop-up is open, and calls `next`, which puts another bill on the page.
  */
 export function endingOf(next: (typeOn: TypeOn) => unknown) {
   let held: TypeOn | undefined
@@ -104,8 +101,8 @@ export function endingOf(next: (typeOn: TypeOn) => unknown) {
 export type Refresh = ReturnType<typeof publishRefresh>
 
 /**
- * Returns, and publishes for add-ons, the functions of a step that follows the save, such as an e-way bill: `arm` when it begins, `hold` when it has succeeded,
- * `finish` when it is over. `finish` then calls `renew`, which begins the next bill.
+ * Returns the functions for a step that follows the save, such as an e-way bill, and publishes them for add-ons. Call `arm` when the step begins, `hold` when
+ * it has succeeded, and `finish` when it is over: that calls `renew`, which begins the next bill.
  */
 export function publishRefresh(renew: () => Promise<void>) {
   let step: 'none' | 'armed' | 'held' = 'none'

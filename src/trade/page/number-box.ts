@@ -25,7 +25,7 @@ export function offerNumber(bill: Bill<Offered>, next: (day: string) => Promise<
   void show()
 }
 
-/** Returns a function that calls `show` after 1.5 seconds, for when the number of a new bill couldn't be read. It is never called after the bill has ended. */
+/** Returns a function that calls `show` after 1.5 seconds, to ask again for the number of a new bill. When the bill ends before that, `show` isn't called. */
 export function askAgain(show: () => unknown) {
   let soon: ReturnType<typeof setTimeout> | undefined
   atEnd(() => clearTimeout(soon))

@@ -79,7 +79,7 @@ async function enterAgain(bill: Bill, { now, draft }: Bill) {
 
 /**
  * Shows the page on which a kind of document is made, and resolves when its first bill can be used. Further bills follow on the same page. `side`: how this
- * kind differs; `parts`: what it adds to the page. Screens leave out `before`.
+ * kind differs; `parts`: what it adds to the page. `before`: what a further bill gets from the one before it.
  */
 export async function openTradePage<Own extends object, Sent>(side: Side<Own, Sent>, parts: OwnParts<Own, Sent> = {}, before?: Before) {
   const { besideParty, actions, start } = parts

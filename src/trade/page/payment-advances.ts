@@ -29,8 +29,8 @@ interface Around {
 }
 
 /**
- * Lets the user say, in the payment pop-up, how much of the party's advances the document uses. Returns that amount as `now`. `start` begins with a document,
- * `offer` shows the advances that there are, and `cover` uses them without the user.
+ * Lets the user type, in the payment pop-up, how much of the party's advances the document uses. Returns these amounts as `now`, and functions: `start` begins
+ * with another document, `offer` shows the party's advances, and `cover` uses as much as is needed, if `automatic`.
  */
 export function showAdvances({ boxes, automatic, needed, changed }: Around) {
   const section = the('#advanceAdjustSection')

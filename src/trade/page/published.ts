@@ -10,8 +10,8 @@ import type { Bill } from './bill.ts'
 import type { ProductBox } from './product-box.ts'
 
 /**
- * Puts variables on the window for other makers' add-ons. `names`: by the variable's name, how it is read and set. The next bill on the page puts its own in
- * their place.
+ * Puts variables on the window for other makers' add-ons, in place of earlier ones with the same names. `names`: how each variable is read and set, by its
+ * name.
  */
 export function publishLive(names: Record<string, PropertyDescriptor>) {
   for (const [name, live] of Object.entries(names)) Object.defineProperty(window, name, { ...live, configurable: true })

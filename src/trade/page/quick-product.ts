@@ -19,8 +19,8 @@ import { buy, buyMore, labelsFollow, quantityBox, takeQuantity } from './bought-
 import type { ProductBox } from './product-box.ts'
 
 /**
- * Lets the user enter and correct products in a pop-up. Returns `create` and `edit`, which open it for this bill, and `enter` and `enterOrBuy`, which return a
- * new product to their caller.
+ * Lets the user enter and correct products in a pop-up. Returns `create` and `edit`, which do so for this bill; `enter`, which only returns a new product; and
+ * `enterOrBuy`, which also puts the product onto the bill when the user has typed a quantity.
  */
 export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: ProductFacts) {
   const buysAtOnce = bill.side.buysAtOnce && facts.boughtAtOnce

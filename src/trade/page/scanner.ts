@@ -43,8 +43,9 @@ interface Goods {
 }
 
 /**
- * Calls `scanned` with each code that a barcode scanner types, wherever the cursor is, and takes the code out of that box again. `search`: the box for goods.
- * `names`: a box for names, with a function of its own for codes. `goods` tells codes from names that were typed as fast.
+ * Calls `scanned` with each code that a barcode scanner types, wherever the cursor is, and removes the code from the box where it was typed. While a pop-up is
+ * open, only tells the user that nothing was scanned. `search`: the box for goods. `names`: a box for names, with a function of its own for codes. `goods`:
+ * tells codes from names that were typed as fast.
  */
 export function whenScanned(
   search: HTMLInputElement | (() => HTMLInputElement),

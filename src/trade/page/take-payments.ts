@@ -13,8 +13,8 @@ import { type Due, type Payment, paymentPopup } from './payment-popup.ts'
 import type { Payments } from './side.ts'
 
 /**
- * Opens the payment pop-up whenever the bill is saved. Returns all functions of the pop-up, with `openSaved` for a bill that was saved earlier, and `settledBy`
- * for bills that are paid without the pop-up.
+ * Opens the payment pop-up whenever the bill is saved. Returns the functions of the pop-up and two more: `openSaved` opens it for a bill that was saved
+ * earlier, and `settledBy` adds a function that may settle a bill without the pop-up.
  */
 export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean }, payments: Payments) {
   const { money, settled, advances, owed, finish } = payments

@@ -25,7 +25,10 @@ function withExtra(line: BillingItem, extra: number, pricing: Pricing): BillingI
   return { ...priced, areaPrice: { base, extra } }
 }
 
-/** Returns the line changed by `change`, which gets it without the extra that a restaurant's area has put on its price. The extra is added again afterwards. */
+/**
+ * Returns the line after `change`, without counting what a restaurant's area adds to its price: this extra is taken off before `change` gets the line, and
+ * added again afterwards.
+ */
 export function atOwnPrice(line: BillingItem, pricing: Pricing, change: (own: BillingItem) => BillingItem): BillingItem {
   const extra = areaExtra(line)
   if (!line.areaPrice || isTyped(line)) return change(line)

@@ -62,8 +62,8 @@ export interface BalanceDelta {
 }
 
 /**
- * Returns by how much to move each head (`diff`), from `held`, what the document has put there before, to what it says now. Heads that it touches are there
- * also with a `diff` of 0, unless their row says `ifChanged`.
+ * Returns the amount (`diff`) by which a save must move each ledger head in `rows`: what the document puts there `now`, less what it has put there before
+ * (`held`). Heads with a `diff` of 0 are returned too, unless their row has `ifChanged`.
  */
 export const balanceDeltas = <Document>(rows: readonly HeadRow<Document>[], now: Document, held: Held): BalanceDelta[] =>
   rows.flatMap(row => {
@@ -76,8 +76,8 @@ export const balanceDeltas = <Document>(rows: readonly HeadRow<Document>[], now:
   })
 
 /**
- * Returns by how much to move the heads when a document is saved, a row for each part of its money. `before`: the document as it was saved until now. If a part
- * goes to another head since, all old amounts are taken off first, then all new ones are booked.
+ * Returns by how much to move the ledger heads when a document is saved, a row for each amount that changes. `before`: the document as it was saved until now.
+ * When an amount now goes to another head, all old amounts are taken off first, then all new ones are booked.
  */
 export function headMoves<Document>(rows: readonly HeadRow<Document>[], now: Document, before?: Document): BalanceDelta[] {
   const moves = (of: (row: HeadRow<Document>) => [head: number | undefined, diff: number]) =>

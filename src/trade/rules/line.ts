@@ -78,8 +78,8 @@ export const piecesInUnit = ({ loose_stat, loose_count }: Pick<Product, 'loose_s
   loose_stat === 1 && loose_count > 0 ? loose_count : 1
 
 /**
- * Returns the discount on `unitPrice`, the MRP of a unit, for a type of customer: `discPercentage`, and `perUnit` in rupees. Where the product has an exact
- * price for that type, `perUnit` leads to it to the paisa. `customerType`: 0 retailer, 1 distributor, 2 wholesaler.
+ * Returns the discount on `unitPrice`, the MRP of a unit, for a type of customer: `discPercentage`, and `perUnit` in rupees. When the product has an exact
+ * price for that type, `perUnit` is the MRP less that price. `customerType`: 0 retailer, 1 distributor, 2 wholesaler.
  */
 export function typeDiscount(product: Product, unitPrice: number, customerType: number) {
   const { discount, price } = typeFields[customerType] ?? typeFields[0]

@@ -16,7 +16,8 @@ export function shownOrder(lines: readonly BillingItem[], order: LineOrder): num
 }
 
 /**
- * Finds a line again after changes, each of which puts a new object in its place. Tell each change to `changed`; `placeOf` then returns where the line is now.
+ * Returns two functions that find a line again after the bill has changed. Call `changed` with the lines before and after each change; `placeOf` then returns
+ * where a line is now, or -1 when it is gone.
  */
 export function lineTracks() {
   const became = new WeakMap<BillingItem, BillingItem>()
@@ -52,7 +53,8 @@ export type Joins = 'batch' | 'plain' | 'product' | 'refused'
 const isPlain = ({ serial_num, part }: BillingItem) => !serial_num && part !== 1
 
 /**
- * Returns the place of the line that a product joins when it is added; with `joins` as "refused", of the line for which it isn't added. -1 when there is none.
+ * Returns the place of the line that already has the product which is being added; -1 when there is none. `joins` says which lines count: with "batch", only a
+ * line of the same batch.
  */
 export const lineOf = (lines: readonly BillingItem[], { id, batchId, block_id }: { id: number; batchId: number | null; block_id?: number }, joins: Joins) =>
   lines.findIndex(

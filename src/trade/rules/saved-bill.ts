@@ -114,8 +114,8 @@ export const wasTaxed = ({ tot_cgst, tot_sgst, items }: SavedBill) =>
   [{ tot_cgst, tot_sgst }, ...items].some(kept => Number(kept.tot_cgst) + Number(kept.tot_sgst) > 0)
 
 /**
- * Returns a saved bill as fields of the page, and in `gone` the places of lines whose product is no longer sold. Without a catalogue its amounts are those that
- * were saved, to print it again. `untaxed`: the seller charges no GST.
+ * Returns a saved bill as fields of the page, and in `gone` the places of lines whose product is no longer sold. Without a `catalogue` the lines have the
+ * amounts that were saved, to print the bill again. `untaxed`: the seller charges no GST.
  */
 export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = false) {
   const inclusive = saved.gst_price_mode === 1

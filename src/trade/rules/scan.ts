@@ -34,7 +34,10 @@ interface Pressed {
   timeStamp: number
 }
 
-/** Returns the codes that a scanner sent among typed keys. `isCode` is asked about each text that came as fast as a code, for it may be a name. */
+/**
+ * Returns the codes that a scanner has sent among typed keys. `isCode` is called with each text that came as fast as a code, and returns false for a name that
+ * was typed that fast.
+ */
 export function codesIn(typed: readonly Pressed[], isCode: (text: string) => boolean) {
   const codes: string[] = []
   let burst = noBurst

@@ -25,8 +25,8 @@ const marks: Record<string, string> = { '&nbsp;': ' ', '&lt;': '<', '&gt;': '>',
 const readBack = (text: string) => text.replace(/&(nbsp|lt|gt|quot|#39|amp);/g, mark => marks[mark]!)
 
 /**
- * Returns the serial numbers and details of a line as plain text, an entry for each line that isn't empty. `bullet` begins the entries of a list without
- * numbers.
+ * Returns the serial numbers and details of a line as a list of plain texts, one for each row that isn't empty. `bullet`: put before each point of a list
+ * without numbers.
  */
 export function serialNumLines(value: string | null | undefined, bullet = '- '): string[] {
   const text = value ?? ''
@@ -34,7 +34,7 @@ export function serialNumLines(value: string | null | undefined, bullet = '- '):
   return lines.map(line => line.trim()).filter(Boolean)
 }
 
-/** Returns a formatted text as plain text, an entry for each line that isn't empty. Entries of a list without numbers begin with "- ". */
+/** Returns a formatted text as a list of plain texts, one for each row that isn't empty. The points of a list without numbers begin with "- ". */
 export const plainLines = (markup: string) =>
   listed(markup, '- ')
     .map(line => line.trim())
