@@ -50,7 +50,7 @@ async function receiptOf(acc_id: number, group_id: number): Promise<ReceiptVouch
   }
 }
 
-/** Prints the receipt of an earlier payment. `acc_id` is the id of the bill's accounts, `group_id` that of the payment. */
+/** Prints the receipt of an earlier payment. `acc_id` is the id of the bill in the accounts, `group_id` the id of the payment. */
 export const printAgain = (acc_id: number, group_id: number) =>
   print('Generating Receipt...', async () => {
     const receipt = await receiptOf(acc_id, group_id)

@@ -30,7 +30,7 @@ export interface FeeEwayData {
 const taxes = ({ tot_cgst: cgst, tot_sgst: sgst }: Taxes, isBetween: boolean) =>
   isBetween ? { cgst: 0, sgst: 0, igst: toPaise(cgst + sgst) } : { cgst, sgst, igst: 0 }
 
-/** Returns the e-invoice of a fee bill, as the portal reads it. */
+/** Returns a fee bill as an e-invoice, in the fields that the tax portal reads. */
 export function einvoiceFile({ invoice, items, org }: FeeEinvoiceData) {
   const isBetween = invoice.tax_type === 1
   const isRegistered = hasGst(invoice.gst_num)
@@ -66,7 +66,7 @@ export function einvoiceFile({ invoice, items, org }: FeeEinvoiceData) {
 }
 
 const unknown = { gst_num: '', cus_name: '', cus_addr: '', cus_pin: '', state_code: '' }
-/** Returns the e-way bill of a fee bill, as the portal reads it. */
+/** Returns the e-way bill for a fee bill, in the fields that the tax portal reads. */
 export function ewayFile({ inv, cus, org }: FeeEwayData) {
   const { gst_num, cus_name, cus_addr, cus_pin, state_code } = cus ?? unknown
   const [from, to] = [org.state_code, state_code].map(Number)

@@ -5,9 +5,9 @@ import type { Notices } from '../../toolkit/rules/notices.ts'
 import type { frame } from '../operations.ts'
 
 /**
- * Returns the functions that answer the frame's operations: all notices so far, whether the typed password opens Settings, and whether the internet can be
- * reached. NIVRA_SETTINGS_PASSWORD holds the salted hash of that password, NIVRA_PROBE an address that answers every request; without NIVRA_PROBE the cloud's
- * own address is asked.
+ * Returns the functions that answer the frame's operations: they return all notices so far, check the password for Settings, and check whether the internet can
+ * be reached. NIVRA_SETTINGS_PASSWORD holds the salted hash of the password. NIVRA_PROBE is an address that answers every request; without it the cloud's own
+ * address is asked.
  */
 export const frameWork = ({ cloud }: Host, notices: Partial<Notices>): WorkOf<typeof frame> => ({
   getTold: () => notices,

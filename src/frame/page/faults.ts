@@ -4,7 +4,10 @@ import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import './faults.css'
 
-/** Shows `text` at the end of the page, with a button named `way` that calls `go`. The cursor stays where it is: what was typed may still be saved. */
+/**
+ * Shows `text` at the end of the page, with a button that calls `go`; `way` is the button's label. The cursor stays where it is, so that the user can still
+ * save what was typed.
+ */
 export function showNote(text: string, way: string, go: () => void) {
   document.body.insertAdjacentHTML('beforeend', html`<p class="fault" role="alert">${text} <button type="button" class="btn btn-row">${way}</button></p>`.text)
   the('.fault:last-child button').addEventListener('click', go)
@@ -15,7 +18,10 @@ function say() {
   showNote('Something on this page went wrong.', 'Try again', () => location.reload())
 }
 
-/** Tells the user when an error occurs that no code handles, once for each page. Missing answers are left to the code that has asked. */
+/**
+ * Tells the user, once for each page, when an error occurs that no code handles. A request without an answer isn't reported here: the code that sent it does
+ * that.
+ */
 export function installFaults() {
   let isSaid = false
   const hear = (error: unknown) => {

@@ -87,7 +87,8 @@ function released({ target }: Event) {
 }
 
 /**
- * Makes all number boxes quick to type into: a 0 disappears when the cursor enters, the first click selects the number, and an empty money box reads 0 again.
+ * Makes all number boxes quick to type into: a 0 disappears when the cursor enters, the first click selects the number, and a money box that is left empty gets
+ * a 0.
  */
 export function installNumberBoxes() {
   const listeners = { focus: entered, blur: left, input: typed, change: changed, mousedown: press, click: released }

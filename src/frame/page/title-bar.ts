@@ -54,8 +54,8 @@ const usable = new Promise(done => {
 })
 
 /**
- * Does the same as `ask`, but waits until the screen can be used and the browser is idle. For badges, which nobody waits for. `name` must be a `cached`
- * operation, for the next page asks again soon.
+ * Sends a request and returns its answer, as `ask` does, but only once the screen can be used and the browser is idle. It is meant for badges, which nobody
+ * waits for. `name` must be a `cached` operation, because every page asks again.
  */
 export async function askLater<K extends keyof Operations & string>(name: K, ...args: Asked<Operations[K]>) {
   await usable
@@ -63,7 +63,10 @@ export async function askLater<K extends keyof Operations & string>(name: K, ...
   return ask(name, ...args)
 }
 
-/** Adds a button for a tool to the title bar, and returns it. The button stands left of all others, or left of the one that `before` selects. */
+/**
+ * Adds a button for a tool to the title bar, and returns it. The button stands left of all others, or left of the one that `before` selects. With `later` it is
+ * hidden until `showIcon` shows it.
+ */
 export function addTitleIcon({ id, icon, title, press, key, badge, before, later = false }: TitleIcon): HTMLButtonElement {
   the(before ?? '.action-buttons').insertAdjacentHTML(
     before ? 'beforebegin' : 'afterbegin',
@@ -78,8 +81,8 @@ export function addTitleIcon({ id, icon, title, press, key, badge, before, later
 }
 
 /**
- * Adds a short text to the title bar, or to the corner of a page without one, and returns the function that sets it; null hides it, as at first. A click calls
- * `press`, and `leadsTo` says in the tooltip where that leads.
+ * Adds a short text to the title bar, or to the corner of a page without one. It is hidden until the returned function is called with a text and its tone; null
+ * hides it again. A click calls `press`, and `leadsTo` says in the tooltip where that leads.
  */
 export function addTitlePill(id: string, leadsTo: string, press: () => void) {
   const pill = Object.assign(document.createElement('button'), { id, type: 'button', className: 'title-pill', hidden: true, tabIndex: -1 })
@@ -106,7 +109,7 @@ export const logout = once(async () => {
 /** Opens the login if nobody is logged in: a page may be opened after the logout. */
 const askWhoIsHere = async () => (await ask('getLocalUser')) ?? location.replace('/login')
 
-/** Asks for the password of Nivra's own team, and opens Settings once it is right. Does nothing more when the user cancels. */
+/** Asks for the password of Nivra's own team until it is right, and then opens Settings. If the user cancels, Settings stays closed. */
 export async function goToSettings() {
   for (;;) {
     const password = await ui.secret({

@@ -35,7 +35,7 @@ function toolKey(event: KeyboardEvent) {
 
 /**
  * Adds a pop-up to the page, closed at first. Returns its element (`popup`), `open`, which resolves when the pop-up has closed, `close`, and `showList` and
- * `showDetail`, which switch between its two views.
+ * `showDetail`, which show its first view (`list`) or its second one (`detail`). With `stays` neither Esc nor a click outside closes the pop-up.
  */
 export function toolPopup({ id, name, title, list, detail, action, stays, keys = {} }: Tool) {
   const popup = document.createElement('div')

@@ -22,7 +22,10 @@ export function menuAccess(id: number, rows: MenuAccessRow[]): 'open' | 'locked'
   return lockedAtFirst(id) ? 'locked' : 'open'
 }
 
-/** True when the user type may see the tile `widget`. A tile that `rights` doesn't name is allowed, unless the user type sees only what is named. */
+/**
+ * True when the user type may see Home's tile `widget`. `rights` are the user type's rows. A tile without a row is allowed, except for a user type that may see
+ * only what a row allows.
+ */
 export function isAllowedTile(widget: number, rights: WidgetAccessRow[]) {
   const rows = rights.filter(row => row.widg_id === widget)
   return rows.length > 0 ? rows.some(row => row.stat === 1) : !isClosed(rights, 'widg_id')

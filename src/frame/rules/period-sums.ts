@@ -49,8 +49,9 @@ function rowsOf(key: string, flows: Record<string, DayRow[]>, balances: Balances
 }
 
 /**
- * Returns the sums of a period: `lines` has those of every tile, `columns` only the tiles with something to show, `empty` the others. `buckets` are the days or
- * months that have entries, newest first. `flows` has the entries of each tile, `balances` is undefined until they are loaded.
+ * Returns the sums of Home's tiles for a period: `lines` has all tiles, `columns` those with something to show, and `empty` those without. `buckets` has the
+ * days or months with entries, newest first; `view` says which of the two. `flows` has the entries of each tile, by its key. `balances` is undefined until they
+ * are loaded.
  */
 export function sumsOf(tiles: [key: string, panel: Panel, label: string][], view: View, flows: Record<string, DayRow[]>, balances?: Balances) {
   const lines = tiles.map(([key, panel, label]): Line => {
@@ -78,7 +79,7 @@ export function sumsOf(tiles: [key: string, panel: Panel, label: string][], view
 export const panelSum = (lines: Line[], panel: Panel) =>
   toPaise(lines.reduce((sum, line) => sum + (line.panel === panel && line.key !== 'suspense' ? line.total.amt : 0), 0))
 
-/** "This month · 01 Dec 2026 to 23 Dec 2026" */
+/** "This month · 01 Dec 2026 to 23 Dec 2026"; "All dates" when `from` is empty. */
 export function periodText(label: string, from: Day, to: Day) {
   if (!from) return 'All dates'
   return `${label && `${label} · `}${from === to ? shownDay(from) : `${shownDay(from)} to ${shownDay(to)}`}`

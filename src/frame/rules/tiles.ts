@@ -263,8 +263,8 @@ export interface Place {
 export type Arrow = 'ArrowLeft' | 'ArrowRight' | 'ArrowUp' | 'ArrowDown'
 
 /**
- * Returns the tile that an arrow key leads to from the tile `from`, both as positions in `places`. It is the nearest in that direction. Where there is none,
- * left and right lead to the next in order, while up and down stay. A place's x and y are its centre.
+ * Returns the tile to which an arrow key leads from the tile `from`, both as positions in `places`. It is the nearest tile in the arrow's direction. If there
+ * is none, left and right lead to the previous or next position, while up and down stay. A place's `x` and `y` are the tile's centre.
  */
 export function tileBeside(arrow: Arrow, from: number, places: Place[]): number {
   const sideways = arrow === 'ArrowLeft' || arrow === 'ArrowRight'

@@ -32,7 +32,10 @@ export const idle: UpdateState = { phase: 'idle', version: '', mandatory: false,
 type Next = [state: UpdateState, todo?: Todo]
 const fetching = (state: UpdateState): Next => [{ ...state, phase: 'downloading', percent: 0 }, 'fetch']
 
-/** Returns the state of an update after an event, and what the host has to do then, if anything. An event that doesn't fit the phase changes nothing. */
+/**
+ * Returns a pair: the state of an update after an event, and what the host has to do then, such as "fetch", if anything. An event that doesn't fit the phase
+ * changes nothing.
+ */
 export function afterEvent(state: UpdateState, event: UpdateEvent): Next {
   const { phase, mandatory, pending } = state
   if (event.type === 'none') return [pending ? { ...state, pending: null } : state]

@@ -6,7 +6,10 @@ import { hr, type LetterFor, type LetterMade } from '../operations.ts'
 type Issue = LetterFor & { subject: string; body: string }
 const content = ({ emp_id, cand_id, subject, body }: Omit<Issue, 'tpl_id'>) => JSON.stringify([emp_id, cand_id, subject.trim(), body])
 
-/** Returns the function that issues a letter. When the answer gets lost, the next try doesn't issue the letter twice, for each letter uses up a number. */
+/**
+ * Returns the function that issues a letter and returns its id and number. If the answer gets lost, the next try finds the issued letter and doesn't issue a
+ * second one.
+ */
 export const issueLetter = (unfinished: Unfinished) =>
   savedOnce<Issue, LetterMade>(
     unfinished,

@@ -11,7 +11,9 @@ export interface Way {
   to: ScreenName
   query?: Record<string, string>
 }
-/** Returns a page's address, with the fields in `query`; undefined when the user may not open the page, or when it isn't built. */
+/**
+ * Returns the address of a page, with `query` as its fields: "/hr_leave?tab=list". Undefined when the user may not open the page, or when this Nivra lacks it.
+ */
 export const addressOf = ({ to, query = {} }: Way) => {
   const right = screens[to].hr?.right
   const fields = new URLSearchParams(query).toString()
@@ -42,7 +44,7 @@ export interface Row {
   under?: string
   look?: 'bad' | 'warn' | undefined
 }
-/** Returns a table with two lines for each row, or the text `empty` when there are no rows. */
+/** Returns a table with a name on the left and a figure on the right of each row, and a smaller text below each. Without rows it is the text `empty`. */
 export const rows = (list: readonly Row[], empty: string) =>
   list.length === 0
     ? html`<p class="none">${empty}</p>`
@@ -70,7 +72,7 @@ export interface Bar {
 export const columnChart = (bars: readonly Bar[], top = Math.max(1, ...bars.map(({ value }) => value))) =>
   html`<div class="columns">${bars.map(({ label, value, text, tip }) => html`<div title="${tip}" style="--part: ${Math.max(1, (value / top) * 100)}">${text}<i></i>${label}</div>`)}</div>`
 
-/** Returns a chart with two columns for each label, such as joined and exited: `names` has the names of the two. */
+/** Returns a chart with two columns side by side for each label, such as a month. `names` says what the two columns show, such as "joined" and "exited". */
 export function pairChart(names: readonly [string, string], list: readonly { label: string; pair: readonly [number, number] }[]) {
   const top = Math.max(1, ...list.flatMap(({ pair }) => pair))
   const bar = (value: number, name: string, label: string) => html`<i title="${label}: ${value} ${name}" style="--part: ${(value / top) * 100}"></i>`
@@ -79,7 +81,7 @@ export function pairChart(names: readonly [string, string], list: readonly { lab
   )}</div>`
 }
 
-/** Returns a chart of bars below each other, each with its `name` and a length by `n`; "No data" without any. */
+/** Returns a chart with a horizontal bar for each `name`, as long as its number `n`; "No data" when there are none. */
 export const barChart = (bars: readonly { name: string; n: number }[]) => {
   const top = Math.max(1, ...bars.map(({ n }) => n))
   return bars.length === 0

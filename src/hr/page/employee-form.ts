@@ -19,9 +19,8 @@ function phoneTaken(phone: string, but: number) {
 }
 
 /**
- * Opens the form for an employee, or without `emp_id` for a new one. Resolves to the id of the saved employee; undefined when nothing was saved. `first` fills
- * the form of a new employee, `anew` replaces stored values of a known one. When the answer to a new employee's save is lost, the next try finds the employee
- * by the number.
+ * Opens the form for an employee, or without `emp_id` for a new one. Resolves to the employee's id; undefined when the user gives up. `first` has values for a
+ * new employee, `anew` values that replace the stored ones. A new employee whose first save got no answer isn't added twice.
  */
 export async function editEmployee(emp_id = 0, first: Partial<EmployeeForm> = {}, anew: Partial<EmployeeForm> = {}): Promise<number | undefined> {
   const known = emp_id ? await must('harloEmployeeGet', { emp_id }) : null

@@ -32,8 +32,8 @@ interface Editing<R> {
 }
 
 /**
- * Opens the form for `row`, a record of the list `name`, or without an id for a new one. Resolves to true when the record was saved or deleted; `boot` is then
- * up to date.
+ * Opens the form for a record of one of HR's lists, such as "shift". Without an id in `row` it is a new record. Resolves to true when the record was saved or
+ * deleted, after `boot` was read again.
  */
 export async function editEntity<Name extends EntityName>(
   name: Name,
@@ -82,8 +82,8 @@ interface Options<Name extends EntityName>
 }
 
 /**
- * Shows in `into` the list `name`, such as "shift", and in `tools` the button for a new record. Returns the list with `show`, which reads it again, and `edit`,
- * which opens the form of a record. Users without the right to change the list only see it.
+ * Shows one of HR's lists, such as "shift", in `into`, and in `tools` the button for a new record. Returns the table with `show`, which reads the records
+ * again, and `edit`, which opens a record's form. Users without the right to change the list only see it.
  */
 export function entityList<Name extends EntityName>(
   name: Name,

@@ -38,7 +38,7 @@ export function pickFile(kinds = uploadKinds): Promise<Picked | undefined> {
   })
 }
 
-/** Saves a stored file where the user chooses, and opens it. `id` is that of the record to which the file belongs. */
+/** Saves a stored file where the user chooses, and opens it. `kind` says what the file belongs to, such as "claim", and `id` is the id of that record. */
 export async function openFile(kind: FileKind, id: number) {
   const { success, message, canceled } = await ui.busy('Opening…', () => ask('harloOpenFile', { kind, id }))
   if (!success && !canceled) await ui.alert('Not opened', message || 'This file no longer exists', 'error')

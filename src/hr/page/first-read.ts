@@ -32,7 +32,10 @@ export async function readAhead() {
   early = { read: JSON.stringify(read), answer }
 }
 
-/** Does the same as `must`, but takes the answer that is already on its way if `readAhead` has sent the same request. The next call asks anew. */
+/**
+ * Sends a request and returns its answer, as `must` does. If `readAhead` has sent the same request already, that answer is returned, but only once: the next
+ * call asks anew.
+ */
 export function readFirst<K extends keyof Operations & string>(...read: [name: K, ...args: Asked<Operations[K]>]): Promise<AnswerOf<Operations[K]>> {
   const ahead = early
   early = undefined

@@ -88,8 +88,8 @@ export const employeeOptions = (chosen?: unknown): Option<number>[] =>
 export const typeName = (code: unknown) => boot.emp_types.find(({ type_code }) => type_code === code)?.type_name ?? String(code ?? '')
 
 /**
- * Returns the fields of a form, with choices from the lists of `boot` where a field needs them. `values` are what the form starts with: an employee in them
- * stays a choice after having left.
+ * Returns a form's fields, with the choices filled in from `boot` where a field chooses from a list, such as departments. `values` are what the form starts
+ * with: an employee chosen there is offered even after having left.
  */
 export const fieldsWith = <R extends object>(fields: readonly HrField<R>[], values: Partial<R> = {}) =>
   fields.map((field): HrField<R> => {

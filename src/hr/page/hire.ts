@@ -37,7 +37,10 @@ async function employeeFrom(candidate: Candidate, job: Job | undefined) {
   return (await ui.ask({ title: 'Already an employee', text, yes: 'Mark as hired', no: 'No' })) ? known.emp_id : undefined
 }
 
-/** Opens the form that makes an employee of a candidate, and then the tasks of the new employee. Resolves to false when nothing was saved. */
+/**
+ * Makes an employee of a candidate, in a form, and then goes to the onboarding tasks. If an employee has the candidate's number already, the user is asked
+ * whether it is the same person. Resolves to false when nothing was saved.
+ */
 export async function hire(candidate: Candidate, job: Job | undefined) {
   const emp_id = await employeeFrom(candidate, job)
   if (!emp_id) return false
@@ -51,7 +54,7 @@ export async function hire(candidate: Candidate, job: Job | undefined) {
   return true
 }
 
-/** Asks whether to create the onboarding tasks of a new employee, and creates them. */
+/** Asks whether to create the onboarding tasks of a new employee, and creates them if the user agrees. */
 export async function offerChecklist(emp_id: number) {
   const text = html`<b>${employee(emp_id)?.emp_name}</b> is added. Create the onboarding checklist now?`
   if (!(await ui.ask({ title: 'Onboarding', text, yes: 'Create checklist', no: 'No' }))) return

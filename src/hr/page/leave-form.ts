@@ -19,7 +19,10 @@ export const balanceStrip = (balances: readonly LeaveBalance[]) =>
       html`<span class="balance" style="--tint: ${color}" title="${lt_name}">${lt_code}: <b>${available ?? 'unpaid'}</b></span>`,
   )}`
 
-/** Opens the form that asks for leave, with `onBehalf` for an employee chosen in the form. Resolves to true when the request was sent. */
+/**
+ * Opens the form in which the user asks for leave. With `onBehalf` the leave is for another employee, who is chosen in the form. Resolves to true when the
+ * request was sent.
+ */
 export async function leaveForm({ onBehalf = false } = {}) {
   const now = today(new Date())
   let days = 0

@@ -52,8 +52,8 @@ export async function markForm({ emp_id, emp_name }: Pick<DayRow, 'emp_id' | 'em
 }
 
 /**
- * Opens the form that sets the attendance of several employees on a day: of those in `ticked`, by id, or if it is empty of everybody in `rows` who isn't marked
- * yet. Resolves to true when something was saved.
+ * Opens the form that sets the attendance of several employees on a day. `ticked` has their ids; when it is empty, the form is for everybody in `rows` who
+ * isn't marked yet. Resolves to true when something was saved.
  */
 export async function bulkMark(date: Day, ticked: readonly number[], rows: readonly DayRow[]) {
   const emp_ids = ticked.length > 0 ? ticked : unmarked(rows).map(({ emp_id }) => emp_id)

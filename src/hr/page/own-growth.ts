@@ -41,7 +41,10 @@ interface Increments {
   /** Called after an increment was added. */
   changed: () => unknown
 }
-/** Lists an employee's increments in `into`, with a button for HR that adds one. */
+/**
+ * Lists an employee's increments in `into`, with a button for HR that adds one. `old_ctc` is the yearly pay before the new increment, and `changed` is called
+ * after it was added.
+ */
 export function incrementsOf(into: HTMLElement, { emp_id, old_ctc, increments, changed }: Increments) {
   const add = async () => {
     if (await editEntity('increment', { emp_id }, { first: { inc_type: 'increment', eff_date: today(new Date()), old_ctc } })) await changed()

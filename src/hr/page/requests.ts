@@ -44,7 +44,10 @@ export const decide = once(async (name: RequestName, id: number, approve: boolea
   return true
 })
 
-/** Returns the buttons "Approve" and "Reject" for a list of requests. `changed` is called after a request was decided, `said` replaces the usual messages. */
+/**
+ * Returns the buttons "Approve" and "Reject" for the rows of a list. They are shown on requests that the user may decide. `changed` is called after a request
+ * was decided, `said` replaces the usual messages.
+ */
 export const decisions = <Name extends RequestName>(name: Name, changed: (row: RequestOf<Name>) => unknown, said?: Said): RowAction<RequestOf<Name>>[] =>
   (['approve', 'reject'] as const).map(way => ({
     name: way,

@@ -58,8 +58,9 @@ interface Screen {
 }
 
 /**
- * Draws the tabs that the user may see, and the tab that the page's address names. Returns `reload`, which draws this tab again, and `turn`, which changes
- * fields of the address and draws what they name.
+ * Draws the tabs that the user may see, and opens the one that the page's address names in `field`; for a name without a tab it opens `unknown`. Returns
+ * `reload`, which draws the open tab again, and `turn`, which changes fields of the address and draws the tab they ask for. `keeps` names the fields that stay
+ * when the user opens another tab.
  */
 export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): HrScreen {
   const there = Object.entries(tabs).filter(([, { when }]) => when?.() ?? true)

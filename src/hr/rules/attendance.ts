@@ -98,7 +98,7 @@ export interface OwnMonth {
 export const unmarked = (rows: readonly DayRow[]) =>
   rows.filter(({ status, by_hand, is_ahead }) => (status === 'NM' && is_ahead !== 1) || (status === 'A' && by_hand !== 1))
 
-/** Returns the rows with the employees on top who should have come and haven't. */
+/** Returns the rows in a new order: first the employees who are absent or should have come by now, then everybody else. */
 export const missingFirst = (rows: readonly DayRow[]) => {
   const isMissing = ({ status, is_ahead }: DayRow) => (status === 'NM' && is_ahead !== 1) || status === 'A'
   return [...rows.filter(isMissing), ...rows.filter(row => !isMissing(row))]
@@ -114,8 +114,8 @@ export const sundayFrom = (first: Day, column: number) => ((7 - weekday(first) +
 export const codeMark = (code: Code) => html`<span class="day-mark ${code}">${code}</span>`
 
 /**
- * Returns a list's column of minutes, such as work or lateness. `text` writes the minutes, also in exported files; 0 is shown as "—". With a `tone` they are
- * shown in that colour.
+ * Returns a list's column with the title `head` for the minutes in the field `name`, such as lateness. `text` writes the minutes, also in exported files; 0 is
+ * shown as "—". With a `tone` the minutes are coloured.
  */
 export function lasted<Name extends string>(name: Name, head: string, text: (minutes: number) => string, tone?: Tone): Column<Record<Name, number>> {
   const words = (row: Record<Name, number>) => (row[name] > 0 ? text(row[name]) : '—')

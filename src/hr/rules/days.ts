@@ -48,8 +48,8 @@ export function planned(
 export const OFF = 'OFF'
 
 /**
- * Returns the days that a rotation fills, each with its item, such as a shift. The next item begins after `every` days, counted in all days, not only in the
- * chosen `weekdays`. Without `weekdays` every day is filled.
+ * Returns each `day` of a period with its `item`, such as a shift. The items take turns, each for `every` calendar days. Only the chosen `weekdays` are
+ * returned, with 0 for Sunday; when none is chosen, all days.
  */
 export function rotated<Item>(items: readonly Item[], { from, to, every, weekdays }: { from: Day; to: Day; every: number; weekdays: readonly number[] }) {
   const days = eachDay(from, to).filter(day => weekdays.length === 0 || weekdays.includes(weekday(day)))
@@ -202,7 +202,10 @@ export function judged(day: Day, { plan: { off, shift }, isHoliday, entry, leave
 /** True when the lateness counts. It doesn't on a day without pay. */
 const isLateMark = ({ late_min, worked }: Judged) => late_min > 0 && worked > 0
 
-/** Returns for each day the part that is paid, from 0 to 1. Of every `lateMarks` late days the last one loses half a day; 0: none does. */
+/**
+ * Returns for each day the part that is paid, from 0 to 1. Each time `lateMarks` late days have come together, the last of them is paid half a day less. With 0
+ * nobody loses pay for coming late.
+ */
 export function paidFor(days: readonly Judged[], lateMarks: number) {
   let late = 0
   return days.map(day => (isLateMark(day) && ++late % lateMarks === 0 ? day.pays - 0.5 : day.pays))
@@ -210,7 +213,8 @@ export function paidFor(days: readonly Judged[], lateMarks: number) {
 
 /**
  * Returns the sums of a month: how many days have each code, the late days, the overtime, and how many days are paid (`payable_days`) and unpaid (`lop_days`).
- * `codes` has the code of each day. `days` has undefined for days before the employee joined. Only the first `past` days are summed up.
+ * `codes` has the code of each day. `days` has undefined for days before the employee joined. Only the first `past` days are summed up. Every `lateMarks` late
+ * days cost half a day's pay.
  */
 export function monthSums(days: readonly (Judged | undefined)[], { past, lateMarks }: { past: number; lateMarks: number }) {
   const counted = days.slice(0, past).flatMap(day => (day && ((day.code !== '' && day.code !== 'NM') || day.pays > 0) ? day : []))

@@ -215,7 +215,7 @@ export const holidayTypes = {
   company: { label: 'Company', color: '#0d9488' },
   optional: { label: 'Optional / restricted', color: '#64748b' },
 } as const
-/** Returns label and colour of a type of holiday. A type of another system keeps its own word. */
+/** Returns the `label` and `color` of a type of holiday, such as "national". A type that Nivra doesn't know is its own label. */
 export const holidayType = (type: string) =>
   (Object.hasOwn(holidayTypes, type) ? holidayTypes[type as keyof typeof holidayTypes] : undefined) ?? {
     label: type || 'Holiday',
@@ -261,7 +261,10 @@ export const entityNamed = (name: unknown) =>
 export const storedAs = ({ kind, start, stored }: AnyHrField) =>
   stored ?? (kind === 'amount' ? 'money' : kind === 'switch' || typeof start === 'number' ? 'whole' : 'text')
 
-/** Returns the fields of all of HR's lists that choose from `list`, each with its table and column. A record that such a field names can't be deleted. */
+/**
+ * Returns all fields whose choices come from `list`, such as "departments": each with its `table`, its `column`, and in `word` what a record of that table is
+ * called, such as "Job opening". A record that is chosen in such a field can't be deleted.
+ */
 export const namedFrom = (list: ListName) =>
   Object.values(entities).flatMap(({ table, word, fields }) =>
     (fields as readonly AnyHrField[]).flatMap(({ name, from }) => (from === list ? [{ table, word, column: name }] : [])),

@@ -82,7 +82,7 @@ export const netSettlement = (amounts: Partial<Record<keyof Settlement, unknown>
 
 /** The amounts that an exit pays in addition to wages. */
 export const besideWages = ['leave_encash_amt', 'gratuity', 'bonus', 'other_earn'] as const
-/** True when an amount is, to the rupee, one of those that an exit pays in addition to wages, or their sum. */
+/** True when `gross` is, to the rupee, an amount that the exit pays in addition to wages, such as the gratuity, or the sum of all these amounts. */
 export function isSettlement(gross: number, exit: Pick<Settlement, (typeof besideWages)[number]>) {
   const amounts = besideWages.map(name => exit[name])
   return [...amounts, sumOf(amounts)].some(amount => amount > 0 && isSameRupee(amount, gross))

@@ -14,7 +14,7 @@ export const resumeKinds = ['pdf', 'doc', 'docx', 'jpg', 'png']
 export const extensionOf = (name: string) => name.split('.').at(-1)!.toLowerCase()
 
 const LARGEST = 10 * 1024 * 1024
-/** Returns why a file can't be uploaded, undefined when it can. The kind is checked here because the browser's dialog also offers other files. */
+/** Returns why a file can't be uploaded: it is empty, larger than 10 MB, or of none of the `kinds`, such as "pdf". Undefined when it can. */
 export function whyNotUploaded({ size, ext }: { size: number; ext: string }, kinds: readonly string[] = uploadKinds) {
   if (size > LARGEST) return 'File must be 10 MB or smaller'
   if (!kinds.includes(ext)) return `Only these kinds of files can be uploaded: ${kinds.join(', ').toUpperCase()}`

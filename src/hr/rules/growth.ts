@@ -19,7 +19,7 @@ export function cycles(today: Day) {
   return [financial(year), financial(year - 1), ...[1, 2, 3, 4].map(quarter => `Q${quarter}-${year}`), ...[1, 2].map(half => `H${half}-${year}`)]
 }
 
-/** Returns a rating as five stars and a figure, "—" without one. */
+/** Returns the markup of a rating: five stars, some of them full, and the figure, such as "3.5". Without a rating it is "—". */
 export function stars(rating: number | string | null | undefined) {
   const value = Number(rating) || 0
   if (!value) return '—'
@@ -110,7 +110,10 @@ const bands = [
   [2.5, 'Meets expectations'],
   [1.5, 'Needs improvement'],
 ] as const
-/** Returns a review's final score and the name for it, such as "Unsatisfactory". The manager's score decides, without one the employee's own. */
+/**
+ * Returns a review's `final_score`, and in `rating_band` the name for it, such as "Unsatisfactory". It is the manager's score, or without one the employee's
+ * own; without either it is 0, and the name is ''.
+ */
 export function verdict({ mgr_score, self_score }: Pick<Review, 'mgr_score' | 'self_score'>) {
   const final_score = mgr_score || self_score || 0
   const rating_band = final_score ? (bands.find(([from]) => final_score >= from)?.[1] ?? 'Unsatisfactory') : ''

@@ -20,7 +20,7 @@ export const stages = {
 } as const satisfies Record<string, readonly [label: string, tone: Tone]>
 export type Stage = keyof typeof stages
 const stageOf = (stage: string) => (Object.hasOwn(stages, stage) ? stages[stage as Stage] : stages.applied)
-/** Returns the name of a candidate's stage on a coloured ground. */
+/** Returns a small coloured label with the name of a candidate's stage, such as "Interview". */
 export const stagePill = (stage: string) => {
   const [label, tone] = stageOf(stage)
   return pill(label, tone)

@@ -26,7 +26,7 @@ export const movedTo = (year: number, holidays: readonly Holiday[]): NewHoliday[
     return isThere(day) ? { hol_date: day, hol_name, hol_type, branch_id } : []
   })
 
-/** Returns another holiday on the same day that is for everybody or for the same branch; undefined when there is none. */
+/** Returns another holiday on the same day for the same branch; undefined when there is none. A holiday for all branches collides with that of any branch. */
 export const collision = <H extends NewHoliday & { id?: number }>(holidays: readonly H[], { hol_date, branch_id, id }: NewHoliday & { id?: number }) =>
   holidays.find(other => {
     const isSame = id !== undefined && other.id === id
@@ -57,7 +57,7 @@ export const whenIs = (day: Day, now: Day) => (day < now ? 'Done' : day === now 
 export interface Prepared extends NewHoliday {
   isTicked: boolean
 }
-/** Returns why the ticked rows can't be added as holidays; undefined when they can. */
+/** Returns why the ticked rows can't be added as holidays: there are none, or one lacks its date or name. Undefined when they can. */
 export function faultIn(rows: readonly Prepared[]) {
   const ticked = rows.filter(({ isTicked }) => isTicked)
   if (ticked.length === 0) return 'Nothing selected'

@@ -127,7 +127,7 @@ export interface FinalStatement {
 }
 const lines = (title: string, rows: readonly Line[]) =>
   html`<table><tr><th>${title}</th><th class="num">₹</th></tr>${rows.map(({ label, amt }) => html`<tr><td>${label}</td><td class="num">${money(amt)}</td></tr>`)}</table>`
-/** Returns the page that shows an employee's final settlement, for both to sign. */
+/** Returns the page that shows an employee's final settlement, with room for the signatures of employee and company. */
 export const finalStatement = ({ org_name, today, emp_name, emp_code, doj, lwd, earnings, deductions, net }: FinalStatement) =>
   paper(
     'Full & Final Settlement',

@@ -17,8 +17,8 @@ export interface ReportAsked {
 }
 
 /**
- * Returns what a report is asked for, from the fields of the page's address. Where a field is missing, it is this month, this year until today, or all
- * departments.
+ * Returns a report's month, year, period and department from the fields of the page's address. Missing ones become this month, this year, 1 January until
+ * today, and all departments.
  */
 export function askedIn({ ym, dept = '', year, from, to }: Partial<Record<string, string>>, now: Day): ReportAsked {
   const thisYear = now.slice(0, 4)

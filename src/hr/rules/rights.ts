@@ -103,7 +103,7 @@ export const askers = {
 } as const satisfies Record<string, Asker>
 export type HrRequest = keyof typeof askers
 
-/** True when the user `who` may send this request to the server. For requests about one of HR's lists, `about.entity` names the list. */
+/** True when the user `who` may send this request to the server. For "harloList" and "harloSave" `about.entity` must name the list, such as "shift". */
 export function mayAsk(who: Who, request: HrRequest, about: { entity?: unknown } = {}) {
   const asker: Asker = askers[request]
   if (asker === 'former') return true
@@ -122,8 +122,8 @@ type Staff = Pick<HrEmployee, 'emp_id' | 'reports_to' | 'dept_id'>[]
 type Departments = Pick<Department, 'id' | 'parent_id' | 'head_emp_id'>[]
 
 /**
- * Returns the ids of everybody below the employee `me`: those who report to them, directly or not, and those in the departments that they head, with the
- * departments below. Never `me`.
+ * Returns the ids of all employees below the manager `me`: everybody who reports to them, directly or through others, and everybody in the departments that
+ * they head, including the departments below. `me` is never among them.
  */
 export function below(me: number, staff: Staff, departments: Departments) {
   const found = new Set<number>()
@@ -146,8 +146,8 @@ export function below(me: number, staff: Staff, departments: Departments) {
 }
 
 /**
- * Returns a test: may the user see the attendance and leave of the employee with this id? HR and viewers may see everybody's, managers those of their people,
- * all others only their own.
+ * Returns a function that says whether the user may see the attendance and leave of the employee with this id. HR and viewers may see everybody's, managers
+ * those of their people, and all users their own.
  */
 export function seesDaysOf({ role, me }: Who, staff: Staff, departments: Departments): (emp_id: number) => boolean {
   if (role !== 'manager' && holds(role, 'view')) return () => true
@@ -156,8 +156,8 @@ export function seesDaysOf({ role, me }: Who, staff: Staff, departments: Departm
 }
 
 /**
- * Returns a test: does the user decide the requests of the employee with this id? Their own only when nobody else can. `others` are all logins that may open
- * HR.
+ * Returns a function that says whether the user decides the requests of the employee with this id. Users decide their own requests only when nobody in `others`
+ * can. `others` are all logins that may open HR.
  */
 export function decidesFor(who: Who, staff: Staff, departments: Departments, others: readonly Who[]): (emp_id: number) => boolean {
   if (!holds(who.role, 'mgr')) return () => false
@@ -199,7 +199,10 @@ const inTree = [
   'reports_to_name',
 ]
 
-/** Returns an employee's record as the user `who` asks may see it: all other fields are empty. */
+/**
+ * Returns an employee's record without what the user may not see: such fields become 0 or ''. HR and the employee see all fields, managers and viewers all but
+ * the `confidential` ones, everybody else only those of the organisation chart.
+ */
 export function seenBy<R extends object>({ role, me }: Who, emp_id: number, record: R): R {
   if (holds(role, 'hr') || emp_id === me) return record
   const isHidden = (name: string) => (holds(role, 'view') ? (confidential as readonly string[]).includes(name) : !inTree.includes(name))

@@ -19,14 +19,17 @@ export const holds = (role: HrRole, right: HrRight | undefined) => right === und
 
 /** The roles of the standard user types until somebody changes them. */
 const firstRoles: Record<number, HrRole> = { 1: 'admin', 2: 'admin', 4: 'admin', 3: 'hr' }
-/** Returns the role in HR of a user type; undefined when it has none. `stored` is the role that somebody has set for the type, if any. */
+/**
+ * Returns the role in HR of a user type, such as "manager"; undefined when it has none. `stored` is the role that somebody has set for the type. Type 1 is
+ * always an admin.
+ */
 export const roleOfType = (type: number, stored: string | undefined): HrRole | undefined => {
   if (type === 1) return 'admin' // so that the company can't lock itself out
   return isRole(stored) ? stored : firstRoles[type]
 }
 /**
- * Returns the role in HR of a login; undefined when it may not open HR. `type` is the login's user type, `stored` the role set for that type. A login that is
- * linked to an employee has at least the role of an employee. A manager's login must be linked.
+ * Returns the role in HR of a login; undefined when the login may not open HR. `type` is its user type, `stored` the role set for that type, and `isLinked`
+ * says whether the login belongs to an employee. A linked login always has a role; a manager without the link has none.
  */
 export const roleOf = (type: number, stored: string | undefined, isLinked: boolean): HrRole | undefined => {
   const role = roleOfType(type, stored)

@@ -7,7 +7,7 @@ export const timeOfDay = (stored: string | null | undefined) => {
   return clock ? shownClock(clock) : ''
 }
 
-/** "8h 20m" */
+/** "8h 20m" for 500 minutes; "0h 0m" when there are none. */
 export const hoursAndMinutes = (minutes: number | string | null | undefined) => {
   const all = Math.round(Number(minutes) || 0)
   return `${Math.floor(all / 60)}h ${all % 60}m`

@@ -10,9 +10,10 @@ const RETRIES = 3
 const wait = (ms: number) => new Promise(done => setTimeout(done, ms))
 
 /**
- * Shows in `pill` whether wages are filled in automatically, and in `banner` how the wages of the shown day were filled in. Returns `load`, which reads both
- * again, `tellDay`, which draws the banner for another day, `state`, which returns what was read last, and `begin` and `catchUp`, which have the server fill in
- * wages that are due. `day` returns the shown day, '' for none; `filled` is called after days have got wages.
+ * Shows in `pill` whether wages are filled in automatically, and in `banner` whether those of the shown day were. Returns `load`, which reads both again,
+ * `tellDay`, which draws the banner for another day, and `state`, which returns what was read last. `begin` and `catchUp` have the server fill in wages that
+ * are due: `begin` when the page opens, `catchUp` after the settings were saved. `day` returns the shown day, '' for none; `filled` is called after days have
+ * got wages.
  */
 export function autoFill({
   pill,

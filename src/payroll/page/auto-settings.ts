@@ -26,7 +26,7 @@ const usual: Schedule = { frequency: 'monthly', week_day: 1, month_day: 1 }
 
 /**
  * Makes the pop-up with the settings of the automatic fill, and returns the function that opens it. `read` reads the settings. `saved` is called after a save,
- * with true when wages are filled in for anybody: then missed days may be due.
+ * with true when wages are filled in for at least one employee.
  */
 export function autoSettings({ read, saved }: { read: () => Promise<AutoState | null>; saved: (fills: boolean) => unknown }) {
   const modal =

@@ -14,7 +14,8 @@ export interface HowPaid {
 }
 
 /**
- * Asks whether the wages of `many` employees, `amount` in all, are paid in cash or by bank, and from which account. Returns undefined when the user cancels.
+ * Asks whether the wages of several employees are paid in cash or by bank, and from which account. `many` is the number of employees, `amount` the sum, `day`
+ * the day of the wages. Returns undefined when the user cancels.
  */
 export async function askHowPaid({ amount, many, day }: { amount: number; many: number; day: string }): Promise<HowPaid | undefined> {
   const read = await must('getOrgBanksnew').catch(() => undefined)

@@ -7,8 +7,8 @@ import type { DayOfWages } from '../operations.ts'
 import { fromStored, paidBeyond } from '../rules/wages.ts'
 
 /**
- * Saves the wages of a day and returns the answer. With `isLess` the user is asked first if an employee was already paid more than the new wages. Returns
- * undefined when the user then decides not to save, or when the payments can't be read.
+ * Saves the wages of a day and returns the answer. If an employee was already paid more than the new wages, the user is asked first; `isLess` false skips this
+ * check. Returns undefined when nothing was saved, because the user said no or the payments can't be read.
  */
 export async function saveDay(day: DayOfWages, isLess = true) {
   if (isLess && !(await isMeant(day))) return

@@ -38,7 +38,7 @@ const shown = (amount: number) => (amount ? money(amount) : '')
 
 /**
  * Shows in `into` the wages of the day in `date`, with boxes to type into. Returns the `list`, `load`, which reads the day again, `save`, and `show`, which
- * moves the cursor to an employee. `saved` is called with the day after a save, `loaded` each time wages were read.
+ * moves the cursor to an employee. `saved` is called when a day's wages were saved, and is given that day; `loaded` is called each time wages were read.
  */
 export function wagesGrid({
   into,

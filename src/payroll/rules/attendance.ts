@@ -8,8 +8,8 @@ export const monthText = (day: Day) => `${monthNames[Number(day.slice(5, 7)) - 1
 export const dayText = (day: Day) => `${weekdays[weekday(day)]} ${months[Number(day.slice(5, 7)) - 1]} ${day.slice(8, 10)} ${day.slice(0, 4)}`
 
 /**
- * Returns the `days` of a month, each with its text and whether it was worked, the number of worked days (`present`), and that number for days 1 to 7, 8 to 14
- * and so on (`weeks`).
+ * Returns the `days` of a month, each with its `text`, such as "Sat Oct 11 2025", and whether the employee worked (`isPresent`). `present` is the number of
+ * worked days, and `weeks` has that number for days 1 to 7, 8 to 14 and so on.
  */
 export function monthOf(rows: readonly MonthDay[]) {
   const days = rows.map(row => ({ ...row, text: dayText(row.date), isPresent: row.finished === 1 }))

@@ -15,8 +15,8 @@ export const toldOf = (days: readonly Day[]) =>
 export const ownOnes = (employees: readonly OwnSchedule[]) => employees.filter(({ mode }) => mode !== 'off')
 
 /**
- * Returns a short text about the automatic fill: "Auto fill: every Saturday · next 26/12/2026". `isLit` is true when wages are filled in for anybody. `state`
- * is null when the server can't be reached.
+ * Returns a short `text` about the automatic fill of wages: "Auto fill: every Saturday · next 26/12/2026". `isLit` is true when wages are filled in for at
+ * least one employee. `state` is null when the server can't be reached.
  */
 export function pillOf(state: AutoState | null) {
   if (!state) return { text: 'Auto fill: server not reachable · Retry', isLit: false }
@@ -29,8 +29,8 @@ export function pillOf(state: AutoState | null) {
 
 const adjust = 'Change any amount and press Save Payroll to adjust it.'
 /**
- * Returns a text for each way in which wages of the day were filled in automatically: for all employees, or by schedules of their own. The list is empty when a
- * user has entered them all.
+ * Returns the texts that say how wages of the day were filled in automatically: one for the fill for all employees, one for employees with a schedule of their
+ * own. The list is empty when a user has entered all wages.
  */
 export function bannerOf({ log, emp_log }: Pick<AutoState, 'log' | 'emp_log'>, day: Day) {
   const main = log.find(({ payroll_date }) => payroll_date === day)
@@ -46,8 +46,8 @@ interface Previewed extends Schedule {
   start_date: Day
 }
 /**
- * Returns in `lines` what the automatic fill will do with the typed settings: on which day it runs next, and which days it pays. `isWrong` is true when it has
- * nothing to go by: neither saved wages to copy nor a salary in HR.
+ * Returns in `lines` the sentences that say what the automatic fill will do with the typed settings: on which day it runs next, and which days it pays.
+ * `isWrong` is true when there is nothing to fill in: neither saved wages to copy nor a salary in HR.
  */
 export function previewOf({ enabled, start_date, ...schedule }: Previewed, state: Pick<AutoState, 'last_entry_date' | 'wage_count'> | null, now: Day) {
   if (!enabled) return { lines: ['Auto fill is off. Payroll is saved only when you press Save Payroll.'] }

@@ -64,9 +64,9 @@ export interface Standing {
 const FROM_DAY = '25'
 
 /**
- * Returns the month, such as "2026-12", that wages entered on `day` pay. Daily and hourly wages pay the day's own month, a monthly wage the month before. A
- * monthly wage pays its own month on the last day, and once the month before is done from the 25th on, or earlier if the employee has joined or left in it.
- * Without `his` the month before isn't done.
+ * Returns the month, such as "2026-12", that wages entered on `day` pay. Daily and hourly wages pay the month of `day`, a monthly wage the month before. On the
+ * last day of a month a monthly wage pays that same month. So it does from the 25th on when the month before is paid already, and even earlier when the
+ * employee has joined or left in the month. `his` has what is known of the employee; without it the month before counts as unpaid.
  */
 export function monthOfWage(wage_type: string, day: Day, his?: Standing) {
   const [own, before] = [monthOf(day), monthBefore(day)]
@@ -97,9 +97,10 @@ const byEnd = (one: { to: Day }, other: { to: Day }) => (one.to < other.to ? -1 
 const MISTYPED = 8
 
 /**
- * Returns functions about the wages of one employee. `due` returns what is unpaid of a period, `paidFor` what a month has got, `isPaid` whether that is all,
- * and `paidTo` the last paid day. `daysToFill` returns the days that an automatic fill pays next, `filledOn` those that it has paid. `filled` and `noted`
- * return what is stored with new wages, filled in or typed. `settles` tells a settlement for leaving from a wage.
+ * Returns functions that say which days the wages of one employee have paid. `due` returns what is unpaid of a period, `paidFor` what was paid for a month,
+ * `isPaid` whether the month is fully paid, and `paidTo` the last paid day. `daysToFill` returns the days that an automatic fill would pay, `filledOn` the days
+ * that the fill on a given day has paid. `filled` and `noted` return what is stored with new wages: `filled` for an automatic fill, `noted` for wages that a
+ * user enters. `settles` is true when an amount is the settlement for leaving, not a wage.
  */
 export function paidDays<Row extends Paid>({ wages, wageIn, attended, isOfExit, since }: Known<Row>) {
   const times = new Map(wages.map(wage => [wage, timePaid(wage)]))

@@ -16,8 +16,8 @@ export interface Raise {
 export const isOtherWage = (was: Wage, is: Wage) => was.wage_type !== is.wage_type || compareMoney(Number(was.wage_rate), Number(is.wage_rate)) !== 0
 
 /**
- * Returns the list of raises after the wage has changed from `was` to `is` on the day `from`. Raises on that day or later are dropped: they never held. Without
- * a day, or when the type of wage changes, the list is empty, for it can't be known which wage held when.
+ * Returns an employee's raises after the wage has changed from `was` to `is` on the day `from`. Earlier raises stay; those on that day or later are dropped,
+ * for they never held. The list is empty without a day, or when the type of wage changes, such as from daily to monthly.
  */
 export function raisedFrom(raises: readonly Raise[], was: Wage, is: Wage, from: unknown): Raise[] {
   if (!isDay(from) || was.wage_type !== is.wage_type || !(was.wage_rate > 0)) return []
@@ -27,7 +27,7 @@ export function raisedFrom(raises: readonly Raise[], was: Wage, is: Wage, from: 
 
 /**
  * Returns the wage that held at the end of the month `ym`, and the raises within that month. `wage_rate` is today's wage, `raises` are all raises. `isKnown` is
- * true when a raise says since when the wage holds: then it holds for the month's days whatever was paid for them.
+ * true when a raise had begun by then, so that it is certain since when the wage holds.
  */
 export function wageWithRaises(wage_rate: number, raises: readonly Raise[], ym: string) {
   const end = monthEnd(`${ym}-01`)

@@ -54,8 +54,9 @@ export interface WageHint {
 const isOff = ({ week_off }: Earner, day: Day) => week_off.split(',').some(free => free.trim() !== '' && Number(free) === weekday(day))
 
 /**
- * Returns what an employee has earned in a period (`gross`), the paid `hours`, the days `absent`, whether there was any work (`present`), and how many days are
- * still `open`. `attended` covers whole months: a monthly wage is paid only to an employee who has worked in the month. Free days are never taken off it.
+ * Returns what an employee has earned in a period (`gross`), the paid `hours`, the days `absent`, whether there was any work (`present`), and how many days
+ * aren't over yet (`open`). `attended` must cover whole months, for a monthly wage is paid only to an employee who has worked in the month. Weekly free days
+ * don't lower a monthly wage.
  */
 export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly Attended[]) {
   const isMonthly = earner.wage_type === 'monthly'
@@ -75,8 +76,8 @@ export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly 
 }
 
 /**
- * Returns the suggested wage for `day`, made from what `earnedIn` returned for the days since `from`. `paid_in`: the other day on which this month's wage is
- * saved already.
+ * Returns the suggested wage for `day`, made from what `earnedIn` returned for the days since `from`. `paid_in` is given when this month's wage is saved
+ * already, on another day: it is that day.
  */
 export const hintFor = (
   earner: Earner,

@@ -71,8 +71,8 @@ export const textOf = (rows: readonly WageRow[]) =>
   JSON.stringify(rows.map(row => [row.emp_id, ...all.map(part => toPaise(row[part]))]).sort(([one = 0], [other = 0]) => one - other))
 
 /**
- * Returns the employees who have already been paid more than the new wages in `rows` leave them, each with the `row`, what is then `owed`, and what was `paid`.
- * `stored` are the wages before the save, `due` says what each employee was to get and has got until then.
+ * Returns the employees who were already paid more than their new wages in `rows` allow. Each has its `row`, the sum that is now `owed`, and the sum that was
+ * `paid`. `stored` are the day's wages before the save; `due` has what each employee was to get until then (`total`) and has got (`paid`).
  */
 export const paidBeyond = <Row extends WageRow>(
   rows: readonly Row[],

@@ -16,8 +16,8 @@ const choices = (paid: readonly PaidFee[]) =>
     )}</div>`
 
 /**
- * Shows which fees of a sheet were billed before, and asks which bills of the desk (`paid`) were for another month or year. Returns the other fees in `paid`,
- * which the sheet leaves out; nothing when the user cancels. `billed` are texts about fees that are left out in any case.
+ * Asks which of the fees in `paid`, billed at the desk before, were for another month or year, so that the sheet bills them too. Returns all others, which the
+ * sheet leaves out; nothing when the user cancels. `billed` are texts about fees that are left out in any case, and are only shown.
  */
 export const askPaid = ({ paid = [], billed = [] }: HaveAlready) =>
   ui.form({

@@ -36,7 +36,10 @@ const amountOf = (bills: readonly BilledFee[]) => sumOf(bills.map(({ amount }) =
 export const leftOf = (assigned: number, had: number, amount: number) =>
   had > 0 && toRupee(had + amount) > toRupee(assigned) ? Math.max(toRupee(assigned - had), 0) : undefined
 
-/** Returns what a student has ever been billed of a fee, for whatever month or year. */
+/**
+ * Returns what a student has ever been billed of a fee, for whatever month or year: `sheet` is the amount billed by fee sheets, `desk` the amount billed at the
+ * desk, and `bills` has the desk's bills.
+ */
 export function billedEver(fees: readonly BilledFee[]): Billed {
   const bills = fees.filter(fee => !isOfSheet(fee))
   return { sheet: amountOf(fees.filter(isOfSheet)), desk: amountOf(bills), bills }
@@ -58,8 +61,8 @@ export interface Turn {
 const byMonth = (fees: readonly BilledFee[]) => [...groupsOf(fees, ({ day }) => monthStart(day))]
 
 /**
- * Returns the months in which fee sheets have billed a class, each with its first bill and the price of the fee. `fees` are the bills of all its students,
- * `assigned` is the highest price that counts.
+ * Returns the months in which fee sheets have billed a class, each with the id of its first `bill` and the `price` of the fee in that month. `fees` are the
+ * bills of all students of the class. A price is never above `assigned`.
  */
 export const turnsOf = (fees: readonly BilledFee[], assigned: number): Turn[] =>
   byMonth(fees.filter(isOfSheet)).map(([month, its]) => ({
@@ -81,9 +84,9 @@ function turnsOfDesk(fees: readonly BilledFee[], assigned: number, from: Day, be
 }
 
 /**
- * Returns what a student was billed of a fee for the month of `day`. Bills of the desk name no month. They count as payment for earlier months in which a sheet
- * billed the class but not this student, and only the rest may be for the month of `day`. `assigned` is the fee of a month, `turns` are the months in which
- * sheets have billed the class, and `from` is the first day of the academic year.
+ * Returns what a student was billed of a fee for the month of `day`. Bills of the desk name no month: they first pay for earlier months in which the class was
+ * billed but not this student, and only what is left counts. `assigned` is the fee of a month, `turns` are the months in which sheets have billed the class,
+ * and `from` is the first day of the academic year.
  */
 export function billedInMonth(fees: readonly BilledFee[], assigned: number, day: Day, turns: readonly Turn[], from: Day): Billed {
   const bySheet = (month: Day) => amountOf(fees.filter(fee => isOfSheet(fee) && monthStart(fee.day) === month))

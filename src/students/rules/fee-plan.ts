@@ -25,8 +25,8 @@ export const newFee = (): PlannedFee => ({ detail_id: 0, product_id: 0, product_
 export const grossOf = ({ fees }: Pick<PlannedStudent, 'fees'>) => toPaise(fees.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0))
 
 /**
- * Returns a student's concession in rupees and in percent, and the total to pay. The percentage follows from the rupees, or with `typed` the rupees from the
- * percentage. A concession is never more than the fees.
+ * Returns a student's concession in rupees (`concession_amt`) and in percent (`concession_per`), and the `total` to pay. The percentage is worked out from the
+ * rupees; with `typed` the rupees are worked out from the percentage. A concession is never more than the fees.
  */
 export function planned(student: PlannedStudent, typed?: 'per') {
   const gross = grossOf(student)

@@ -29,8 +29,8 @@ export function sumsOf(texts: FeeTexts, fees: readonly FeeColumn[]) {
 const shown = (amount: number) => (amount ? amount.toFixed(2) : '')
 
 /**
- * Returns the texts for the two boxes of a concession, percentage (`per`) and rupees (`amt`), after the user has typed into the box `name`. More than the fees
- * is lowered to them, and `warning` says so. Undefined when `name` is any other box.
+ * Returns the texts for the two boxes of a concession, percentage (`per`) and rupees (`amt`), after the user has typed into the box `name`. A concession above
+ * the fees is lowered to them, and `warning` says so. Undefined when `name` is any other box.
  */
 export function concession(texts: FeeTexts, name: string, fees: readonly FeeColumn[]): { per: string; amt: string; warning?: string } | undefined {
   const gross = grossOf(texts, fees)
