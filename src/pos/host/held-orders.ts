@@ -43,9 +43,10 @@ const takesNothing = (reply: ApiReply) => isSilent(reply) || isPaused(reply) || 
 type Around = Pick<Host, 'folder' | 'cloud' | 'session'> & { windows: Pick<Host['windows'], 'warn'> }
 
 /**
- * Returns `work`, the operations for held orders; `leave`, to be called when a window shows another page, which releases its open orders; and `close`, which
- * stops sending.
- * `leaveUnpaid` ends the save of a bill that is paid later. `keptBills` returns the origins of bills that wait on this PC, because no server takes them now.
+ * Keeps held orders on this PC, and sends them until the server has them. Returns `work`, the operations for held orders; `leave`, which releases the orders
+ * that a window has open, to be called when it shows another page; and `close`, which stops sending.
+ * `kitchen.take` prints a ticket. `leaveUnpaid` is called with a bill that is paid later, once the server keeps its table. `keptBills` returns the orders and
+ * visits of bills that wait on this PC, because no server takes them now.
  */
 export function openHeldOrders(
   { folder, cloud, session, windows }: Around,

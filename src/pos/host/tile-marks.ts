@@ -4,7 +4,7 @@ import type { Host } from '../../core/host/host.ts'
 import { fileName, jsonFile } from '../../core/host/json-file.ts'
 import type { TileMarks } from '../operations.ts'
 
-/** Returns the operations that read and change the marks of the counter's tiles. */
+/** Returns the operations that read and save the company's favourite products on this PC, and how often each product was sold. */
 export function tileMarks({ folder, session }: Pick<Host, 'folder' | 'session'>) {
   const file = () =>
     jsonFile<TileMarks>(join(folder, 'tile-marks', `${fileName(session.getSecureCode() ?? '')}.json`), found =>

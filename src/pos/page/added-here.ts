@@ -6,13 +6,19 @@ const opened = new WeakMap<SaleBill, SaleBill['now']>()
 /** Remembers the bill as it is now: its order was just opened. */
 export const noteOrder = (bill: SaleBill) => void opened.set(bill, bill.now)
 
-/** Returns the lines that were added to the bill at this counter since its held order was opened; none for a bill without an opened order. */
+/**
+ * Returns what was added to the bill at this counter since its held order was opened: new lines, and old ones with only the additional quantity. None for a
+ * bill without an opened order.
+ */
 export function addedHere(bill: SaleBill) {
   const then = opened.get(bill)
   return then ? addedSince(bill.now, then, bill.pricing()) : []
 }
 
-/** Makes the bill a new order at the same table, with only these lines: its discount and its link to the old order are gone. */
+/**
+ * Makes the bill a new order at the same table, with only these lines. Its discount is removed, and so are its links to held orders, sales orders and guests
+ * who order by phone.
+ */
 export function beginWith(bill: SaleBill, lines: SaleBill['now']['lines']) {
   opened.delete(bill)
   const { seat } = bill.now

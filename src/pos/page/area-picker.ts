@@ -7,7 +7,10 @@ import { saveArea, tableMaster } from './known-tables.ts'
 /** The element that takes the cursor: a list that can be searched has its own box after it. */
 const shown = (list: HTMLSelectElement) => (list.dataset.ssEnhanced ? (list.nextElementSibling as HTMLElement) : list)
 
-/** Adds a small form for a new area to a list of areas. Returns `fill`, which puts the present areas into the list and chooses the one that is `wanted`. */
+/**
+ * Adds the button "New area", with a small form, to a list of areas. Returns `fill`, which puts the present areas into the list and chooses the one named
+ * `wanted`.
+ */
 export function areaPicker(list: HTMLSelectElement) {
   const block = list.closest('[class*=col-]')!
   const id = (part: string) => `${list.id}_${part}`

@@ -22,7 +22,7 @@ const priceTitle = (line: BillingItem) => {
 const keyOf = ({ id, batch_id }: BillingItem) => `${id}|${batch_id ?? ''}`
 const isStill = matchMedia('(prefers-reduced-motion: reduce)')
 
-/** Moves the rows of lines out of sight, and ends when they are gone. The lines themselves stay on the bill. */
+/** Moves these table rows out of sight, and resolves when they are gone. The bill's lines don't change. */
 export async function slideOut(rows: Iterable<Element>) {
   if (isStill.matches) return
   for (const row of rows) row.classList.add('leaves')
@@ -53,8 +53,8 @@ function grandTotal(element: HTMLElement) {
 export type Cart = ReturnType<typeof showCart>
 
 /**
- * Draws the order beside the tiles, where the user changes lines and discount. Returns its discount in `percent`, if typed so, `takePercent` to set that, the
- * `rows` of its lines, and `point`, which marks a line. `toSearch` puts the cursor into the search box.
+ * Draws the order beside the tiles, where the user changes lines and discount. Returns `percent`, the discount if it was typed in percent; `takePercent`, which
+ * sets it; `rows`, which returns the table rows of the lines; and `point`, which marks a line. `toSearch` puts the cursor into the search for products.
  */
 export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown }) {
   const pane = the('.order')

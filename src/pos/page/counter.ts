@@ -32,8 +32,9 @@ const NUMBER_MS = 5000
 export type Counter = ReturnType<typeof openCounter>
 
 /**
- * Builds the counter by touch for the bill on the page. Returns `show`, which switches to the counter or back, and what its buttons do, for the floor, add-ons
- * and billing by voice.
+ * Builds the counter for touch screens around the bill on the page. Returns `show`, which switches it on or off; `clear`, `generate` and `enter`, which empty
+ * the bill, make the invoice and add a scanned product; `held` and `later`, for held orders and bills that are paid later; and `sent`, which returns the dishes
+ * that the kitchen has.
  */
 export function openCounter({ bill, payment, newParty, newProduct, editProduct }: OpenedSale) {
   buildCounter()

@@ -44,8 +44,9 @@ interface Does {
 }
 
 /**
- * Shows the held orders below the tiles, and reads them again and again. `resume` and `discard` are called with the key of the order that was tapped. Returns
- * the ways to read, draw and search the list, and to add (`waits`) or remove (`drop`) an order.
+ * Shows the held orders below the tiles, and reads them every 30 seconds. A tap calls `resume` or `discard` with the order's key.
+ * Returns `refresh`, which reads and draws the list now; `rows` and `find`, which return all orders or the one with a key; `none`, the text for an empty list;
+ * `waits` and `drop`, which add and remove an order; and `draw` and `close`.
  */
 export function showHeldList({ openKey, resume, discard }: Does) {
   const popover = the('#posHeldPop')

@@ -20,7 +20,10 @@ const AGAIN_MS = 1000
 
 /** The next ticket number. It is asked for while the cashier still decides; if it isn't used, the next ticket gets it. */
 let coming: { date: string; number: Promise<number> } | undefined
-/** Returns the company's next ticket number; 0 when the server doesn't answer in time. Until a ticket has this number, each call returns the same one. */
+/**
+ * Asks the server for the company's next ticket number, and returns it; 0 when no answer comes in time. Further calls return the same number until `kotNumber`
+ * has used it.
+ */
 export function askNumber() {
   const date = today(new Date())
   if (coming?.date === date) return coming.number
@@ -84,8 +87,9 @@ export async function choosePrinter(printer: Printer) {
 }
 
 /**
- * Asks whether to tell the kitchen about dishes that were taken off the bill, and prints that ticket. Returns what the kitchen has then; undefined when the
- * user goes back to the order. `skip`: the text of the button for no ticket.
+ * If dishes that the kitchen has were taken off the bill, asks whether to print a ticket that cancels them. Returns what the kitchen has after that; undefined
+ * when the user goes back to the order.
+ * `skip`: the text of the button that prints nothing. `printer`: filled with the chosen printer; if it has one already, the user isn't asked.
  */
 export async function cancelGone(bill: SaleBill, cooking: Cooking, { title, skip, printer = {} }: { title: string; skip: string; printer?: Printer }) {
   const { cancelled } = forKitchen(bill.now.lines, cooking)

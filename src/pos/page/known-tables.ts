@@ -16,7 +16,7 @@ export const tableMaster = {
   draw() {},
 }
 
-/** Reads the areas into `tableMaster`. Without an answer they stay as they were. */
+/** Reads the areas into `tableMaster`, without drawing them. If they can't be read, the old ones stay. */
 export async function readAreas() {
   try {
     tableMaster.areas = await must('listDiningAreas')
@@ -25,7 +25,7 @@ export async function readAreas() {
   }
 }
 
-/** Reads the tables into `tableMaster` and draws them. Without an answer they stay as they were, and `failed` says why. */
+/** Reads the tables into `tableMaster` and draws them. If they can't be read, the old ones stay, and `tableMaster.failed` has the reason. */
 export async function readTables() {
   try {
     tableMaster.tables = await must('listDiningTables')

@@ -7,8 +7,8 @@ import type { VisitOfOrder } from '../operations.ts'
 const KEY = 'tableQrOpen'
 
 /**
- * For pages that convert sales orders to bills: notes the guests' visit to which such an order belongs, for the Sales page. If the order is held at a counter,
- * the Sales page opens the held order and doesn't load the sales order.
+ * From now on, when the user bills a sales order from this page, stores the visit of the guests who ordered it, for the Sales page to read. If a counter holds
+ * their order, the Sales page opens that held order, and doesn't load the sales order.
  */
 export const leaveVisits = () =>
   toBeBilled.leaves.on(async ({ id }) => {
@@ -21,7 +21,7 @@ export const leaveVisits = () =>
     if (data.hold_key) return { id, isSeenTo: true }
   })
 
-/** Returns the guests' visit that another page has noted for the order to bill, and forgets it. Undefined when there is none. */
+/** Returns the guests' visit that the page before has stored for the sales order to bill, and removes it there. Undefined when there is none. */
 export function leftVisit(): VisitOfOrder | undefined {
   const left = sessionStorage.getItem(KEY)
   sessionStorage.removeItem(KEY)

@@ -21,7 +21,7 @@ const asked = new URLSearchParams(location.search)
 const way = asked.get('posPay')
 const opened = way === 'pay' || way === 'print' ? Number(asked.get('edit')) : undefined
 
-/** Takes the wish to pay or print out of the page's address, if a bill was opened for that: after a reload, the page only opens the bill. */
+/** If a bill was opened to be paid or printed, removes that wish ("posPay") from the page's address, so that a reload only opens the bill. */
 export function readAddress() {
   if (!opened) return
   const address = new URL(location.href)
@@ -41,7 +41,10 @@ openers.unshift({
   },
 })
 
-/** If a table's bill was opened to be paid or printed, opens its payment, or shows a message until it is printed. Does nothing for any other bill. */
+/**
+ * For a table's unpaid bill that was opened to be paid, opens the payment; for one that was opened to be printed, shows a message until it is printed. Does
+ * nothing for any other bill.
+ */
 export async function doAsked({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
   if (!opened || !bill.opening) return
   await ui.busy(way === 'pay' ? 'Opening payment…' : 'Printing bill…', () => bill.opening!)
@@ -54,8 +57,7 @@ export async function doAsked({ bill, payment }: Pick<OpenedSale, 'bill' | 'paym
 }
 
 /**
- * Asks whether to take the payment of a table's unpaid bill or to print that again, and opens the bill for it. Refuses while there are lines on the bill on the
- * screen.
+ * Asks whether to take the payment of a table's unpaid bill or to print it again, and opens the bill for that. Refuses while the bill on the screen has lines.
  */
 export async function askToCollect({ label, bill: unpaid, amount }: Pick<PartyRow, 'label' | 'bill' | 'amount'>, { now }: SaleBill) {
   if (now.lines.length > 0) return ui.alert('Finish this bill first', 'Save Draft or clear the current bill, then open this table.', 'info')
@@ -66,8 +68,9 @@ export async function askToCollect({ label, bill: unpaid, amount }: Pick<PartyRo
 }
 
 /**
- * Adds the buttons that print a bill now and collect its payment later. Returns two ways without these buttons: `during` makes one invoice so, and `arm`
- * switches this on or off for the next invoices.
+ * Adds the button "Print & Collect Later" to the payment popup, for guests who pay when they leave, and "Not Now" for their payment.
+ * Returns `during`, which runs a function that makes an invoice, prints that and skips the popup; and `arm`, which switches this on or off for the next
+ * invoices.
  */
 export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
   let isLater = false

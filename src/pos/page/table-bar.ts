@@ -7,8 +7,8 @@ import { dining } from './dining.ts'
 import { seating } from './tables.ts'
 
 /**
- * Adds the bar with the order's table and waiter above the order. Returns the function to call when the tables have changed: it draws the bar anew, and gives
- * the order its table's new name.
+ * Adds the bar with the order's table and waiter above the order, and the button "Back" to the tables. Returns the function to call when the tables have
+ * changed: it draws the bar anew, and gives the order its table's new name.
  */
 export function showTableBar(bill: SaleBill) {
   the('.order').insertAdjacentHTML('afterbegin', '<div class="order-table" hidden></div>')

@@ -13,8 +13,8 @@ let visit = leftVisit()
 export const isVisitPending = () => visit !== undefined
 
 /**
- * If the bill was made on another page from guests' phone order, seats it at their table. If their order is held at a counter, opens the held order instead.
- * Does nothing for any other bill.
+ * If guests' phone order was sent here from another page to be billed, switches to the counter, seats the bill at their table and asks for the waiter. If a
+ * counter holds their order, that held order is opened. Does nothing for any other bill.
  */
 export async function takeVisit(bill: SaleBill) {
   if (!visit) return

@@ -50,8 +50,8 @@ interface Does {
 }
 
 /**
- * Draws the products as tiles, with their search box. `add` is called with each product that the user picks. Returns `enter`, which adds the product of a
- * scanned text; `clear`, which empties the search; and the search box.
+ * Draws the products as tiles, with a search box. `add` is called with each product that the user picks, `editProduct` with the id of one to change.
+ * Returns `enter`, which adds the product with a scanned or typed code, or shows all that fit; `clear`, which empties the search; and the box (`search`).
  */
 export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
   const box = the<HTMLInputElement>('#posSearch')

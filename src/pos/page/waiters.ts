@@ -33,8 +33,8 @@ const card = ({ id, name, phone, desig_name }: Waiter, chosen: boolean) =>
   html`<button type="button" class="waiter-card${chosen && ' own'}" data-waiter="${id}"${chosen && html` aria-current="true"`}><i>${name.trim().charAt(0).toUpperCase() || '?'}</i><b>${name}</b><small>${[desig_name, phone].filter(Boolean).join(' · ')}</small></button>`
 
 /**
- * Asks for the waiter of a party. Null: no waiter. Undefined: the user has gone back. `now`: the present waiter's id. `phones` runs when the guests are to
- * order by phone instead; if it returns true, the question is closed.
+ * Asks for the waiter of a party. Null: no waiter. Undefined: the user has gone back. `now`: the id of the present waiter.
+ * If the user lets the guests order by phone, `phones` is called; when it returns true, the question is closed without a waiter, as if the user had gone back.
  */
 export function askWaiter(row: PartyRow, now: number | null | undefined, phones: (row: PartyRow) => Promise<boolean>): Promise<Waiter | null | undefined> {
   return new Promise(done => {

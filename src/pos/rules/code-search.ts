@@ -23,8 +23,8 @@ export function splitQty(typed: string, isBarcode: (text: string) => boolean) {
 type Test = (product: Product) => boolean
 
 /**
- * Returns the search in a catalogue: `find` for what is typed, `scanned` for a whole barcode, and `codeOf` for a product's code. `named` returns the products
- * whose names fit a text.
+ * Prepares the search in a catalogue. Returns `find`, which returns the products for a typed code, barcode or name; `scanned`, which returns the product with
+ * exactly this barcode; and `codeOf`, which returns a product's code. `named` must return the products whose names fit a text.
  */
 export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | 'batches'>, named: (typed: string) => readonly Product[]) {
   const byId = new Map(products.map(product => [product.id, product]))

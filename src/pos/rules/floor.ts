@@ -81,8 +81,8 @@ export const noFloor: DiningFloor = {
 }
 
 /**
- * Returns the server's floor (`told`) with the `orders` at tables that only this PC has, and without the orders and visits whose keys or ids are in `gone`.
- * `now`: in milliseconds.
+ * Returns the server's floor (`told`) with what only this PC knows: `orders` that the server doesn't have yet are added at their tables, and orders and visits
+ * that have ended are left out. `gone`: the keys and ids of those that have ended. `now`: the time in milliseconds.
  */
 export function withWaiting(told: DiningFloor, orders: readonly HeldOrder[], gone: readonly (string | number)[], now: number): DiningFloor {
   const holds = told.holds.filter(({ hold_key }) => !gone.includes(hold_key))
@@ -134,8 +134,8 @@ export const labelOf = ({ multi_party }: Pick<DiningFloor, 'multi_party'>, table
   multi_party ? `${table.table_name}-${letterOf(party)}` : table.table_name
 
 /**
- * Returns the table of a saved bill, from the bill's id and from its table's id or name. Undefined when no table fits, or two areas have a table with that
- * name.
+ * Returns the table of a saved bill. It is found by the bill's id if that is unpaid, else by `savedTable`, the table's id or name. Undefined when no table
+ * fits, or two areas have a table with that name.
  */
 export function tableOfSaved({ tables, unpaid }: DiningFloor, { savedId, savedTable }: { savedId: number | null; savedTable: number | string | null }) {
   const known = unpaid.find(({ bill_id }) => bill_id === savedId)?.table_id ?? savedTable
@@ -214,7 +214,7 @@ const joined = (...parts: unknown[]) => parts.filter(Boolean).join(' · ')
 const newItems = (count: number) => count > 0 && counted(count, 'new item')
 const pinText = (visit: TableVisit | undefined) => (visit ? joined(`PIN ${visit.pin}`, newItems(visit.new_items)) : '')
 
-/** Returns a party's amount, items, waiter and PIN as one text, for a list to choose from: "₹450 · 3 items · Ravi · PIN 1234". */
+/** Returns a text about a party, for a list to choose from: "₹450 · 3 items · Ravi · PIN 1234", "₹450 · INV-7 · Payment pending" or "On this bill". */
 export function aboutParty({ state, amount, bill, order, visit }: PartyRow) {
   if (state === 'own') return 'On this bill'
   if (bill) return joined(rupee(amount), bill.inv_no, 'Payment pending')

@@ -7,8 +7,8 @@ import { asRead, inclusiveFigure, lineRate } from '../../trade/rules/trade-math.
 import type { GuestItem } from '../operations.ts'
 
 /**
- * Returns in `paid` what a dish costs guests who order by phone, with GST. Their order is saved with `price` and `disc_percentage`: the MRP and its discount,
- * where the company sells by MRP. `extra`: the area's extra price per item.
+ * Returns what a dish costs guests who order by phone: `paid` is the price with GST. `price` and `disc_percentage` are for saving the order: the MRP and its
+ * discount if the company sells by MRP, else `paid` and 0. `extra`: the area's extra price per item.
  */
 export function dishPrice(product: Product, extra: number, pricing: Pricing) {
   const line = inArea(newLine(product, 1, null, pricing), extra, pricing)
@@ -17,9 +17,9 @@ export function dishPrice(product: Product, extra: number, pricing: Pricing) {
 }
 
 /**
- * Adds what is new in the guests' phone order (`items`) to the bill's lines. Returns the `lines`, how many products were `added` and how many are `lost`
- * because they aren't sold any more, and `synced` for the next call.
- * `synced`: the quantities by product that were taken over before. `said`: whether the prices in `items` include GST.
+ * Adds what guests have newly ordered by phone to the bill's lines. Returns the `lines`, how many products were `added`, how many are `lost` because they
+ * aren't sold any more, and `synced`, to be passed to the next call.
+ * `items`: the guests' whole order. `synced`: the quantities by product that earlier calls have added. `said`: whether the prices in `items` include GST.
  */
 export function withGuests(
   lines: readonly BillingItem[],

@@ -83,8 +83,8 @@ interface Beside {
 }
 
 /**
- * Returns the bill as an order to hold. `key`: the key of the held order that was opened, or a new one. `cooking`: what the kitchen has. A bill's date is kept
- * only if it isn't `today`.
+ * Returns the bill as a held order, to be saved under `key`. `cooking`: what was sent to the kitchen. `discountPercent`: the discount, if it was typed in
+ * percent. The bill's date is stored only if it isn't `today`.
  */
 export function heldOrder(bill: OnBill, { key, cooking, total, discountPercent, now, today }: Beside): HeldOrder {
   const { party, contact, estimate, date } = bill
@@ -189,8 +189,8 @@ export function heldLines(order: Pick<HeldOrder, 'lines'>, { products, batches }
 }
 
 /**
- * Returns the lines that were added at this counter since the order was opened, and of lines with more pieces only the additional ones. `opened`: the bill as
- * it was then. What guests have ordered by phone isn't among them.
+ * Returns what was added to the bill at this counter since the order was opened: new lines, and old ones with only the additional quantity. What guests have
+ * ordered by phone is left out. `opened`: the bill as it was when it was opened.
  */
 export function addedSince({ lines, held }: Pick<OnBill, 'lines' | 'held'>, opened: Pick<OnBill, 'lines' | 'held'>, pricing: Pricing) {
   const there = new Map<number, number>()
@@ -227,7 +227,9 @@ const contactOf = ({ walkinName, walkinPhone, walkinAddr }: HeldOrder): Contact 
 export const seatOf = ({ tableId, tableName = '', partyNo, waiterId = null, waiterName = '', soSync }: Partial<Seat>): Seat | null =>
   tableId ? { tableId: Number(tableId), tableName, partyNo: Number(partyNo) || 1, waiterId, waiterName, ...(soSync && { soSync }) } : null
 
-/** Returns the bill's fields from a held order, without its customer and lines. `today`: the date for an order that has none. */
+/**
+ * Returns what a held order sets on the bill besides customer and lines: note, discount, table, date and so on. `today`: the date for an order that has none.
+ */
 export const heldContent = (order: HeldOrder, today: string) => ({
   contact: Number(order.customerId) === walkIn ? contactOf(order) : noContact,
   note: order.note ?? '',
@@ -273,8 +275,8 @@ export function signature({
 export const [TAKEN, GONE, CHANGED] = [409, 410, 412]
 
 /**
- * Returns where an order is after the server's reply to its save. "server": saved. "bill": refused, and still on the screen, for the user must decide. "here":
- * on this PC, which sends the order again.
+ * Returns where a held order is after the server's reply to its save. "server": it is saved there. "bill": it was refused, and stays on the screen for the user
+ * to decide. "here": this PC keeps it and sends it again.
  */
 export function keptAfter(reply: ApiReply): 'server' | 'bill' | 'here' {
   if (both(reply)) return 'server'

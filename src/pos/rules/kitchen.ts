@@ -102,8 +102,8 @@ export interface Shift {
   printerName?: string
 }
 /**
- * Returns the ticket that tells the kitchen to serve an order at another table. `from` and `to` are the tables' names; `data` has the dishes that were sent,
- * and must be there.
+ * Returns the ticket that tells the kitchen that an order has moved to another table. `from`, `to`: the names of the tables. `data` is required: the dishes
+ * that were sent, and the numbers of their tickets.
  */
 export const shiftTicket = ({ from, to, waiter, customerName, data, printerName }: Shift) => ({
   kotNo: 'SHIFT',

@@ -63,8 +63,8 @@ export function slotFault(slots: readonly Slot[]) {
 }
 
 /**
- * True when guests can order the dish at the time `clock`, such as "09:30". A dish without times is served all day, unless it is switched off. One without
- * details can always be ordered.
+ * True when guests can order the dish at the time `clock`, such as "09:30". It must be switched on and, if it has `time_slots`, the time must be in one of
+ * them. With `details` missing, the dish can always be ordered.
  */
 export const isServed = (details: Pick<MenuDetails, 'is_available' | 'time_slots'> | null | undefined, clock: string) =>
   !details ||

@@ -49,8 +49,10 @@ function wrapChars(text: string, width: number, measure: Measure) {
 }
 
 /**
- * Returns in which letter `size` an address fits between the QR code (`top`) and the line at the poster's foot (`foot`), and its `lines`, each with its height
- * `y`. `measured` returns the function that measures texts of a size.
+ * Returns how an address is written below a poster's QR code: the `size` of its letters, and up to three `lines`, each with its text (`line`) and its height
+ * `y`.
+ * `top`: the height of the first line, if there is room. `foot`: the height above which the last line must end. `measured` returns the function that measures
+ * texts of a size.
  */
 export function placeAddress(url: string, top: number, foot: number, width: number, measured: (size: number) => Measure) {
   for (let size = 22; ; size--) {
@@ -71,7 +73,7 @@ interface Placed {
 }
 /** Returns the name of the poster's file: "Main_Hall_T4_qr.png". */
 export const tablePosterName = ({ area, table_name }: Placed) => `${plain(`${area}_${table_name}`, 'table')}_qr.png`
-/** Returns the name of each table's poster file, for one folder. Names that are the same, also in capitals, get a number. */
+/** Returns a file name for each table's poster. A name that is taken already, also in other capitals, gets a number: "Main_Hall_T4_2_qr.png". */
 export function tablePosterNames(tables: readonly Placed[]) {
   const taken = new Set<string>()
   return tables.map(table => {

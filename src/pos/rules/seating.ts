@@ -66,8 +66,10 @@ export const seatAt = ({ table, party, label }: PartyRow, waiter: Pick<Waiter, '
 })
 
 /**
- * Returns what happens after taps on the floor: a table, a party or a held order is opened, or an order is moved to another table. `ways` asks the user and
- * changes the bill. A tap does nothing while the questions of another tap are open.
+ * Returns the functions for taps on the floor: `pickTable`, `pickParty` and `openOrder` open what was tapped, `takeaway` leads to a bill without a table, and
+ * `beginMove` moves the order to the table that is tapped next. They do nothing while the questions of another tap are open.
+ * Also returned: `canHold`, which checks that no other order has the bill's table, and `findPlace`, which asks for another one. `ways` asks the user and
+ * changes the bill.
  */
 export function openSeating(ways: Ways) {
   let isBusy = false

@@ -58,7 +58,7 @@ export function chairsOf({ seats, kind }: Pick<DiningTable, 'seats' | 'kind'>) {
   return { above: Math.ceil(drawn / 2), below: Math.floor(drawn / 2) }
 }
 
-/** Returns the name of each `area` with its `tables`, in the order of each area's first table. */
+/** Returns a group for each area, with its name (`area`) and its `tables`. The areas are in the order of their first tables. */
 export const byArea = <Table extends Pick<DiningTable, 'area'>>(tables: readonly Table[]) => {
   const groups = new Map<string, Table[]>()
   for (const table of tables) groups.set(table.area, [...(groups.get(table.area) ?? []), table])
@@ -74,8 +74,8 @@ export interface BulkRun {
 }
 
 /**
- * Returns the `names` of a numbered run of tables, such as T1 to T10, and in `there` those that the area has already. If the numbers can't be used, only
- * `error` comes back, with the reason.
+ * Returns the `names` of a numbered run of tables, "T1" to "T10", and in `there` those names that the area already has. For a wrong range, or more than 200
+ * tables, only a message comes back, in `error`.
  */
 export function planRun({ prefix, from, to, area }: BulkRun, tables: readonly Pick<DiningTable, 'table_name' | 'area'>[]) {
   const ends = [from, to].map(Math.trunc)
