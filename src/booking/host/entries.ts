@@ -97,7 +97,7 @@ const stay: Origin<NonNullable<Origins['stay']>> = {
     cloud.send(booking.hotelBookingCheckout, { id, bill_id: bill_id ?? made, bills: [...bills, made], clean }),
 }
 
-/** Returns the operations that save a booking and send its room service to the kitchen. Bills of a stay check the guest out from now on. */
+/** Returns the operations that save a booking and send its room service to the kitchen. From now on, saving the bill of a stay also checks the guest out. */
 export const bookingWork = (host: Pick<Host, 'folder' | 'session' | 'cloud'>, unfinished: Unfinished, origins: OriginTable) => {
   origins.add({ stay })
   return { hotelBookingSave: saveBooking(unfinished), hotelBookingKot: sendOrders(host) }

@@ -43,8 +43,8 @@ interface Does {
 export type ShownBoard = ReturnType<typeof showBoard>
 
 /**
- * Draws the board of rooms, still empty. Returns `load`, which reads it; `now`, the board that was read; `day`, which returns its day; `focus`, which puts the
- * cursor on a room; and `cover`, which adds photos to the tiles.
+ * Draws the board of rooms, still empty. `open` and `housekeeping` are called with the room that the user picks. Returns `load`, which reads the board; `now`,
+ * the board that was read; `day`, which returns its day; `focus`, which puts the cursor on a room; and `cover`, which adds photos to the tiles.
  */
 export function showBoard({ open, housekeeping, addRoom }: Does) {
   const pane = the('#boardPane')

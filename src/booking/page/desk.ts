@@ -22,7 +22,10 @@ function readPhotos({ rooms }: Hotel) {
   return ask('roomPhotos', ids)
 }
 
-/** Reads the hotel with its rooms, products and photos. Returns them with the ways to look them up, and `renew`, which reads the hotel again. */
+/**
+ * Reads the hotel with its rooms, products and photos. Returns the `hotel`; `room` and `photosOf`, which look them up by a room's id; `price`, which returns a
+ * product's price on a bill; what holds for GST; and `renew`, which reads the hotel again.
+ */
 export async function openDesk() {
   const [first, org, settings] = await Promise.all([readHotel(), must('getOrganisation'), must('getSettings').then(settingsOf)])
   const { gst, priceWithGst, noSellingPrice } = productFacts(org, settings)
@@ -59,7 +62,7 @@ export async function openDesk() {
   return desk
 }
 
-/** Runs `work`, which reads something, and returns its answer. Undefined when there is none; the user has read why then. */
+/** Runs `work`, which reads something, and returns its answer. Undefined when there is none, after a message. */
 export async function readOr<T>(work: () => Promise<T>) {
   try {
     return await work()
@@ -69,9 +72,7 @@ export async function readOr<T>(work: () => Promise<T>) {
   }
 }
 
-/**
- * Runs `work`, which saves something, with the text `says` on the screen, and returns its answer. Undefined when it was refused; the user has read why then.
- */
+/** Runs `work`, which saves something, with the text `says` on the screen, and returns its answer. Undefined when it was refused, after a message. */
 export async function doneOr<Answer extends Accepted>(says: string, work: () => Promise<Answer>) {
   const answer = await ui.busy(says, work)
   if (answer.success) return answer as Answer & { success: true }

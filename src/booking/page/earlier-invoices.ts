@@ -40,13 +40,14 @@ async function othersOn(stay: Booking, invoices: readonly { bill_id: number; inv
 }
 
 /**
- * Returns the stay with this `id`, and in `invoices` those that it may be on already, the newest first. Each has its rooms, the lines of this stay, and who
- * shares these rooms. `listed`: all rooms.
- * `next`: the day from which the guest has booked the room again, for the invoices may be for that stay.
- * `ofOthers`: invoices whose rooms other guests had.
- * `extras`: the stay's own invoices without a room. `meanwhile`: other invoices without a room that may have a part of the stay.
+ * Reads the booking with this `id`, and looks for invoices that it may be on already. `listed`: all rooms of the hotel. Returns:
+ * `stay`: the booking. `next`: the day from which its guest has booked the same room again.
+ * `invoices`: those with nights of the stay. Each has the lines of this stay (`items`), its `rooms`, the `payer` if that isn't the guest, and in `shared` the
+ * other guests whose nights it may have instead.
+ * `ofOthers`: invoices that don't count, because other guests had their rooms.
+ * `extras`: the stay's own invoices without a room. `meanwhile`: other invoices without a room that the guest got during the stay.
  * `seen`: the ids of all invoices with the stay's room.
- * `isUntold`: this login can't read invoices. `isUnsure`: it can't read which stay they were for.
+ * `isUntold`: this login can't read invoices. `isUnsure`: it can't read other bookings, so the invoices may be for another stay.
  */
 export async function earlierInvoices(id: number, listed: readonly Room[]) {
   const stay = (await must('hotelBookingGet', id))!
@@ -134,8 +135,8 @@ export async function askForInvoice(stay: Booking, { about, beforeGst }: Pick<As
 }
 
 /**
- * Asks what to bill of a stay that may be on `invoices` already. Returns "all", "rest" for only what isn't on them, "none", or undefined when the user goes
- * back.
+ * Asks how much of a stay to bill, because `invoices` may have it already. Returns "all", "rest" for what isn't on them, "none", or undefined when the user
+ * goes back.
  */
 export function askWhatIsBilled(stay: Booking, invoices: Invoices, { about, beforeGst, next, own, isUnsure }: Asked) {
   const names = few(invoices.map(({ inv_num }) => inv_num))

@@ -63,8 +63,9 @@ interface Does {
 }
 
 /**
- * Connects the boxes for guest, dates, room and facilities to the booking in the wizard. Returns the ways to fill and draw them, and `approved`, which is true
- * when nothing is missing.
+ * Connects the boxes for guest, dates, room and facilities to the booking in the wizard. Returns `fill`, which shows the booking in the boxes; `draw`, which
+ * shows the sum of room and facilities; `approved`, which is true when nothing is missing and otherwise tells the user; `focus`; and `stop`, to be called when
+ * the wizard closes.
  */
 export function guestStep(wizard: Stepped, { desk, view, facilities, advance, sent }: Does) {
   const input = (id: string) => the<HTMLInputElement>(`#${id}`)

@@ -46,8 +46,8 @@ interface Does {
 }
 
 /**
- * Returns the ways into the wizard: `book` for a new booking, `edit` for a saved one, and `resume` for the booking that waited for an advance. `mayClose` asks
- * about unsaved changes, `drop` closes without asking.
+ * Makes the wizard for bookings. Returns `book`, which opens it for a new booking; `edit`, for a saved one; and `resume`, for the booking that waited for an
+ * advance. `mayClose` asks about unsaved changes; `drop` closes the wizard without asking. `left` is called with the room's id when it has closed.
  */
 export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities, day }: Does) {
   const form = the<HTMLFormElement>('#bookingForm')

@@ -57,8 +57,8 @@ type Coming = Pick<Booking, 'check_in' | 'checked_in_at' | 'created_at'>
 /** If the server doesn't say when a stay was booked, invoices up to so many days before the arrival may belong to it. */
 const AHEAD = 60
 /**
- * Returns the first day on which an invoice can have this stay: the day of the booking, for guests may pay in advance. If that is unknown, 60 days before the
- * arrival.
+ * Returns the earliest day on which an invoice for this stay can have been made. That is the day of the booking, for guests may pay in advance; if it is
+ * unknown, 60 days before the arrival.
  */
 export function bookedOn(stay: Coming) {
   const came = cameOn(stay)
@@ -107,9 +107,9 @@ interface Known {
 }
 
 /**
- * Looks through the other bookings to find out whose nights an invoice can have. Returns:
+ * Looks through all bookings (`listed`) for what else can be on the invoices of this stay. Rooms are named by the ids of their services. Returns:
  * `next`: the day from which the guest has booked the same room again; undefined if he hasn't.
- * `left`: the rooms in which the guest has no other booking. `alone`: those of them that nobody else had on the day of his arrival.
+ * `left`: the rooms in which the guest has no other booking. `alone`: the rooms in `left` that nobody else had on the day of his arrival.
  * `guests`: the bookings of other guests that have no invoice yet.
  */
 export function bookedAround(stay: Booking, listed: readonly BookingRow[], rooms: readonly Pick<Room, 'room_no' | 'prod_id'>[]) {
@@ -137,9 +137,9 @@ export function bookedAround(stay: Booking, listed: readonly BookingRow[], rooms
 }
 
 /**
- * Returns the guest's invoices that have nights of this stay, each without the lines that belong to other stays.
- * If no invoice has his room, he may have changed rooms: then the nights of a room that he has left count. Nights of other guests who had that room are taken
- * off, for a firm's invoice has the rooms of all its people.
+ * Returns the invoices that have nights of this stay, each without the lines that belong to other stays.
+ * An invoice without the stay's room counts if it has a room that the guest has left, for he may have changed rooms. The nights of other guests in that room
+ * are taken off first, for a firm's invoice has the rooms of all its people.
  */
 export const withNights = <Made extends Invoice>(
   stay: Booking,
@@ -169,8 +169,8 @@ export const withNights = <Made extends Invoice>(
   })
 
 /**
- * Returns other guests whose nights the invoice may have in place of this stay's: it names their room and not that of the stay, and they are booked for the
- * same time. Only the user knows whose nights were billed.
+ * Returns the other guests whose nights an invoice may have instead of this stay's: it has their room but not that of the stay, and they are booked at the same
+ * time. None for an invoice that was made for this stay.
  */
 export function sharedWith(stay: Booking, invoice: Invoice, guests: readonly OtherGuest[]) {
   const has = (room: number) => invoice.items.some(({ prod_id }) => prod_id === room)
@@ -179,8 +179,8 @@ export function sharedWith(stay: Booking, invoice: Invoice, guests: readonly Oth
 }
 
 /**
- * Returns the invoices of this stay, without those of the guest's next stay in the same room. Invoices count from the oldest on, until all nights of this stay
- * are billed.
+ * Returns the invoices of this stay, without those of the guest's next stay in the same room. The oldest invoices count for this stay, until all its nights are
+ * billed.
  */
 export function withoutNext<Made extends Invoice>(stay: Booking, invoices: readonly Made[]) {
   let open = stay.nights
@@ -199,8 +199,8 @@ export const paidByOthers = ({ room_bills = [], cus_id, ...stay }: Pick<Booking,
   room_bills.filter(bill => bill.cus_id !== cus_id && bill.inv_date >= cameOn(stay))
 
 /**
- * For a stay that was checked out before and is billed again: returns the invoices without a room that may have a part of it, which are its own and those of
- * its guest during the stay. None for any other stay. `rooms`: the services that bill rooms.
+ * Returns the invoices without a room that may have a part of the stay: its own, and those that its guest got during the stay. None unless the stay was checked
+ * out before and is billed again. `rooms`: the ids of the services that bill rooms.
  */
 export function billedMeanwhile<Made extends Invoice>(stay: Booking, invoices: readonly Made[], rooms: ReadonlySet<number>) {
   if (stay.book_stat !== BILLED) return []
@@ -231,7 +231,9 @@ export function stayLines(charges: readonly Charge[], products: readonly Product
   }
 }
 
-/** Returns the texts about a stay for the head of its bill: the room's `type`, the booking's number (`about`), and dates with `nights`. */
+/**
+ * Returns three texts about a stay for the head of its bill: the room's `type`, the number of the booking (`about`), and the dates with the number of `nights`.
+ */
 export const stayText = ({ room_type, book_no, check_in, check_out, nights }: BilledStay) => ({
   type: typed(room_type),
   about: ` · ${book_no}`,

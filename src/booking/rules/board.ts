@@ -9,14 +9,14 @@ export interface Looked {
   floor?: string
 }
 
-/** Returns the names of the floors, each with its number of rooms. */
+/** Returns for each floor a pair of its name and its number of rooms. */
 export const floorsOf = ({ rooms }: Pick<Board, 'rooms'>) => {
   const floors = new Map<string, number>()
   for (const { floor_name } of rooms) floors.set(floor_name, (floors.get(floor_name) ?? 0) + 1)
   return [...floors]
 }
 
-/** Returns the names of the floors, each with its rooms that fit the search. Floors without such rooms are left out. */
+/** Returns the rooms that fit the search, by floors: for each floor a pair of its name and its rooms. Floors without such rooms are left out. */
 export function roomsFor({ rooms }: Pick<Board, 'rooms'>, { typed, state, floor }: Looked) {
   const text = typed.trim().toLowerCase()
   const holds = ({ room_no, room_type, floor_name, booking }: BoardRoom) =>

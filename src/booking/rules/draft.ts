@@ -136,8 +136,8 @@ export const rateOf = ({ facRates }: Pick<Draft, 'facRates'>, { id, rate_day }: 
   facRates.find(([agreed]) => agreed === id)?.[1] ?? rate_day
 
 /**
- * Returns the booking's facilities with their rates (`chosen`), the number of nights, the amounts of room, facilities and room service, and their total. A
- * deleted facility is among them if a rate was agreed.
+ * Returns what the booking costs: the chosen facilities with their rates (`chosen`), the number of `nights`, the amounts of `room`, `facilities` and room
+ * service (`items`), and their `total`. A facility that was deleted since then counts if its rate was agreed.
  */
 export function chargesOf(draft: Draft, facilities: readonly Facility[]) {
   const chosen = draft.facIds.flatMap(id => {
@@ -186,8 +186,8 @@ export function stayFault(
 }
 
 /**
- * Returns a warning when a guest changes to a room with another rate: the new rate also counts for the nights that he has slept here. Empty when there are
- * none, or the rate is the same. `before`: the old rate.
+ * Returns a warning when a guest moves to a room with another rate, for the bill has the new rate also for the nights that he has slept here. Empty when there
+ * are no such nights, or the rate is the same. `before`: the old rate.
  */
 export function movedText({ came, rate }: Pick<Draft, 'came' | 'rate'>, before: number, today: Day) {
   const slept = came ? nightsOf({ check_in: came, check_out: today }) : 0
@@ -225,8 +225,8 @@ export function withItem(draft: Draft, product: Offered, typed: number): { draft
 }
 
 /**
- * Returns the draft with the prices of another guest for room service that isn't saved yet; saved orders keep their rate. `price` returns a product's price for
- * that guest.
+ * Returns the draft after another guest was chosen: room service that isn't saved yet gets his prices, saved orders keep their rate. `price` returns a
+ * product's price for him.
  */
 export const repriced = (draft: Draft, price: (prod_id: number) => number): Draft => ({
   ...draft,
@@ -243,8 +243,8 @@ export function withSent(draft: Draft, saved: Booking): Draft {
 
 const are = (nights: number, which: string) => `${counted(nights, which)} ${nights === 1 ? 'is' : 'are'}`
 /**
- * Returns a warning before the check-out when the guest's nights aren't those on the bill, because he came earlier, stayed longer or left earlier, or isn't
- * checked in yet. Empty when all fits.
+ * Returns a warning before the check-out when the guest hasn't slept here on just the nights that are on the bill, or isn't checked in yet. Empty when all
+ * fits.
  */
 export function nightsText({ inDate, outDate, came, left }: Pick<Draft, 'inDate' | 'outDate' | 'came' | 'left'>, today: Day) {
   if (!came)

@@ -62,8 +62,8 @@ export const photoBytes = 15 * 1024 * 1024
 export const extensionOf = (name: string) => (/\.[^./\\]+$/.exec(name)?.[0] ?? '').toLowerCase()
 export const isPhoto = (name: string) => photoTypes.includes(extensionOf(name))
 /**
- * Returns the names of a room's photos, the cover first: those in `ordered` as the user has put them, then the others by name. `there`: the files in the
- * folder; those that aren't photos are left out.
+ * Returns the names of a room's photos in their order, the cover first. `ordered`: the names as the user has put them; other photos follow by name. `there`:
+ * all files in the folder; those that aren't photos are left out.
  */
 export function photoOrder(there: readonly string[], ordered: readonly unknown[]) {
   const photos = there.filter(isPhoto)

@@ -23,10 +23,7 @@ interface Charged extends Nights {
   facilities: readonly { rate_day: number }[]
   items: readonly { qty: number; rate: number }[]
 }
-/**
- * Returns the number of nights, the amounts of the `room`, the `facilities` and the room service (`items`), and their `total`. GST isn't in them if it is added
- * to prices.
- */
+/** Returns the number of `nights`, the amounts of the `room`, the `facilities` and the room service (`items`), and their `total`. GST isn't added. */
 export function amountsOf(stay: Charged) {
   const nights = nightsOf(stay)
   const room = toPaise(stay.room_rate * nights)
@@ -48,8 +45,9 @@ export const isClosed = ({ book_stat, bill_id }: { book_stat: number; bill_id: n
 export const cameOn = ({ check_in, checked_in_at }: Pick<Held, 'check_in' | 'checked_in_at'>) => checked_in_at?.slice(0, 10) || check_in
 
 /**
- * Returns the first day and the day of departure of the time for which a booking keeps its room; undefined when it is billed or cancelled. A guest who is
- * checked in keeps the room from his arrival on, also tonight if he should have left.
+ * Returns the days for which a booking keeps its room: the first one (`check_in`), and the day of departure (`check_out`). Undefined when it is billed or
+ * cancelled.
+ * A guest who is checked in keeps the room from his arrival on, and also tonight if he should have left.
  */
 export function nightsHeld(booking: Held, today: Day): Nights | undefined {
   const { book_stat, check_in, check_out } = booking
@@ -59,8 +57,8 @@ export function nightsHeld(booking: Held, today: Day): Nights | undefined {
 }
 
 /**
- * Returns another booking of the same room that makes the stay impossible; undefined when the room is free. `bookings`: those of this room. `enters`: the guest
- * is checked in now, so nobody may be in the room.
+ * Returns another booking that keeps the room at the time of the stay; undefined when the room is free. `bookings`: all of this room. `enters`: the guest is
+ * being checked in now, so nobody may be in the room.
  * For a guest who is in the room already, only the nights from today on count.
  */
 export function clashOf<Booking extends Held>(stay: Held, bookings: readonly Booking[], { today, enters = false }: { today: Day; enters?: boolean }) {
@@ -98,7 +96,9 @@ export function stateOn<Booking extends Held>(day: Day, bookings: readonly Booki
   } satisfies { state: RoomState; [field: string]: unknown }
 }
 
-/** Returns how many rooms are in each state, and how many guests arrive, leave and are overdue on that day. */
+/**
+ * Returns how many rooms are in each state, by the state's name, and how many guests arrive (`arrivals`), leave (`departures`) and are `overdue` on that day.
+ */
 export function countsOf(day: Day, rooms: readonly { state: RoomState }[], bookings: readonly Held[], today: Day) {
   const inState = (state: RoomState) => rooms.filter(room => room.state === state).length
   const own = (has: (one: Held) => boolean) => bookings.filter(has).length

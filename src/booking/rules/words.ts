@@ -18,7 +18,7 @@ export const momentText = (stored: string) => [dashedDay(stored), time(stored.sl
 export const guestsOf = ({ adults, children }: { adults: number; children: number }) =>
   [counted(adults, 'Adult'), children > 0 && `${children} Child`].filter(Boolean).join(', ')
 
-/** Returns what one piece costs on a bill, less the discount of the customer's type; 0 without a product. */
+/** Returns the price of one piece on a bill, after the discount for the customer's type; 0 without a product. */
 export function billPriceOf(product: Product | undefined, pricing: Pricing) {
   if (!product) return 0
   const { prod_price, productDiscount } = newLine(product, 1, null, pricing)
