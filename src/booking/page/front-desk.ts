@@ -23,8 +23,9 @@ export type FrontDesk = Awaited<ReturnType<typeof openFrontDesk>>
 const panes = { list: bookingsMarkup, rooms: roomsMarkup, fac: facilitiesMarkup, wizard: wizardMarkup }
 
 /**
- * Adds the tabs and the wizard beside the board, and returns what the buttons of the page do. `show` shows a tab; without a name, the wizard. `now` returns the
- * tab on show.
+ * Adds the tabs beside the board, and the wizard. `show` must show a tab; without a name, the wizard. `now` must return the name of the tab on show.
+ * Returns `open`, which leads to a tab; `again`, which reads the tab on show anew; `openRoom`, which shows a room's guest or begins a booking; `housekeeping`,
+ * which changes a room's status; `addRoom` and `newBooking`, which open the forms; and `resume`, which opens the booking that waited for an advance.
  */
 export async function openFrontDesk(board: ShownBoard, { show, now }: { show: (name: Tab | undefined) => void; now: () => Tab | undefined }) {
   const desk = await needed(openDesk())
