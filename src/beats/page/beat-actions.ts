@@ -13,7 +13,7 @@ import { notDone, unsure } from './visits.ts'
 
 const START_MS = 3000
 
-/** Opens the map in the browser, with the route through these stops. Without stops, the user reads why not. */
+/** Opens the map in the browser, with the route through these stops. If that isn't possible, as without stops, a message says why. */
 export async function openMap(stops: Point[]) {
   const { success, message } = await ask('beatOpenMap', { stops })
   if (!success) await ui.alert('No location', message || 'No location saved for this customer yet.', 'info')
@@ -22,7 +22,8 @@ export async function openMap(stops: Point[]) {
 /**
  * Returns what the buttons for a whole beat do: `startBeat`, `completeBeat`, `extraBeat`, which adds another beat to the day, and `route`, which shows it on
  * the map.
- * Before a beat with open visits is completed, `leave` is called for each of them: it asks about an order that isn't saved, then runs `way`.
+ * Before a beat with open visits is completed, `leave` is called for each of these visits. It must ask about an unsaved order and then call `way`, or else the
+ * beat isn't completed.
  */
 export function beatActions(day: Day, leave: (call: Call, way: () => Promise<unknown>) => Promise<unknown>) {
   const startBeat = once(async () => {

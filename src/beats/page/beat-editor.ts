@@ -30,8 +30,8 @@ const icon = (act: string, title: string, look: string, off = false) =>
   html`<button type="button" class="icon-row" data-${act} title="${title}" aria-label="${title}" ${off && html`disabled`}><i class="bi ${look}"></i></button>`
 
 /**
- * Draws the form of a beat into `form`, hidden at first. Returns `open`, which shows it for a beat or for a new one. `opened` runs then; `closed` runs at the
- * end, with true when the beats have changed.
+ * Draws the form of a beat into `form`, hidden at first. Returns `open`, which shows it for the beat with an id, or without one for a new beat. `opened` is
+ * called when the form appears, `closed` when it is hidden again: with true when the beat was saved, or may have been.
  */
 export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, closed }: { opened: () => void; closed: (saved: boolean) => unknown }) {
   const { today, salesmen } = meta

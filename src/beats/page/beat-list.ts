@@ -18,7 +18,7 @@ const inactive: ReportFilter<boolean> = {
   value: () => the<HTMLInputElement>('#inactive').checked,
 }
 
-/** Fills the tab with the list of beats and their editor. Returns `shown`, to be called whenever the tab opens: it reads the beats if that wasn't done yet. */
+/** Fills the tab with the list of beats and their editor. Returns `shown`, to be called whenever the tab opens: the first time it reads the beats. */
 export function beatList(into: HTMLElement, office: Office) {
   const { manager } = office.meta.me
   const salesmanName = (id: number) => office.meta.salesmen.find(salesman => salesman.id === id)?.name ?? ''

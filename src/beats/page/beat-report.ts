@@ -31,7 +31,10 @@ const choices: [ReportKind, string][] = [
 const ofCustomer: ReportKind[] = ['visits', 'visitSummary']
 const tableOf = (kind: ReportKind) => reportTables[kind] as unknown as ReportTable<object>
 
-/** Fills the tab with the choice of reports. Returns `shown`, to be called whenever the tab opens. */
+/**
+ * Fills the tab with the choice of reports. Returns `shown`, which the page calls whenever the tab opens; it does nothing, for a report is read only when the
+ * user presses "Show".
+ */
 export function beatReport(into: HTMLElement, office: Office) {
   const { me, customers } = office.meta
   const period = periodBoxes('rep', office)

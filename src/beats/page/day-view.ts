@@ -10,7 +10,7 @@ import type { Day } from './day.ts'
 
 const stateOfRun = ({ date, plan }: TodaysRun, { meta }: Day) => (plan ? runState(date, plan.plan_stat, meta.today) : (['Not started', 'off'] as const))
 
-/** Returns the tab of a beat: its name, how many of its customers are done, and its state. */
+/** Returns the markup of a beat's tab: its name, how many of its customers are done, and its state. */
 export const tabOf = (run: TodaysRun, day: Day) => {
   const { visited, not_available, total } = run.summary
   const says = [`${visited + not_available}/${total} done`, stateOfRun(run, day)[0], ...(run.scheduled ? [] : ['extra'])]
@@ -40,7 +40,7 @@ export function runHead(run: TodaysRun, day: Day) {
     <div class="run-bar" role="img" aria-label="${progress(summary)}% done"><i style="width: ${progress(summary)}%"></i></div>`
 }
 
-/** Returns what is shown in place of the shops when there is no beat: that it is being read, why it can't be read, or how to start one. */
+/** Returns the markup in place of the shops when there is no beat. It says that the day is being read, why it can't be read, or how to start a beat. */
 export function noBeat(day: Day) {
   if (day.failed)
     return html`<p class="bad">The beat can't be read now: ${day.failed}</p><button type="button" class="btn btn-quiet" id="readAgain">Try again</button>`
@@ -49,7 +49,7 @@ export function noBeat(day: Day) {
   return html`<p>${text}</p>${day.isOpen() && html`<p class="muted">Use <b>Start Another Beat</b> to run a beat that is not on today's schedule.</p>`}`
 }
 
-/** Returns a shop's row in the list: today's visit or the day of the last one, what the shop owes, and what it has ordered and paid today. */
+/** Returns the markup of a shop's row in the list: today's visit or the day of the last one, what the shop owes, and what it has ordered and paid today. */
 export function shopRow(shop: RunCustomer) {
   const { cus_id, seq_no, cus_name, cus_city, outstanding, last_sale, last_visit, visit } = shop
   const times = [visit?.check_in, visit?.check_out].map(clockOf).filter(Boolean).join(' – ')

@@ -36,8 +36,8 @@ export function leaveButton() {
 }
 
 /**
- * Returns the state of the page: the day's beats, the beat on show and the marked shop, with the functions that read and change them. `start`: what to show
- * first. `draw.day` draws the beats and their shops, `draw.shop` the marked shop.
+ * Returns the state of the page Today's Beat: the day's beats, the beat on show and the marked shop, with the functions that read and change them. `start`: the
+ * date, salesman and beat to show first. It calls `draw.day` to draw the beats and their shops, and `draw.shop` to draw the marked shop.
  */
 export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop', () => void>) {
   let asked = start

@@ -27,7 +27,10 @@ export interface Office {
   edit?: (id?: number) => void
 }
 
-/** Returns what the tabs of Beat Management share. The list of beats is still empty: `readBeats` reads it. `count` counts again what waits for a decision. */
+/**
+ * Returns the record that all tabs of Beat Management use, with the list of beats still empty: its `readBeats` fills that. `count` must count the collections
+ * and return requests that wait for a decision.
+ */
 export function openOffice(meta: BeatMeta, count: () => void): Office {
   const office: Office = {
     meta,
@@ -54,7 +57,7 @@ export const salesmanBox = ({ meta }: Office, id: string) => {
 /** The boxes for the two days of a period. */
 export type Days = Record<'from' | 'to', ReturnType<typeof day>>
 
-/** Opens a beat's day on the page Today's Beat. Days to come aren't opened, nor earlier ones for a salesman: the user reads why. */
+/** Opens a beat's day on the page Today's Beat. Refuses days to come, and for a salesman also past days, after a message. */
 export function openRun({ meta: { me, today } }: Office, { date, beat_id, salesman_id }: Run) {
   if (!isBuilt('beat_today')) return
   if (date > today) return ui.toast("That day hasn't come yet", 'info')

@@ -52,8 +52,8 @@ function fitTotals(note: string) {
 }
 
 /**
- * Returns `open`, which opens the pop-up for a visit's order and returns the total once it is saved. An order that is closed unsaved is kept: `waiting` returns
- * its number of products, `forget` drops it.
+ * Makes the pop-up for the order of a visit. Returns `open`, which opens it and returns the order's total; undefined when nothing was saved.
+ * An unsaved order is kept, and is there again when the pop-up opens. `waiting` returns its number of products, `forget` drops it.
  */
 export function orderDialog(day: Day) {
   const { org_cfg, me, today } = day.meta

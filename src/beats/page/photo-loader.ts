@@ -5,8 +5,9 @@ const atOnce = 3
 const NEAR = '300px'
 
 /**
- * Returns `watch`, which loads the photos within an element as they come into view; `get`, which returns one photo by its id; and `begin`, which must be called
- * before other visits are shown. `show` gets each photo with its element, which has the id in `data-photo`.
+ * Returns `watch`, which loads the photos within an element as they come into view, and `begin`, to be called before that and whenever other visits are shown.
+ * `show` is called with each loaded photo and its element, which has the photo's id in `data-photo`.
+ * Also returned: `get`, which returns one photo by its id; undefined when it can't be read.
  */
 export function photoLoader(show: (element: HTMLElement, image: string) => void) {
   const known = new Map<number, string>()

@@ -24,7 +24,7 @@ const otherwise = 'This computer could not get a location (turn ON Wi-Fi and Win
 
 const written = ({ lat, lng }: Point) => `${lat}, ${lng}`
 
-/** Returns the function that opens the pop-up for a shop's position. It gets the shop and the position that is known, or null. */
+/** Returns the function that opens the pop-up for a shop's position, to be called with the shop and its known position; null for none. */
 export function placeDialog(day: Day) {
   let call: Call
   const { modal, box, open } = dialog({

@@ -19,7 +19,7 @@ const GRACE_MS = 500
 /** A position that was found up to a minute ago is good enough. */
 const KNOWN_MS = 60_000
 
-/** Returns this PC's position in `at`, or in `why` the reason why there is none, a number of `noPosition`. `limit`: the longest wait in milliseconds. */
+/** Returns this PC's position in `at`. Without one, `why` has the reason, one of the codes in `noPosition`. `limit`: the longest wait in milliseconds. */
 export function findPosition(limit = 6000): Promise<{ at?: Found; why?: Why }> {
   const { geolocation } = navigator
   if (!geolocation) return Promise.resolve({ why: noPosition.unsupported })
@@ -54,8 +54,8 @@ let round = 0
 export const stopLooking = () => void round++
 
 /**
- * Looks for the position for up to two more minutes, while the salesman works, and sends it to the server. `begun`: the run or visit for which it was missing;
- * `moment`: whether for its start or its end.
+ * Looks for this PC's position for up to two more minutes, while the salesman works, and sends it to the server once it is found. `begun`: the id of the beat's
+ * day or of the visit that lacks it. `moment`: whether the position is for its start or its end.
  */
 export async function findLater(begun: Begun, moment: 'start' | 'end') {
   const own = round

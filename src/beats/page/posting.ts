@@ -21,8 +21,8 @@ interface Around {
 }
 
 /**
- * Returns `open`, which takes a collection for this user and opens the pop-up that books it as a receipt. If nothing was booked, colleagues can post it again
- * afterwards.
+ * Returns `open`, which opens the pop-up that books a salesman's collection as a receipt. Meanwhile colleagues can't post the same collection; if nothing was
+ * booked, they can again afterwards.
  */
 export function posting({ changed, markPosted, me }: Around) {
   let claim: Claim

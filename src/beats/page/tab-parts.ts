@@ -38,8 +38,8 @@ export function exportButton(into: HTMLElement, name: 'excel' | 'print', act: ()
 }
 
 /**
- * Adds a note below a tab's list: how many entries are still pending from before its first day. Returns the function to call with the list's filters whenever
- * it is read.
+ * Adds a note below the list of collections or return requests: how many more are pending from before the first day of the list. Returns the function that
+ * updates the note, to be called with the list's filters whenever the list is read.
  */
 export function earlierPending(into: HTMLElement, { meta, waiting, whenCounted }: Office, tab: keyof Office['waiting']) {
   const note = document.createElement('p')
@@ -62,8 +62,8 @@ export function earlierPending(into: HTMLElement, { meta, waiting, whenCounted }
 }
 
 /**
- * Returns the row with the sums at the foot of a list. `sums`: by the names of the columns. `after`: how many empty cells follow, for further columns of the
- * list.
+ * Returns the markup of the row with the sums at the foot of a list. `sums`: each sum by the name of its column. `after`: the number of empty cells at the end,
+ * for columns that aren't in `columns`.
  */
 export const totalRow = <Row>(columns: readonly Column<Row>[], sums: Partial<Record<string, number>>, after = 0, text = 'Total') =>
   html`<tr><td>${text}</td>${columns.slice(1).map(({ name, kind }) => {

@@ -16,15 +16,15 @@ const noOrderReasons = ['Stock still available', 'Shop closed', 'Owner not avail
 
 /** Tells the user that something wasn't done, and why. */
 export const notDone = (message?: string) => ui.alert('Not done', message || 'Something went wrong', 'error')
-/** Tells the user that something wasn't done, and reads the day again: if only the answer was lost, it was done all the same. */
+/** Tells the user that something wasn't done, and reads the day again, for it may have been done if only the answer was lost. */
 export async function unsure(day: Day, message?: string) {
   await notDone(message)
   void day.load(true)
 }
 
 /**
- * Returns `start`, which starts a visit or opens it again and returns its id; `end`, which ends it and marks the next shop; and `notThere`, which notes that
- * nobody was available. Undefined comes back when nothing was changed.
+ * Returns `start`, which starts a visit or opens an ended one again, and returns its id; `end`, which ends it and marks the next shop; and `notThere`, which
+ * notes that nobody was available. Each returns undefined when the user cancels or the server refuses.
  */
 export function visitsOf(day: Day) {
   /** Starts a visit, or opens one again that was ended. Returns its id. */

@@ -22,7 +22,7 @@ export const newSchedule = (today: Day, freq_type = weekly): ScheduleToSave => (
   active_stat: 1,
 })
 
-/** Returns a saved line of the schedule as the form edits it. */
+/** Returns a saved line of the schedule for the form: its weekdays as a list of numbers, and missing values filled in. */
 export const editedSchedule = (line: SavedBeat['schedules'][number], today: Day): ScheduleToSave => ({
   id: line.id,
   freq_type: line.freq_type,
@@ -50,7 +50,7 @@ export const withDay = (line: ScheduleToSave, day: number, isOn: boolean): Sched
   return { ...line, week_days: isOn ? [...others, day] : others }
 }
 
-/** Returns the list with the entry at `place` moved down (1) or up (-1) by one; unchanged when it is at the end. */
+/** Returns the list with what is at `place` moved by one place, up (-1) or down (1); unchanged when it would leave the list. */
 export function moved<T>(list: readonly T[], place: number, by: 1 | -1) {
   const [one, other] = [list[place], list[place + by]]
   return one === undefined || other === undefined ? [...list] : list.with(place, other).with(place + by, one)

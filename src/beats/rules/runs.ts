@@ -33,7 +33,10 @@ export const cancelledOrder = 1
 export const rejectedClaim = 3
 export const rejectedRequest = 2
 
-/** Returns the state of a run, as text and look. `plan_stat` is that of its plan; null or undefined when the run wasn't started. */
+/**
+ * Returns text and look of a beat's state on a day: "Completed", "In progress", "Not run", "Today" or "Planned". `plan_stat`: the saved code of the state; null
+ * or undefined when the beat wasn't started on that day.
+ */
 export function runState(date: Day, plan_stat: number | null | undefined, today: Day): Word {
   if (plan_stat === completed) return ['Completed', 'good']
   if (plan_stat != null) return ['In progress', 'warn']
@@ -64,8 +67,8 @@ export function scheduleText({ freq_type, week_days, month_day }: Pick<ScheduleR
 }
 
 /**
- * Returns how many of a beat's `total` customers were visited, weren't available or are still to come, with the numbers and amounts of orders and payments.
- * `visits`: those of one run, the beat's one day.
+ * Returns the figures of one beat on one day: how many customers were visited, weren't available, are being visited or are still to come, and the numbers and
+ * amounts of orders and payments. `total`: the number of the beat's customers. `visits`: those of that day.
  */
 export function summaryOf(total: number, visits: readonly (Omit<VisitMark, 'id' | 'check_in' | 'check_out'> & { payments: number })[]): RunSummary {
   const count = (stat: number) => visits.filter(({ visit_stat }) => visit_stat === stat).length
