@@ -107,7 +107,7 @@ const production = (unfinished: Unfinished) =>
     stock.insertProductionEntry,
   )
 
-/** Throws a refusal for an entry without a quantity, for which the server would save a row with 0. */
+/** Refuses an entry without a quantity by throwing, for the server would save it with 0. */
 export function needQuantity({ qty }: { qty: number }) {
   if (!(qty > 0)) throw new Refusal('Enter the quantity')
 }

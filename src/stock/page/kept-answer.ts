@@ -2,8 +2,9 @@
 import type { ReportFilter } from '../../toolkit/page/report-filters.ts'
 
 /**
- * Returns `read`, which returns the answer that is kept and calls `ask` only when there is none, and `asks`, which returns a box of the report so that its
- * change drops the kept answer.
+ * Keeps the last answer of `ask`, so that the server isn't asked again for each filter. Returns `read`, which returns the kept answer, or asks when there is
+ * none; undefined when `read` was called again meanwhile.
+ * Also returned: `asks`, which takes a box of the report and returns it so that its change drops the kept answer.
  */
 export function keptAnswer<Asked, Answer>(ask: (asked: Asked) => Promise<Answer>) {
   let answer: Promise<Answer> | undefined

@@ -44,14 +44,14 @@ railFolds.on(() => place())
 /** Esc puts the card away once no pop-up lies over it. The cursor stays where it is. */
 addKeys([{ key: 'Escape', when: () => shown() !== null && !topModal(), act: () => the('#lowStockLater').click() }])
 
-/** Shows the card about products that run low. If the user has put it away with all these products on it, it stays away. */
+/** Shows the card about products that run low. If the user has put the card away before and no product has been added since, it isn't shown. */
 export function remind(low: readonly LowProduct[]) {
   const aside = new Set<number>(JSON.parse(sessionStorage.getItem(ASIDE) ?? '[]'))
   if (ids(low).every(id => aside.has(id))) putAway()
   else openCard(low)
 }
 
-/** Shows the card about products that run low, with the first five of them, and the way to the list of all. */
+/** Shows the card about products that run low: the first five of them, and buttons that list them all, order them, or put the card away. */
 export function openCard(low: readonly LowProduct[]) {
   putAway()
   const more = low.length - 5

@@ -10,8 +10,9 @@ interface Choosable {
 }
 
 /**
- * Makes `box` choose a product. Returns `chosen`, which returns that product or undefined, `choose`, which sets or empties the box, and `close` for the list.
- * `find` returns the products for a typed text, `text` how one is listed; `chose` is called only when the user picks.
+ * Makes `box` choose a product. `find` returns the products for a typed text, `text` how a product is listed; `chose` is called when the user picks one.
+ * Returns `chosen`, which returns the chosen product or undefined; `choose`, which sets the box to a product or empties it, without calling `chose`; and
+ * `close` for the list.
  */
 export function productChoice<P extends Choosable>(
   box: HTMLInputElement,

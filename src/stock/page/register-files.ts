@@ -18,8 +18,8 @@ interface Exported {
 }
 
 /**
- * Returns `excel` and `pdf`, which save the report on show as a file, the markup of the `buttons`, and `wire`, which makes them work. `what` returns the
- * report; undefined when there is nothing to export.
+ * Returns `excel` and `pdf`, which save the report on show as a file; `buttons`, which returns the markup of the buttons for saving and sharing; and `wire`,
+ * which makes these buttons work. `what` must return the report on show; undefined when there is nothing to export.
  */
 export function stockFiles(what: () => Exported | undefined) {
   const made = (work: (what: Exported) => unknown) =>

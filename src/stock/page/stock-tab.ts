@@ -32,8 +32,9 @@ export const stockPane = ({ ids, says }: Pick<StockTab<never, never>, 'ids' | 's
     <section class="report-list" id="${ids.grid}" hidden></section>`
 
 /**
- * Makes a tab's list of products with boxes to type into. Returns `load`, which reads the list of the chosen day; `typed`, the rows with a quantity; `save`,
- * which saves these row by row; and `whenDay`, for another day. `More` names the boxes besides the quantity.
+ * Makes a tab's list of products with boxes to type into. Returns `load`, which reads the list of the chosen day; `typed`, which returns the rows with a
+ * quantity; `save`, which saves given rows one by one; and `whenDay`, which calls back when another day was chosen. `More` names the boxes besides the
+ * quantity.
  */
 export function stockTab<Row, More extends string = never>(options: StockTab<Row, 'qty' | More>) {
   type Name = 'qty' | More

@@ -10,7 +10,7 @@ export interface EntryRow {
   entry?: StockEntry
 }
 
-/** Returns the rows to type into: one for each product, with the day's first entry if there is one, and at the end one for each further entry of the day. */
+/** Returns the rows to type into: first one for each product, with its first entry of the day if there is one, then one for each further entry of the day. */
 export function entryRows(products: readonly StockedProduct[], entries: readonly StockEntry[]): EntryRow[] {
   const first = new Map<number, StockEntry>()
   for (const entry of entries) if (!first.has(entry.prod_id)) first.set(entry.prod_id, entry)
@@ -31,9 +31,9 @@ export interface Untold {
 }
 
 /**
- * Returns what a product's use on a day will be once the typed quantity is saved (`total`), and how much it may be (`room`). `isWhole`: the typed quantity
- * replaces the `saved` one, else it is added. `left`: the present stock. `untold`: a save without an answer; if it has arrived, the same quantity isn't added
- * again.
+ * Returns what a product's use on a day will be once the `typed` quantity is saved (`total`), and how much it may be at most (`room`). `isWhole`: the typed
+ * quantity replaces the `saved` one; otherwise it is added. `left`: the present stock.
+ * `untold`: an earlier save that got no answer. If the server has it after all, the same quantity isn't added a second time.
  */
 export function usedInDay({ typed, isWhole, saved, left, untold }: { typed: number; isWhole: boolean; saved: number; left: number; untold?: Untold }) {
   const isThere = untold?.typed === typed && Math.abs(saved - untold.total) < dust

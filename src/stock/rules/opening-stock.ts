@@ -49,8 +49,8 @@ export interface OpeningLine extends SheetLine {
 }
 
 /**
- * Returns the `lines` of a filled workbook, each with its product and quantity, and in `faults` why it can't be imported. Rows without a quantity change
- * nothing: they are only counted, in `without`.
+ * Returns a line for each row with a quantity in a filled workbook. It has the product, in `faults` the reasons why it can't be imported, and a `warning` if it
+ * replaces a quantity. `without`: the number of rows without a quantity, which change nothing.
  */
 export function openingLines(records: readonly SheetRecord<keyof typeof openingSheet.fields>[], products: readonly OpeningStockRow[]) {
   const indexOf = (field: 'barcode' | 'prod_code' | 'prod_name') => {
@@ -97,7 +97,7 @@ export const worth = (rows: readonly { qty: number; product?: OpeningStockRow }[
   money(rows.reduce((sum, { qty, product }) => sum + qty * (product?.rate ?? 0), 0))
 
 /**
- * Returns the line above an import: how many rows can be imported, how many have mistakes, and what the goods are worth. `without`: the number of rows without
+ * Returns the text above an import: how many rows can be imported, how many have mistakes, and what the goods are worth. `without`: the number of rows without
  * a quantity.
  */
 export function openingSummary(lines: readonly OpeningLine[], without: number): Markup {

@@ -149,8 +149,8 @@ export interface RegisterRow {
 }
 
 /**
- * Returns in `rows` a product's movements, a row for each bill or each day, and in `total` the opening stock, the sum of each column and the closing stock.
- * `columns`: the kinds of movement that count.
+ * Returns a product's movements in `rows`, one for each bill or for each day. `total` has the opening stock (`op`), the sum of each column (`mv`) and the
+ * closing stock (`cl`). `columns`: the kinds of movement that count.
  */
 export function registerOf({ opening, lines }: RegisterProduct, columns: readonly RegisterColumn[], view: View) {
   const start = round3(opening || 0)
@@ -203,7 +203,7 @@ const figures = (way: Way) => ({
 
 type Company = ReportDocument['company']
 
-/** Returns the list of products with its groups and sums as a document, for a workbook or a PDF (`way`). */
+/** Returns the list of products with its groups and sums as a document for a workbook (`way` "xls") or a PDF ("pdf"). */
 export function listDocument(
   products: readonly RegisterProduct[],
   choices: Choices,
@@ -233,8 +233,8 @@ export function listDocument(
 }
 
 /**
- * Returns the movements of one product as a document, for a workbook or a PDF (`way`). `view`: a row for each bill or for each day. `loc`: "all", or the id of
- * a place.
+ * Returns the movements of one product as a document for a workbook (`way` "xls") or a PDF ("pdf"). `view`: a row for each bill or for each day. `loc`: "all",
+ * or the id of a place.
  */
 export function movementsDocument(
   product: RegisterProduct,
