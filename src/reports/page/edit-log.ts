@@ -25,8 +25,8 @@ export const editLogMarkup = html`
 type View = 'trail' | 'log' | 'diff'
 
 /**
- * Makes the edit log work. Returns `open`, which shows a record's versions, and `isOpen`. `left` is called when the user goes back: with true to the audit
- * trail, with false to the screen before.
+ * Makes the edit log work. Returns `open`, which shows a record's versions, and `isOpen`. `left` is called when the user goes back: with true when that leads
+ * to the audit trail, with false when it leads to the screen before.
  */
 export function editLog(left: (fromTrail: boolean) => unknown) {
   let view: View = 'trail'

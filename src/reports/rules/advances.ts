@@ -116,8 +116,8 @@ export interface PartyMovements {
 }
 
 /**
- * Returns a row for each day on which a party was given or has used an advance, with the amount open before and after. Movements before `from` are left out,
- * also from the opening amount.
+ * Returns a row for each day on which a party was given or has used an advance, with the amount open before and after. Movements before `from` don't count: the
+ * first row begins with the amount that was entered as the party's opening.
  */
 export function advanceDays(
   { given, used, openingMigratedAmt }: PartyMovements,

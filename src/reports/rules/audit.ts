@@ -33,7 +33,7 @@ export const shortDay = (day: string) => (day ? `${Number(day.slice(8, 10))}-${m
 export const dayLabel = (day: Day, today: Day) =>
   [day === today ? 'Today' : day === addDays(today, -1) ? 'Yesterday' : isDay(day) && weekdayNames[weekday(day)], dashedDay(day)].filter(Boolean).join(' · ')
 
-/** Returns the class that gives an action's badge its colour, as "bad" for "Deleted". */
+/** Returns the class that gives an action's badge its colour: "bad" for "Deleted", "good" for "Created". */
 export const lookOf = (act: string) =>
   /^Logged/.test(act)
     ? 'off'

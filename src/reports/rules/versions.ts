@@ -26,7 +26,10 @@ export interface Pair {
   is?: string
 }
 
-/** Returns the fields of both versions side by side, in the order of the newer one. A field that only the older one has keeps its place. */
+/**
+ * Returns a row for each field of two versions, with its older value (`was`) and its newer one (`is`); undefined where a version lacks the field. The rows are
+ * in the order of the newer version.
+ */
 export function sideBySide(older: Particulars, newer: Particulars): Pair[] {
   const [before, after] = [new Map(older), new Map(newer)]
   const labels = [...after.keys()]
