@@ -43,8 +43,8 @@ const sideOf = (type: string) => html`<small class="dr-cr">${type === 'CR' ? 'Cr
 const about = (...texts: (string | null | undefined | false)[]) => texts.filter(Boolean).join(' · ')
 
 /**
- * Makes the drawer for matching a bank line. Returns `open`, which shows a line, and `isOpen`. `known` returns the latest entries and matches; `changed` is
- * called after each match or unmatch, `closed` when the user leaves without one.
+ * Makes the drawer for matching a bank line. Returns `open`, which shows a line, and `isOpen`. `known` must return the latest entries and matches. `changed` is
+ * called after each match or unmatch, `closed` when the user leaves the drawer without having changed anything.
  */
 export function matchDrawer({
   known,

@@ -22,8 +22,9 @@ function byTheirKeys(entries: readonly Entry[]) {
 }
 
 /**
- * Returns the bank's `lines` with how much of each is matched, and functions that tell it of a match (`counted`) or an entry (`given`, `pending`). With
- * `entries`, no match counts for more than its entry still has.
+ * Returns the bank's `lines`, each with how much of it is matched. Also returned: `counted`, how much of a match counts; `given` and `pending`, how much of an
+ * entry is matched and still open; and `entry`, which finds an entry by its key.
+ * With `entries`, matches never count for more than the entry's amount.
  */
 export function matchProgress({ lines, allocations }: Store, entries?: readonly Entry[]) {
   const known = entries && byTheirKeys(entries)
@@ -114,7 +115,10 @@ export const allocationOf = (line: StatementLine, { entry, amount }: Pick, sourc
   own: entry.ref,
 })
 
-/** Sets `bucket` and reference of the entries with these keys to what the server knows, after matches were made or removed. Changes the entries in place. */
+/**
+ * Updates the entries with these keys after matches were made or removed: `bucket` and reference become what the server knows. The entries are changed in
+ * place.
+ */
 export function asTold(keys: Iterable<string>, store: Store, { entry }: MatchProgress) {
   for (const key of keys) {
     const known = entry(key)
@@ -125,7 +129,10 @@ export function asTold(keys: Iterable<string>, store: Store, { entry }: MatchPro
   }
 }
 
-/** Returns each open bank line with the entry that has its reference and amount, where the server calls that entry matched already. */
+/**
+ * Returns pairs of an open bank line and an entry with the same reference and amount, for entries that the server calls matched although they have no match
+ * here.
+ */
 export function matchedAlready(entries: readonly Entry[], { lines, given }: MatchProgress): [LineNow, Pick][] {
   const free = entries.filter(({ bucket, key }) => bucket === 'matched' && given(key) <= 0)
   return lines.flatMap((line): [LineNow, Pick][] => {

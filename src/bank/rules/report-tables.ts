@@ -89,7 +89,7 @@ export function summaryLines(sums: Summary): SummaryLine[] {
     ...(sums.difference === null ? [] : [{ text: 'Difference', amount: sums.difference, kind: 'difference' as const }]),
   ]
 }
-/** Returns the notes below the reconciliation: what couldn't be shown, as without a bank statement, and why the balances may differ. */
+/** Returns the notes below the reconciliation: what couldn't be shown, such as the bank's side without a statement, and why the balances may differ. */
 export const notesOf = ({ hasStatement, closing, hasNoDates }: Report) =>
   [
     !hasStatement && 'No bank statement is saved on this PC — upload one in Bank Reconciliation to see bank-side items.',

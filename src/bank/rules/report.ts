@@ -67,8 +67,8 @@ function allocationsBy({ allocations }: Store, field: 'key' | 'lineId') {
 }
 
 /**
- * Returns the reconciliation of a period: what is matched, and what only the books or only the bank have up to its last day. `entries` are all entries of the
- * books up to then.
+ * Returns the reconciliation of a period: what is matched in it (`reconciled`), and what only the books (`inBooks`) or only the bank (`inBank`) have up to its
+ * last day. `entries`: all entries of the books up to that day. `listsDeposits`: false when the server doesn't list fixed deposits and the like among them.
  */
 export function reportOf(store: Store, entries: readonly Entry[], balances: BankBalance[], period: Period, listsDeposits = true): Report {
   const { from, to } = period

@@ -58,7 +58,7 @@ const months = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', '
 const day = (year: string, month: string | number, day: string) =>
   `${year.length === 2 ? `20${year}` : year}-${String(month).padStart(2, '0')}-${day.padStart(2, '0')}`
 
-/** Returns the cell's date as "YYYY-MM-DD", or an empty text. The day comes before the month. */
+/** Returns the cell's date as "YYYY-MM-DD"; empty when there is none. "01/02/2026" is the first of February. */
 export function dateIn(cell: SheetCell | undefined) {
   if (typeof cell === 'number' && cell > 20_000 && cell < 80_000) return new Date(Math.round((cell - 25_569) * 86_400_000)).toISOString().slice(0, 10)
   const text = String(cell ?? '').trim()

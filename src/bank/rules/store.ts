@@ -71,7 +71,7 @@ function hashOf(text: string) {
   return hash.toString(36)
 }
 
-/** Returns the `store` with those lines of `read` that it lacks, and in `added` how many they are. Equal lines within one statement all count. */
+/** Returns the `store` with those lines of a read statement that it lacks, and in `added` how many they are. Two equal lines in one statement count as two. */
 export function withStatement(store: Store, read: readonly Omit<StatementLine, 'id'>[], fileName: string, now: Date) {
   const count = new Map<string, number>()
   for (const line of store.lines) count.set(contentOf(line), (count.get(contentOf(line)) ?? 0) + 1)
