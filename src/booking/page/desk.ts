@@ -24,7 +24,7 @@ function readPhotos({ rooms }: Hotel) {
 
 /**
  * Reads the hotel with its rooms, products and photos. Returns the `hotel`; `room` and `photosOf`, which look them up by a room's id; `price`, which returns a
- * product's price on a bill; what holds for GST; and `renew`, which reads the hotel again.
+ * product's price on a bill; and `renew`, which reads the hotel again. `gst`: the hotel has a GSTIN. `beforeGst`: GST is added to its prices.
  */
 export async function openDesk() {
   const [first, org, settings] = await Promise.all([readHotel(), must('getOrganisation'), must('getSettings').then(settingsOf)])

@@ -243,8 +243,8 @@ export function withSent(draft: Draft, saved: Booking): Draft {
 
 const are = (nights: number, which: string) => `${counted(nights, which)} ${nights === 1 ? 'is' : 'are'}`
 /**
- * Returns a warning before the check-out when the guest hasn't slept here on just the nights that are on the bill, or isn't checked in yet. Empty when all
- * fits.
+ * Returns a warning before the check-out when the nights on the bill aren't those that the guest has slept here, or when he isn't checked in yet. Empty when
+ * all fits.
  */
 export function nightsText({ inDate, outDate, came, left }: Pick<Draft, 'inDate' | 'outDate' | 'came' | 'left'>, today: Day) {
   if (!came)

@@ -33,8 +33,8 @@ interface Around {
 /**
  * Shows the held orders and returns what the counter does with them. `hold` puts the bill aside, `resume` opens a held order, `closeEmptied` cancels an order
  * without dishes, and `discardBill` begins the next order and leaves the open one as it was saved.
- * Also returned, about the open order: its `key`, what the kitchen has (`cooking`), and whether it `isChanged`. `findPlace` asks for another table when another
- * order has taken the bill's.
+ * Also returned, about the open order: its `key`, what the kitchen has (`cooking`), and whether it `isChanged`. `findPlace` must ask for another table, for the
+ * case that the bill's table is taken.
  */
 export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Around) {
   let cooking: Cooking = nothingCooked

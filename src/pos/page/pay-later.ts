@@ -21,7 +21,7 @@ const asked = new URLSearchParams(location.search)
 const way = asked.get('posPay')
 const opened = way === 'pay' || way === 'print' ? Number(asked.get('edit')) : undefined
 
-/** If a bill was opened to be paid or printed, removes that wish ("posPay") from the page's address, so that a reload only opens the bill. */
+/** If a bill was opened to be paid or printed, removes "posPay" from the page's address, so that a reload only opens the bill. */
 export function readAddress() {
   if (!opened) return
   const address = new URL(location.href)

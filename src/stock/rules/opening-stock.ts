@@ -49,8 +49,8 @@ export interface OpeningLine extends SheetLine {
 }
 
 /**
- * Returns a line for each row with a quantity in a filled workbook. It has the product, in `faults` the reasons why it can't be imported, and a `warning` if it
- * replaces a quantity. `without`: the number of rows without a quantity, which change nothing.
+ * Returns in `lines` each row of a filled workbook that has a quantity, with its product. `faults` has the reasons why the row can't be imported, `warning`
+ * says that it replaces a quantity. `without`: the number of rows without a quantity, which change nothing.
  */
 export function openingLines(records: readonly SheetRecord<keyof typeof openingSheet.fields>[], products: readonly OpeningStockRow[]) {
   const indexOf = (field: 'barcode' | 'prod_code' | 'prod_name') => {
