@@ -40,8 +40,8 @@ export interface First {
 }
 
 /**
- * Makes this Nivra the only one for the folder, and returns `closing` and `close`, to be called when it ends. Returns undefined when another one is running:
- * then this one should end. `secondStart` is called each time that somebody starts Nivra again.
+ * Makes this Nivra the only one that uses the folder, and returns `closing` and `close`, to call when it begins to end and when it has ended. If another one is
+ * running, undefined comes back, and this one should end. `secondStart` is called each time that the user starts Nivra again.
  */
 export async function comeFirst(folder: string, secondStart: () => void): Promise<First | undefined> {
   const place = meetingPlace(folder)
