@@ -3,7 +3,10 @@ import type { CDPSession } from 'puppeteer-core'
 
 const SOON_MS = 60_000
 
-/** Runs the first of `ways` when the page dies, and the next one each time that it dies again within a minute. After the last nothing is tried. */
+/**
+ * Runs the first function in `ways` when the page crashes, and the next one each time that it crashes again within a minute. After the last function nothing
+ * more is tried.
+ */
 export function reviveDead(window: CDPSession, ways: (() => Promise<unknown>)[]) {
   let died = 0
   let last = Number.NEGATIVE_INFINITY

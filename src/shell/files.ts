@@ -8,8 +8,8 @@ const isHeld = ({ code = '' }: NodeJS.ErrnoException) => ['EPERM', 'EACCES', 'EB
 const still = new Int32Array(new SharedArrayBuffer(4))
 
 /**
- * Runs `work`, which uses a small file, and returns its result. While another program holds the file, `work` is tried again for a moment, and all of Nivra
- * stands still.
+ * Runs `work`, which uses a small file, and returns its result. If another program holds the file, `work` runs again, up to six times within a moment;
+ * meanwhile all of Nivra stands still.
  */
 export function whenFree<T>(work: () => T): T {
   for (const wait of [5, 10, 20, 40, 80])

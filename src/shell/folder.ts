@@ -19,10 +19,7 @@ export function userFolder({ env, platform } = process) {
 /** In bytes. With less free space the browser can't open a window, or a bill can't be noted down. */
 const ROOM = 100_000_000
 
-/**
- * Makes the folder, for this user alone, as it holds the login. Fails with words for the user when nothing can be kept there, or less than `room` bytes are
- * free.
- */
+/** Makes the folder, and lets only this user read it. Fails with words for the user when nothing can be written there, or less than `room` bytes are free. */
 export function prepareFolder(folder: string, room = ROOM) {
   const trial = join(folder, 'trial')
   try {
@@ -45,9 +42,7 @@ export function prepareFolder(folder: string, room = ROOM) {
   }
 }
 
-/**
- * Shows the user why Nivra can't start, in a window or the system's own message box, and then ends the program. Who opens it from the desktop sees no terminal.
- */
+/** Shows the user the error's message, in a window or the system's own message box, and ends the program once the user has closed it. */
 export async function endWith({ message }: Error): Promise<never> {
   console.error(message)
   try {

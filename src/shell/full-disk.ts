@@ -31,8 +31,8 @@ const PIECE = 2 ** 14
 export type Reserve = ReturnType<typeof openReserve>
 
 /**
- * Keeps a file of 1 MB in reserve. Returns `write`, which does a write and gives up some of that space when the disk is full, and `fill`, which makes the file
- * whole again. `tell` is called each time that a write finds the disk full.
+ * Keeps a file of 1 MB, whose space is given up when the disk is full. `write` runs a write, and makes the file smaller if there is no space for it; `fill`
+ * gives the file its full size again. `tell` is called each time that a write finds the disk full.
  */
 export function openReserve(file: string, tell: () => void) {
   const size = () => (existsSync(file) ? statSync(file).size : 0)

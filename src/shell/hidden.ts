@@ -29,9 +29,9 @@ export type Hidden = ReturnType<typeof openHidden>
 class Died extends Error {}
 
 /**
- * Returns the functions that lay out documents where nobody sees them: `pdf` and `dots` (for printers) draw a document, `use` runs work in its page, and `warm`
- * gets ready for the next one. `file` reads the styles, pictures and fonts that Nivra ships. `folder` is emptied at each start, and holds the browser's own
- * files.
+ * Returns the functions that lay out documents in a hidden browser. `pdf` returns a PDF, `dots` draws for printers, `use` runs work in the document's page,
+ * `warm` gets ready for the next document, and `close` ends the browser. `file` reads the styles, pictures and fonts that Nivra ships. `folder` is for the
+ * browser's own files, and is emptied at each start.
  */
 export function openHidden(file: (path: string) => Served | undefined, folder = mkdtempSync(join(tmpdir(), 'nivra-'))) {
   let running: ReturnType<typeof start> | undefined

@@ -13,8 +13,8 @@ export const mayLeave = (window: CDPSession, closing = false) =>
 const NOTED_MS = 5000
 
 /**
- * Asks the user before a page with unsaved entries is left; after a yes, what the user was doing (closing, going back, following a link) is done again.
- * `frame`: the id of the window's own frame. `saved` resolves when no save is under way: afterwards there may be nothing left to ask.
+ * Asks the user before a page with unsaved entries is left. After a yes the page is left as the user wanted: by closing, going back or following a link.
+ * `frame` is the id of the window's main frame. The question waits for `saved`, which resolves when no save is under way.
  */
 export async function guardLeaving(window: CDPSession, frame: string, saved: () => Promise<unknown>) {
   let begun: { at: number; again: () => Promise<unknown> } | undefined

@@ -37,8 +37,8 @@ async function dress({ control }: Window, { title, unreachable }: Shown) {
 }
 
 /**
- * Returns the functions for sites outside Nivra: `visit` shows one in a window of its own, `forget` deletes what the visited ones have kept, and `leads`
- * decides whether a window may go to an address. `browse` opens an address in the default browser.
+ * Returns the functions for websites outside Nivra. `visit` shows one in a window of its own, and `forget` deletes what the visited ones have stored. `leads`
+ * decides whether a window may open an address; if not, `browse` may open it in the default browser.
  */
 export function outsideSites(main: Window, browse: (address: string) => unknown) {
   /** The sites' windows, by host. */

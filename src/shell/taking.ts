@@ -14,8 +14,8 @@ interface Coming {
 const BEGINS_MS = 10_000
 
 /**
- * Returns the function that writes a page's blob into a folder and returns the file's path. `arrived` gets the path and the name of a file that the user
- * downloads at another site meanwhile: it lies in that folder, too, and must be moved to where the user wants it.
+ * Returns a function that saves a blob of a page as a file in a folder, and returns the file's path. If the user downloads a file from another site meanwhile,
+ * that file lands in the same folder: `arrived` gets its path and name, and must move it.
  */
 export function openTaking(root: CDPSession, arrived: (file: string, name: string) => unknown = () => {}) {
   /** The files that are awaited, by the address of their blob until they begin, then by the browser's id. */

@@ -27,8 +27,8 @@ const notDone: FlowEnd = { success: false }
 const browse = (url: string) => void (/^https?:/i.test(url) && window.open(url))
 
 /**
- * Saves the PDF at `url` in Downloads as `filename`, and shows it. If that fails, this PC's browser opens the address. Without a `url` the user is told that
- * there is no PDF.
+ * Saves the PDF at `url` in Downloads as `filename`, and opens it. If it can't be saved, the browser opens the address instead. Without a `url` the user is
+ * told that there is no PDF.
  */
 export async function downloadPaper(url: string | undefined, filename: string) {
   if (!url) return ui.alert('Error', 'No PDF available', 'error')
@@ -41,8 +41,8 @@ const lines = (pairs: Record<string, unknown>) =>
   html`${Object.entries(pairs).map(([name, value]) => html`<div class="told-line"><b>${name}</b> : ${value || '-'}</div>`)}`
 
 /**
- * Tells the user what was made: the `title`, and a line for each name and value in `pairs`. Returns true when he presses the button for the PDF, whose label is
- * `paper`; without a label there is no such button.
+ * Tells the user what was made: the `title`, and a line for each name and value in `pairs`. Returns true when the user presses the button for the PDF. `paper`
+ * is that button's label; without it there is no such button.
  */
 export async function sayMade(title: string, pairs: Record<string, unknown>, paper: string | undefined) {
   const way = await ui.choose({ title, text: lines(pairs), icon: 'success', yes: 'OK', other: paper, no: '' })
@@ -83,8 +83,8 @@ const ewbLogin = ({ username, password }: Login) => ({ ewbUsername: username, ew
 export type EwayFlow = ReturnType<typeof ewayFlow>
 
 /**
- * Returns the steps for one kind of document: `openVehicle` asks how the goods travel, `generate` makes the e-way bill, `cancel` cancels it, and `download`
- * saves its PDF. `isEnabled` tells whether the company makes e-way bills. `succeeded` is called for a new one, instead of the usual message.
+ * Returns the steps for one kind of document. `openVehicle` asks how the goods travel, and then makes the e-way bill if `isEnabled` returns true. `generate`
+ * makes it, `cancel` cancels it, and `download` saves its PDF. `succeeded` is called for a new e-way bill, instead of the usual message.
  */
 export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succeeded?: (reply: EwayMade) => Promise<unknown>) {
   const { rules, file } = kind

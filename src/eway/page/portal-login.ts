@@ -38,7 +38,7 @@ interface PopupOptions {
 /** Returns the user name of the stored login, for e-way bills ("ewb") or e-invoices ("einv"); undefined when none is stored. */
 export const storedName = async (kind: PopupOptions['kind']) => storedUserName((await ask('getGstPortalCreds')).data, kind)
 
-/** True when the company has a GSTIN, without which there is no login to the tax portals. Also true when the company can't be read: then the portal decides. */
+/** True when the company has a GSTIN, without which there is no login to the tax portals. Also true when the company can't be read. */
 export async function hasGstin() {
   const org = await must('getOrganisation').catch(() => undefined)
   return !org || hasGst(org.org_gst) || hasGst(org.org_gst_display)
@@ -70,8 +70,8 @@ const late = () => new Promise<'late'>(done => setTimeout(() => done('late'), PA
 export type PortalLoginPopup = ReturnType<typeof portalLoginPopup>
 
 /**
- * Makes the pop-up that asks for the login to a tax portal, once for a page. Returns `open`, which passes the typed login to a function, and `send`, which
- * sends a request with the stored login and shows the pop-up only if there is none or the request fails.
+ * Makes the pop-up that asks for the login to a tax portal; to be called once for a page. `open` shows it and passes the typed login to a function. `send`
+ * sends a request with the stored login, and shows the pop-up only if none is stored or the request fails.
  */
 export function portalLoginPopup({ ids, kind, title, button, missing, more }: PopupOptions) {
   const modal = addElement(html`<div class="modal" id="${ids.modal}" tabindex="-1" aria-labelledby="${ids.modal}Title" data-no-unsaved>

@@ -53,8 +53,8 @@ const einvoiceLogin = () =>
   }))
 
 /**
- * Returns a function for each button of a sales bill that concerns the tax office: transport, e-way bill, e-invoice and their PDFs. `hasEway`: the company
- * makes e-way bills. `refresh` keeps the bill on the page until such a step is over, and then begins the next one.
+ * Returns a function for each button of a sales bill that concerns the tax office: transport, e-way bill, e-invoice and their PDFs. `hasEway` tells whether the
+ * company makes e-way bills. `refresh` keeps the saved bill on the page until such a step has ended, and then opens a fresh page.
  */
 export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refresh; hasEway: boolean }) {
   async function isSaved() {

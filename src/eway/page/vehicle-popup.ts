@@ -40,7 +40,7 @@ interface Opened {
 export type VehiclePopup = ReturnType<typeof vehiclePopup>
 
 /**
- * Makes the pop-up that asks how goods travel, once for a page. Returns the function that opens it; when the pop-up has closed, that function returns whether
+ * Makes the pop-up that asks how goods travel; to be called once for a page. Returns a function that opens it, waits until it is closed, and returns whether
  * the transport was saved. The ids of all boxes begin with `prefix`.
  */
 export function vehiclePopup(prefix: Prefix) {

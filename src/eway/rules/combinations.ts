@@ -52,8 +52,8 @@ export interface Chosen {
 }
 
 /**
- * Returns the sub supply types (`subs`) and document types (`docs`) that are allowed with a supply type, and which of them are chosen (`sub`, `doc`): the given
- * ones if they are allowed, else the first.
+ * Returns the sub supply types (`subs`) and document types (`docs`) that are allowed with a supply type. `sub` and `doc` are the chosen ones: those that were
+ * given if they are allowed, else the first allowed.
  */
 export function offered(combinations: Combinations, { supply, sub, doc }: Chosen) {
   const rows = combinations[supply as Supply] ?? combinations.O

@@ -46,8 +46,8 @@ export interface TransportRules {
 }
 
 /**
- * Returns the text for each box of the transport pop-up: the saved transport, or, where none was saved, what is known of the document and of the places where
- * the goods leave and arrive.
+ * Returns the text for each box of the transport pop-up. They are those of the saved transport; if none was saved, they come from the document and from the
+ * addresses where the goods leave and arrive.
  */
 export function filledWith({ starts }: TransportRules, data: EwayData): Boxes {
   const { document: way, from, to, org } = data
@@ -88,8 +88,9 @@ export function filledWith({ starts }: TransportRules, data: EwayData): Boxes {
 }
 
 /**
- * Returns which boxes the transport pop-up shows for a transaction `type`: another address to ship to (`shipping`) or to dispatch from (`dispatch`), and the
- * PIN of either place (`from`, `to`) where its master has none or the document has another one.
+ * Returns which parts the transport pop-up shows for a transaction `type`, 1 to 4. `shipping` and `dispatch` are the addresses to ship to and to dispatch from,
+ * if they differ from the parties' own. `from` and `to` are the PINs of the two parties, which are asked for when they are missing, or were changed for this
+ * document.
  */
 export function shownFor({ isBill }: Pick<TransportRules, 'isBill'>, { document, from, to }: EwayData, type: number) {
   const [shipping, dispatch] = [shipsElsewhere(type), leavesElsewhere(type)]
@@ -142,8 +143,8 @@ export function badBoxes({ isBill }: Pick<TransportRules, 'isBill'>, boxes: Boxe
 export const vehicleNumber = (typed: string) => typed.toUpperCase().replace(/\s/g, '')
 
 /**
- * Returns the typed transport as it is saved with the document. Where the boxes for an address are hidden, this address is cleared; hidden PINs and places stay
- * as in `before`, the saved transport.
+ * Returns the typed transport as it is saved with the document. An address whose boxes are hidden is cleared; PINs and places whose boxes are hidden stay as in
+ * `before`, the saved transport.
  */
 export function detailsOf(boxes: Boxes, shown: Shown, before: Travelling): VehicleDetails {
   const shipped = (value: string) => (shown.shipping ? value.trim() : '')

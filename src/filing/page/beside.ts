@@ -39,8 +39,8 @@ function before({ from, to }: Days): Days {
 }
 
 /**
- * Returns a text for each difference between the books and the return that was sent; `changed` compares them. For the last month of a quarter the whole quarter
- * is compared, too, as the return may be for either: the shorter list of differences comes back.
+ * Returns a text for each difference between the books and the return that was sent; `changed` finds them. For the last month of a quarter the books of the
+ * whole quarter are compared too, and the shorter list comes back, as the return may have been for either.
  */
 export async function unlikeSent(changed: Profile<unknown>['changed'], sent: Parameters<typeof changed>[0], days: Days) {
   const found = await changed(sent, days)
@@ -58,8 +58,8 @@ interface Options<Own> {
 }
 
 /**
- * Returns functions that look for what a return lacks (`look`, `prepared`) and for changes since it was filed (`filed`), and functions that show what they have
- * found: as a table, a count or a few lines. `redraw` is called after each search.
+ * Returns functions for what the books have and the return lacks. `look` searches for it; `prepared` does so too, and then compares the period before with its
+ * filed return; `filed` compares this period with its filed return. `shown`, `counted` and `said` return what was found: as a table, a count or a few lines.
  */
 export function besideReturns<Own>({ profile: { name, changed, amends }, gstin, call, redraw }: Options<Own>) {
   const of = ({ beside, takesCredit }: Visit<Own>): Beside[] | null | undefined => beside && besideOf(beside, name, takesCredit)

@@ -12,8 +12,8 @@ export interface Blocked {
 }
 
 /**
- * Returns the company's GSTIN and name. Without a valid GSTIN, or under the composition scheme, the page only shows why it can't be used, and undefined comes
- * back. `composition` is the text for composition dealers, `needs` the name of the page.
+ * Returns the company's GSTIN and name. Without a valid GSTIN, or under the composition scheme, undefined comes back, and the page shows why it can't be used:
+ * with the title and text in `composition`, or that `needs` ("GSTR-1 filing") needs a GSTIN.
  */
 export async function filingCompany({ composition, needs }: { composition: Blocked; needs: string }) {
   // These facts are kept on the PC, so the PAN is not among them.

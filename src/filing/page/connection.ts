@@ -37,8 +37,8 @@ export type Connection = ReturnType<typeof openConnection>
 const MINUTE_MS = 60_000
 
 /**
- * Draws the login to the GST portal into `place`. Returns the current `session`, `refresh`, which reads it from the server, and `become`, which shows a session
- * that was read elsewhere. Until one of them is called, the page counts as not connected.
+ * Draws the login to the GST portal into `place`, as not connected. Returns the current `session`; `refresh`, which reads the session from the server and
+ * returns the whole reply; and `become`, which shows a session that came with another reply.
  */
 export function openConnection(
   place: HTMLElement,

@@ -27,8 +27,8 @@ import type { FilingPage, Profile, Shown, Visit } from './profile.ts'
 const firstMonth = '2017-07'
 
 /**
- * Draws the page on which a return is filed step by step, and reads how far it has got. `profile` has what is special about this return. If the company can't
- * file it, the page only says why.
+ * Draws the page on which a return is filed step by step, and reads which steps are done. `profile` has the steps and texts of this return, GSTR-1 or GSTR-3B.
+ * If the company can't file it, the page only says why.
  */
 export async function openFiling<Own>(profile: Profile<Own>) {
   const { name, title, way, flows, isQuarterly } = profile

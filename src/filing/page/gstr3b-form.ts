@@ -54,8 +54,8 @@ const standsAt = (column: Column): Amount => (column === 'inter' ? 'txval' : col
 const shown = (amount: number) => (toPaise(amount) ? toPaise(amount).toFixed(2) : '')
 
 /**
- * Draws the tables of GSTR-3B into `place`. Returns `payload`, the data as they are; `toSend`, which first checks them and returns undefined when the user must
- * correct something; `isPrepared`, true once something was entered; `saved`, to call when the portal has the data; and `reset`, which empties all tables.
+ * Draws the tables of GSTR-3B into `place`, for the user to fill in. `payload` returns the entered data. `toSend` checks them first, and returns undefined when
+ * the user must correct something. `isPrepared` is true once something was entered. `saved` notes that the portal has the data, and `reset` empties all tables.
  */
 export function openGstr3bForm(
   place: HTMLElement,

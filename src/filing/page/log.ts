@@ -25,8 +25,8 @@ interface Options {
 }
 
 /**
- * Draws the server's log of a return into `place`, at first without entries. Returns `refresh`, which reads the log, `show`, which draws entries that were read
- * elsewhere, and `newest`, which returns the id of the latest entry, or 0.
+ * Draws the server's log of a return into `place`, at first empty. Returns `refresh`, which reads the log and shows it; `show`, which shows log rows that came
+ * with another reply; and `newest`, which returns the id of the latest row, or 0.
  */
 export function openLog(place: HTMLElement, { call, gstin, period, name, words, empty = 'No activity yet for this period.', onRead }: Options) {
   let rows: LogRow[] = []

@@ -14,8 +14,8 @@ const tried = <T extends object>(what: string, reading: Promise<T>) =>
   reading.catch((error: unknown) => ({ what, why: error instanceof Error ? error.message : String(error) }))
 
 /**
- * Returns functions that read what a period has: `sales`, the GSTR-2B (`statement`), purchases (`bought`), and the `credit` of either. If something can't be
- * read, they return the reason as `why`. `month` is called each time for the period.
+ * Returns functions that read a period's figures: `sales`, the GSTR-2B (`statement`), purchases (`bought`), and `credit`, which reads the GSTR-2B, or purchases
+ * if there is none. What can't be read comes back as `what` and `why`. `month` returns the period, and is called for each reading.
  */
 export function monthReader({ call, month }: { call: Portal; month: MonthOf }) {
   const sales = () => tried('Sales', readReturn(month().from, month().to).then(soldIn))

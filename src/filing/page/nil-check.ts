@@ -5,8 +5,8 @@ import type { monthReader } from './month-reader.ts'
 import type { NilFound } from './shared-steps.ts'
 
 /**
- * Looks for sales, purchases and documents of suppliers in a period. Returns in `is` whether a Nil return would be right, wrong or unknown, and in `says` a
- * text for the user. `visit` has the period and its name.
+ * Searches a period for sales, purchases and documents in its GSTR-2B. Returns in `is` whether a Nil return would be "right", "wrong" or "unknown", and in
+ * `says` a text for the user. `visit` has the period's days, and its name as `label`.
  */
 export async function lookForEntries(reader: ReturnType<typeof monthReader>, visit: { label: string; from: string; to: string }): Promise<NilFound> {
   const [sales, bought, statement] = await Promise.all([reader.sales(), reader.bought(), reader.statement()])

@@ -28,8 +28,9 @@ interface Options<Own> {
 }
 
 /**
- * Returns the functions by which a page works with the GST portal: `read` asks for something, `commit` and `send` change something there, `check` asks how far
- * a step is, and `open` reads a period that the user has chosen. `work` runs a button's task without the portal.
+ * Returns the functions that a page's buttons call. `read` only reads from the GST portal. `commit` changes something there; `send` does so too, and then
+ * follows how the portal processes it; `check` asks for that status at once. `open` reads login and log of the chosen period, and `work` runs a task without
+ * the portal.
  */
 export function openPortalWork<Own>({ call, way, now, take, works, log, redraw, leadOn }: Options<Own>) {
   const timers = new Map<Sending, ReturnType<typeof setTimeout>>()

@@ -41,8 +41,8 @@ export const showError = (reply: { message?: string; code?: string; hint?: strin
   ui.alert(title, refusalMarkup(reply), 'error')
 
 /**
- * Runs `work` and returns its result; meanwhile `button` is disabled and shows the text `says`. While the button is disabled already, `work` doesn't run, and
- * undefined comes back.
+ * Runs `work` and returns its result; meanwhile `button` is disabled and shows the text `says`. If the button is disabled from the start, `work` doesn't run,
+ * and undefined comes back.
  */
 export async function busy<T>(button: HTMLButtonElement, says: string, work: () => Promise<T>) {
   if (!button.disabled) return working(button, work, says)

@@ -16,8 +16,8 @@ const errorTable = (errors: unknown) => {
 }
 
 /**
- * Returns what a step shows after it was sent to the GST portal. `what` has a heading for each outcome, `words` the explanations and what the user does next.
- * `each` are the words before "refused", for one document and for several.
+ * Returns what the page shows of a step that was sent to the GST portal: taken, refused or still waiting. `what` has the headings; `each` is the beginning of
+ * "invoice was refused" and "invoices were refused". `words` has the explanations, and what the user does next: `next` after success, `mend` after a refusal.
  */
 export function sentShown(
   sent: Sent,

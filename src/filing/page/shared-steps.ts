@@ -37,8 +37,8 @@ export interface NilFound {
   says: Markup
 }
 /**
- * Returns the step in which the user confirms a Nil return. Its button calls `look`, which searches the books; once that has found entries, confirming is
- * refused, with `activity` as the error's title.
+ * Returns the step in which the user confirms that there is nothing to report. Its button calls `look`, which searches the books. If that finds something, the
+ * user can't confirm any more, and is told why under the title `activity`.
  */
 export function nilStep<Own extends { nil?: NilFound }>(
   page: FilingPage<Own>,
@@ -90,8 +90,8 @@ export function nilStep<Own extends { nil?: NilFound }>(
 }
 
 /**
- * Returns the step in which the user chooses how the return is signed: by a one-time password (EVC), which is sent from here, or by a digital signature (DSC).
- * `title` is the step's title.
+ * Returns the step in which the user chooses how the return is signed: with a one-time password (EVC), for which it has a button, or with a digital signature
+ * (DSC).
  */
 export function signStep<Own>(page: FilingPage<Own>, title = 'Sign: EVC or DSC'): Step<Own> {
   const said = new WeakMap<Visit<Own>, string>()
@@ -195,8 +195,8 @@ interface FileStep<Own> {
 }
 
 /**
- * Returns the last step, which files the return: it shows a check list, refuses while something is missing, and asks once more. `word` names the request that
- * files this return.
+ * Returns the last step, which files the return. It shows a check list, refuses while something is missing, and asks the user once more before filing. `word`
+ * is the name of the portal's request: "file" or "gstr3bFile".
  */
 export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${title}`, name, word, checks, warns, checksum }: FileStep<Own>): Step<Own> {
   const all = (now: Visit<Own>): Check[] => {

@@ -65,8 +65,8 @@ function amountsOf(node: Node | undefined): Values | undefined {
 }
 
 /**
- * Writes all values that it finds in the portal's `answer` into the form, also over typed ones, and returns how many. The answer may have any shape, for values
- * are found by their names.
+ * Writes all values that it finds in the portal's `answer` into the form, also over typed ones, and returns how many. Values are found by their names, wherever
+ * they are in the answer.
  */
 export function fillFromPortal(form: Gstr3bForm, answer: unknown) {
   let filled = 0
@@ -128,8 +128,8 @@ export function fillSales(form: Gstr3bForm, { taxed, free, places }: ReturnType<
 }
 
 /**
- * Returns a text for each figure of a saved GSTR-3B that differs from the sales in the books: "taxable sales ₹500.00 instead of ₹400.00". Less than a rupee is
- * no difference, for the portal rounds. Without any sales in the books the list is empty.
+ * Returns a text for each figure of the books' sales that differs from a saved GSTR-3B by a rupee or more: "taxable sales ₹500.00 instead of ₹400.00", with the
+ * books' figure first. Without any sales in the books the list is empty.
  */
 export function salesUnlike({ sup_details: { osup_det, osup_zero, osup_nil_exmp } }: Pick<Gstr3bPayload, 'sup_details'>, sold: ReturnType<typeof soldIn>) {
   if (!sold.any) return [] // this company doesn't keep its sales in Nivra

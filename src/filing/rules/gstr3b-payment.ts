@@ -64,8 +64,8 @@ export const cashLines = ({ pdcash }: Pick<TaxPayment, 'pdcash'>): PaymentLine[]
     (row): PaymentLine => [kindOf(row), ...taxed.map(name => sum([row[name]])), sum(interest.map(name => row[name])), sum(lateFees.map(name => row[name]))],
   )
 /**
- * Returns a line for each tax with the amounts that are paid from the credit of IGST, CGST, SGST and cess, in this order. An amount is undefined where this
- * credit may not pay the tax.
+ * Returns a row for each tax (IGST, CGST, SGST, cess): its name, and the amounts that are paid for it from the credit of IGST, CGST, SGST and cess, in this
+ * order. An amount is undefined where this credit may not pay the tax.
  */
 export const creditLines = ({ pditc }: Pick<TaxPayment, 'pditc'>): [name: string, ...from: (number | undefined)[]][] => {
   const from = (...names: (keyof CreditUsed | undefined)[]) => names.map(name => name && sum([pditc?.[name]]))

@@ -265,8 +265,8 @@ export const isZero = (value: unknown): boolean =>
   typeof value === 'object' && value !== null ? Object.values(value).every(isZero) : !(typeof value === 'number' && value !== 0)
 
 /**
- * Returns the lines of Table 3.2 that have an amount and no state: list, place in it, and a name for the user. A return with such lines must not be sent, for
- * it would lack them.
+ * Returns the lines of Table 3.2 that have an amount but no state, each with its `list`, its place there (`at`), and a `label` for the user. The data for the
+ * portal lack such lines, so the user must correct them first.
  */
 export const withoutState = (form: Gstr3bForm) =>
   Object.entries(placeLists).flatMap(([name, { label }]) =>
@@ -294,8 +294,8 @@ const num = (value: unknown) => Number(value) || 0
 const taxIn = (held: Partial<Taxes> | undefined) => toPaise(taxes.reduce((sum, tax) => sum + num(held?.[tax]), 0))
 
 /**
- * Returns the main figures of a GSTR-3B, each with a label: taxable sales, reverse charge and net credit. It reads them from the data to send or from the
- * portal's summary.
+ * Returns the main figures of a GSTR-3B, each with its label and tax: taxable sales (`outward`), reverse charge (`reverse`) and net credit (`credit`). The
+ * argument is either the data to send or the portal's summary.
  */
 export const figuresOf = ({ sup_details, itc_elg }: Partial<Pick<Gstr3bPayload, 'sup_details' | 'itc_elg'>>) => ({
   outward: { label: '3.1(a) Taxable value', value: num(sup_details?.osup_det?.txval), tax: taxIn(sup_details?.osup_det) },

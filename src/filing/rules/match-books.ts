@@ -177,9 +177,9 @@ export const isBefore = ({ docDate }: Gstr2bDocRow, day: Day) => {
 }
 
 /**
- * Compares the `documents` of a GSTR-2B with the purchases in the books (`inputs`). Returns a row with the result for each document, and one for each purchase
- * of `month` ("2026-08") that no supplier has reported. `older` has the purchases of the year before: documents dated before `until` are looked for there
- * first.
+ * Compares the documents of a GSTR-2B with the purchases in the books (`inputs`). Returns a row with the result for each document, and one for each purchase of
+ * `month` ("2026-08") that no supplier has reported. Documents dated before `older.until` are first looked for in `older.inputs`, the purchases of the year
+ * before.
  */
 export function matchBooks(
   documents: readonly Gstr2bDocRow[],

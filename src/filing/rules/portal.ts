@@ -40,7 +40,7 @@ export const periodOf = (month: string) => month.slice(5, 7) + month.slice(0, 4)
 export const monthOf = (period: string) => `${period.slice(2)}-${period.slice(0, 2)}`
 /** "082026" → "August 2026" */
 export const periodLabel = (period: string) => (/^\d{6}$/.test(period) ? `${monthNames[Number(period.slice(0, 2)) - 1]} ${period.slice(2)}` : '-')
-/** Returns the first and the last day of a month ("2026-08"). With `isQuarter` it is the quarter that ends with this month. */
+/** Returns the first day (`from`) and the last day (`to`) of a month given as "2026-08", or with `isQuarter` of the quarter that ends with this month. */
 export function daysOf(month: string, isQuarter = false) {
   const [year, number] = month.split('-').map(Number) as [number, number]
   return { from: `${year}-${two(isQuarter ? number - 2 : number)}-01`, to: monthEnd(`${month}-01`) }
@@ -52,7 +52,10 @@ export const endsQuarter = (month: string) => Number(month.slice(5, 7)) % 3 === 
 const hours = (minutes = 0) => [Math.floor(Math.max(0, minutes) / 60), two(Math.max(0, minutes) % 60)] as const
 /** When so many minutes are left, the page warns that the connection ends. */
 const ENDS_SOON = 20
-/** Returns a text on the login to the portal, "Connected · 5h 20m left", and its colour, which warns during the last 20 minutes. */
+/**
+ * Returns a text that says whether the user is logged in to the portal, "Connected · 5h 20m left", and its colour (`look`), which warns during the last 20
+ * minutes.
+ */
 export function connectionPill({ active, minutes_left = 0, otp_pending }: PortalSession) {
   const [h, mm] = hours(minutes_left)
   if (active) return { text: `Connected · ${h}h ${mm}m left`, look: minutes_left <= ENDS_SOON ? 'warn' : 'good' }
@@ -108,8 +111,8 @@ export function resultOf({ status, ok }: LogRow) {
 
 const logHeads = ['Date & time', 'GSTIN', 'Return', 'Period', 'Step', 'Result', 'Status', 'Reference / ARN', 'Details', 'By']
 /**
- * Returns the log for a CSV file, each step as an array of cells. The first row has the headings, then the oldest step follows. `rows` begins with the newest;
- * `own` has a return's own names for steps.
+ * Returns the log as rows for a CSV file: first the headings, then the steps from the oldest to the newest. `rows` begins with the newest; `own` has a return's
+ * own names for steps.
  */
 export const logLines = (rows: LogRow[], own?: StepWords) => [
   logHeads,

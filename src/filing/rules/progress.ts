@@ -31,8 +31,8 @@ export interface Way {
 }
 
 /**
- * Returns how far a return has got: the steps that were sent and their status (`sent`), whether a summary was loaded since (`hadSummary`), and whether the
- * signatory has got a one-time password (`isSigned`). `history` is the server's log, newest first.
+ * Returns how far a return has got: the steps that were sent and their status (`sent`), whether the portal's summary was loaded afterwards (`hadSummary`), and
+ * whether the signatory was sent a one-time password (`isSigned`). `history` is the server's log, newest first.
  */
 export function progressOf(history: readonly LogRow[], { after, settles }: Way, isNil: boolean): Progress {
   const last = (step: string) => history.find(row => row.step === step && row.ok === 1)
@@ -54,8 +54,8 @@ export function progressOf(history: readonly LogRow[], { after, settles }: Way, 
 }
 
 /**
- * Returns the new progress when another PC has gone on with the return, else undefined. It is also undefined when `history`, the server's log, lacks a step
- * that this PC has sent: such a log is out of date.
+ * Returns the return's new progress when another PC has gone on with it, else undefined. Undefined also comes back when `history`, the server's log, is out of
+ * date: it lacks a step that this PC has sent.
  */
 export function overtaken(history: readonly LogRow[], { sent, isNil }: Pick<Progress, 'sent'> & { isNil: boolean }, way: Way): Progress | undefined {
   const known = Object.entries(sent)

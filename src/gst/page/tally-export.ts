@@ -56,8 +56,8 @@ interface Button {
   party?: () => number | null
 }
 /**
- * Adds the button "Tally XML" to `tools`. It downloads the sales, returns and purchases of the page's period as a file for Tally. `label` is part of the file's
- * name; `party` returns the id of the chosen customer, or null for all.
+ * Adds the button "Tally XML" to `tools`, with the key Alt+X. It downloads documents of the page's period as a file for Tally. `sales`, `returns` and
+ * `purchases` say which, `label` is part of the file's name, and `party` returns the id of the chosen customer, or null for all.
  */
 export function addTallyButton(tools: HTMLElement, { sales = '', returns = '', purchases, label, party }: Button) {
   tools.insertAdjacentHTML(

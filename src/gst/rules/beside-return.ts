@@ -167,8 +167,8 @@ const asBeside = ({ reason, kind, id, number, day, name, isInput, ...tax }: TaxE
 })
 
 /**
- * Returns a row for each thing that the books have and a period's GST return lacks or has otherwise. `workbook` has the documents of the period; `entries` are
- * those on which tax accounts and return disagree; `gstin` is the company's.
+ * Returns a row for each document or amount in the books that a period's GST return lacks or has with another value. `workbook` has the period's documents;
+ * `entries` are those whose tax in the accounts differs from the return; `gstin` is the company's.
  */
 export const besideReturn = (workbook: GstWorkbook, entries: readonly TaxEntry[], gstin: string): Beside[] => [
   ...entries.map(asBeside),

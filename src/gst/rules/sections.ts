@@ -277,8 +277,8 @@ export const figureOf = (row: SectionRow, name: string) => Number(row[name] ?? 0
 const toolDate = (day: string) => (isDay(day) ? `${day.slice(8)}-${months[Number(day.slice(5, 7)) - 1]}-${day.slice(0, 4)}` : day)
 
 /**
- * Returns the text of a cell: for a copy, or with `isCopy` false for the page. A missing amount is blank in copies and 0.00 on the page. Only a document's
- * whole value, which is on its first row, is blank on both.
+ * Returns the text of a cell, for a printed or saved copy, or with `isCopy` false for the page. A missing amount is blank in a copy and "0.00" on the page. A
+ * document's whole value stands only in its first row, and is blank in its other rows.
  */
 export function cellText({ name, kind, empty = '', sum }: SectionColumn, row: SectionRow, isCopy = true) {
   const text = String(row[name] ?? '')
@@ -301,8 +301,8 @@ export interface Totals {
 const distinct = (rows: readonly SectionRow[], field: string) => new Set(rows.map(row => row[field])).size
 
 /**
- * Returns the sums of a section's columns (`sums`), the number of its documents or else rows (`count`), and the figures to show above the list (`above`). A
- * document with several rows counts once.
+ * Returns the sums of a section's columns (`sums`), the number of its documents (`count`), and the figures to show above the list (`above`). A document with
+ * several rows counts once; in a section without documents the rows are counted.
  */
 export function totalsOf({ columns, document, sums }: Section, rows: readonly SectionRow[]): Totals {
   const first = new Map(rows.toReversed().map(row => [row[document ?? ''], row]))
@@ -338,8 +338,8 @@ export interface Run {
   span: number
 }
 /**
- * Returns the cells of a table row that fills only some columns. `has` tells which columns have a content; empty columns between them become one wide cell
- * (`span`).
+ * Returns the cells of a table row in which only some columns have content. `has` tells by a column's name whether it has. Empty columns beside each other
+ * become one cell, whose `span` is their number.
  */
 export function runs(columns: readonly SectionColumn[], has: (name: string) => boolean): Run[] {
   const line: Run[] = []

@@ -16,8 +16,8 @@ const AGAIN_MS = 700
 export type BillPrinter = ReturnType<typeof openBillPrinter>
 
 /**
- * Returns the functions for the bill printer: `target` finds its name, `pickReadyBillPrinter` asks the user for another if it isn't ready, and
- * `printDirectWithFallback` prints, asking for another if that fails.
+ * Returns the functions for the bill printer. `target` returns its name. `pickReadyBillPrinter` returns it too, but lets the user pick another if it isn't
+ * ready. `printDirectWithFallback` prints there, and if that fails, on another one that the user picks.
  */
 export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folder' | 'printers' | 'windows'>) {
   const file = jsonFile<{ printerName: string }>(join(folder, 'bill-printer-config.json'), ({ printerName }) => typeof printerName === 'string')

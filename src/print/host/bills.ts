@@ -22,8 +22,8 @@ const isOwed = (docType?: DocType) => docType !== 'PURCHASE' && !returnTypes.has
 type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'invoiceNo' | 'org_new_stat'> & { created_usr: number | null; totals?: InvoiceData['totals'] }
 
 /**
- * Returns the functions for printed bills: `printMeta` reads what the server adds to a bill, `share` copies its PDF to the clipboard, and all others return a
- * handler that prints, shows or mails a bill.
+ * Returns the functions for printed bills. `printMeta` reads what the server adds to a bill, and `share` copies a bill's PDF to the clipboard. `print`,
+ * `printOld`, `show`, `printReturn` and `mail` take a template or file name, and return the function that does this with a bill.
  */
 export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, documents: Documents) {
   async function printMeta({ docType, purInvoiceId, created_usr, invoiceNo, org_new_stat = 0, totals }: Printed): Promise<PrintMeta> {

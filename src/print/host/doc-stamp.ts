@@ -23,8 +23,8 @@ interface Context {
 export type DocStamp = ReturnType<typeof openDocStamp>
 
 /**
- * Returns the functions that write a document's stamp, which says who made it and when. `around` runs the work that makes a document; during that work
- * `setHint` names its record, and `currentStampText` returns the stamp.
+ * Returns the functions for a document's stamp, which says who made the document and when. `around` runs the work that makes a document. Within that work
+ * `setHint` says which record is printed, and `currentStampText` returns the stamp; `stampTextFor` returns it anywhere else.
  */
 export function openDocStamp(cloud: Cloud, session: Session) {
   const contexts = new AsyncLocalStorage<Context>()

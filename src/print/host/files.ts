@@ -13,8 +13,8 @@ const own = { flag: 'wx', mode: 0o600 }
 export const write = (content: string | Uint8Array) => (file: string) => writeFileSync(file, content, own)
 
 /**
- * Saves a file: `make` writes it at the path `part`, and then it replaces the older one. If that fails, the older file stays, and the error has words for the
- * user.
+ * Replaces a file, or makes it, with what `make` writes at the temporary path `part`. If that fails, the old file stays, and the error that is thrown has words
+ * for the user.
  */
 export async function replace(file: string, make: (part: string) => unknown) {
   const part = `${file}.${process.pid}.part`

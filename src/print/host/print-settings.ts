@@ -21,8 +21,8 @@ const rows: { [Key in Name]: Row<PrintSettings[Key]> } = {
 }
 
 /**
- * Returns `read`, which reads how this PC prints, and `set`, which returns the function that saves one of these settings. A value that isn't offered becomes
- * one that is.
+ * Returns `read`, which returns all settings for how this PC prints, and `set`: `set('font')` returns the function that saves the font. A value that isn't
+ * allowed is replaced by an allowed one, and the answer has the value that was saved.
  */
 export function openPrintSettings(folder: string) {
   const fileOf = <Key extends Name>(name: Key) => jsonFile<Pick<PrintSettings, Key>>(join(folder, `${rows[name].file}.json`))

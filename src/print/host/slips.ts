@@ -31,7 +31,8 @@ interface Wanted {
 }
 
 /**
- * Returns `receipt` and `ticket`, which print a receipt or a kitchen ticket or else open it as a PDF, and `warm`, which gets the bill printer ready beforehand.
+ * Returns `receipt` and `ticket`, which print a bill's receipt and a kitchen ticket, and `warm`, which gets the bill printer ready beforehand. What can't be
+ * printed opens as a PDF.
  */
 export function openSlips({ hidden, ...host }: Host, documents: Documents, docStamp: DocStamp) {
   const { printers } = host

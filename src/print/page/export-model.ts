@@ -60,7 +60,7 @@ let instead: (way: Way) => boolean = () => false
 /** Sets the function that `exportModel` calls first. It returns true when it exports a filtered list; then the screen's own file isn't made. */
 export const whileFiltered = (by: typeof instead) => void (instead = by)
 
-/** Exports the list that the user has filtered, if there is one. Otherwise saves or copies the given statement, as `sendModel` does with the same arguments. */
+/** Exports the list that the user has filtered, if there is one. Otherwise saves the given statement as a file, or copies it to the clipboard. */
 export async function exportModel(...asked: Parameters<typeof sendModel>) {
   if (!instead(asked[1])) await sendModel(...asked)
 }

@@ -11,8 +11,8 @@ import { InvoiceDirectPrint } from './direct-print.ts'
 import { shareInvoice } from './share.ts'
 
 /**
- * Adds "Save & Share" and "Save & Print" to the payment pop-up; `ids` are the buttons' ids. `payloadOf` returns the print data, once the document is saved.
- * When the settings can't be read, nothing is saved.
+ * Adds the buttons "Save & Share", "Save & Print" and "Template" to the payment pop-up; `ids` are the ids of the first two. After the save `payloadOf` is
+ * called for the print data, with `isPrinted` false for sharing. When the settings can't be read, nothing is saved.
  */
 export function offerCopies(
   payment: PaymentPopup,

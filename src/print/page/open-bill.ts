@@ -28,8 +28,8 @@ export async function printWithBalance(bill: SaleBill) {
 }
 
 /**
- * Prints the bill on the screen. The fields in `own` replace those of its print data, as for a challan with the same lines. Does nothing when the settings
- * can't be read.
+ * Prints the bill on the screen, and returns the printer's answer. The fields in `own` replace those of the bill's print data, to print it as a challan for
+ * example. When the settings can't be read, nothing happens.
  */
 export async function printOpen(bill: SaleBill, own: Partial<InvoiceData>) {
   const reply = await ask('getSettings')

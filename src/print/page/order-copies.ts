@@ -13,8 +13,8 @@ import { offerToPaste, officeApps } from './share.ts'
 import './order-copies.css'
 
 /**
- * Returns the `order` that `reading` brings, the company as `org`, and its own `names` for taxes. Undefined when order or company can't be read, after a
- * message in which the order is `called` so.
+ * Returns what an order's copy needs: the `order` that `reading` resolves to, the company (`org`), and the company's `names` for taxes. If order or company
+ * can't be read, the user is told, and undefined comes back. `called` names the order in that message: "sales order".
  */
 export async function readForPaper<Order extends PrintedOrder>(called: string, reading: Promise<Order | null>) {
   const company = must('getOrganisation').catch(error => {
@@ -56,8 +56,8 @@ interface Copies {
 }
 
 /**
- * Makes the buttons "Save & Share" and "Save & Print" save the order and then call `share` or `print`. After every save a fresh page opens, even when the copy
- * failed.
+ * Makes the buttons "Save & Share" and "Save & Print" save the order, and then call `share` or `print` with its id. After every save, also one without a copy,
+ * `before` is called first, and at last a fresh page opens.
  */
 export function offerOrderCopies(bill: Pick<Bill, 'generate' | 'saved' | 'close' | 'renew'> & { side: { words: Words } }, { print, share, before }: Copies) {
   let next: Copies['share'] | undefined

@@ -14,8 +14,8 @@ export function download(text: string | Blob, name: string, type = 'text/csv') {
 }
 
 /**
- * Makes Alt+E save a report for Excel and Alt+D print it, and adds buttons for both to `tools`. They wait until `list` is read; then `make` returns the
- * document, and the file's name without extension.
+ * Makes Alt+E save a report for Excel and Alt+D print it, and adds buttons for both to `tools`. Each waits until `list` is read, and then calls `make`, which
+ * returns the document, and the file's name without extension. A report too wide for paper is offered for Excel instead.
  */
 export function ownDocumentKeys(list: AnyList, make: () => { document: ReportDocument; name: string }, tools?: HTMLElement) {
   const row = (key: string, label: string, title: string, text: string, act: () => unknown) => ({

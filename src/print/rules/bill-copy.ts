@@ -75,8 +75,8 @@ ${created && html`<div class="created">Invoice Created: ${created}</div>`}`
 }
 
 /**
- * Returns the page's `title`, and `copy`, a function that draws the bill and marks it with the text that it gets, as "ORIGINAL". A short bill is filled up with
- * empty lines to so many `rows`.
+ * Returns the page's `title`, and the function `copy`, which returns the bill as markup: `copy('ORIGINAL')` writes this word beside the heading. Empty lines
+ * fill a short bill up to `rows` lines.
  */
 export function copyOf(data: InvoiceData, meta: PrintMeta, rows: number) {
   const words = (billsFees(meta.org) ? feeWordsOf : wordsOf)(data, meta)

@@ -58,8 +58,8 @@ export interface Amount {
 }
 
 /**
- * Returns the table of a bill with the columns in `all`: its lines, a row of sums, the amounts, and at last the end of the document, which follows the table if
- * it is long.
+ * Returns a bill's table with the columns in `all`: the lines, a row of sums named `label`, the `amounts`, and `end`, the end of the document. Empty lines fill
+ * it up to `rows` lines. A long `end` comes below the table instead of in its last row.
  */
 export function lineTable(all: PrintedColumn[], { lines, label, rows = 0, amounts = [], end }: LineTable): Markup {
   const columns = all.filter(({ when = true }) => when)

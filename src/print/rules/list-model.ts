@@ -33,7 +33,10 @@ export const markupText = (value: LineCells[string] = '') => (typeof value === '
 /** Columns with such a heading have long texts, and get more width. */
 const longTexts = /particular|account|name|ledger|narration|description|remark|address/i
 
-/** Returns the list as it is shown now, with all its pages, as a table for a workbook or a PDF. */
+/**
+ * Returns the list as it is filtered now, from all its pages, as a table for a workbook or a PDF, with the sums in the last row. If `off` returns a text for
+ * some record, as "Cancelled", the table has a column "Status" with these texts.
+ */
 export function listModel<Row>({ title, columns, found, sums, about, isFiltered, created, off = () => false, notes }: ListToExport<Row>): TableModel {
   const state: Column<Row> = { name: 'off', head: 'Status', value: row => off(row) || '' }
   const shown = [...columns.filter(({ head }) => head), ...(recordsOf(found).some(off) ? [state] : [])]

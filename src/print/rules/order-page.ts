@@ -68,7 +68,10 @@ export interface PrintedOrder {
 /** What sales and purchase orders say differently. `discount` is that of the whole order. */
 type Own = Pick<OrderPaper, 'title' | 'number' | 'facts' | 'mark' | 'note'> & { called: string; discount: number }
 
-/** Returns a saved order in the form that is printed. `names` are the company's own names for its taxes. */
+/**
+ * Returns a saved order in the form that is printed. `names` are the company's own names for its taxes. `called` is the heading above the party, and `discount`
+ * that of the whole order.
+ */
 export function paperOfOrder(order: PrintedOrder, org: Organisation, names: TaxName[], { called, discount, ...own }: Own): OrderPaper {
   const isSale = own.title === 'SALES ORDER'
   const [cgst, sgst] = [order.tot_cgst || 0, order.tot_sgst || 0]

@@ -66,7 +66,10 @@ export const dineInfo = ({ tableName, waiterName }: Pick<Seat, 'tableName' | 'wa
   waiter_label: 'Waiter',
 })
 
-/** Returns the whole print data of a sales bill. */
+/**
+ * Returns the whole print data of a sales bill. `pending` is what the customer owed before. With `soldUnits` each line has the unit by which it was sold, else
+ * the product's usual one.
+ */
 export function printPayload(bill: BillContent, { userId, customerType, totals }: Omit<Billed, 'taxed'>, { terms, pending, soldUnits }: Printing): InvoiceData {
   const { transport, registered } = bill
   const copy = commonPayload(bill, userId, totals)

@@ -68,8 +68,8 @@ const wideStyle = (columns: number) => html`
 `
 
 /**
- * Returns what gives a table's cell its number format in spreadsheet programs: `marks`, attributes for its tag, which also hold the number in `value`, and
- * `style`, the CSS that Excel reads.
+ * Returns the HTML that gives a table's cell a number format in spreadsheet programs: `marks`, the attributes for its tag, and `style`, the CSS for it. With
+ * `value` the attributes also hold the exact number.
  */
 export const sheetFormat = (format: string, value?: number) => ({
   marks: html`${value !== undefined && html` sdval="${value}"`} sdnum="1033;0;${format}"`,
@@ -105,7 +105,7 @@ ${content}</body></html>`
 
 const headingOf = (title: string, below: string[]) => html`<h1>${title}</h1>${below.map(line => html`<div class="below">${line}</div>`)}`
 
-/** Returns a page with several tables, each below its heading, with notes. */
+/** Returns a page with several tables, each with a heading above it and notes below it. The texts in `below` stand under the page's title. */
 export const partsPageMarkup = ({ title, below = [], parts }: Pick<ReportDocument, 'title' | 'below'> & { parts: ReportPart[] }): Markup =>
   wholePage(
     title,

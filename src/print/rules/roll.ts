@@ -34,14 +34,20 @@ export interface Sheet {
   tspl: TsplPage
 }
 
-/** Returns how many letters and dots fit a line of a receipt, for each printer language. The printer leaves 3 mm free, and a letter is 1.5 mm wide. */
+/**
+ * Returns the size of a receipt's lines for each printer language, ESC/POS and TSPL: the number of letters (`cols`) and the width in dots. `printable` is the
+ * width in millimetres that the printer reaches.
+ */
 export function receiptSheet({ printable }: Roll): Sheet {
   const usable = Math.max(10, printable - 3)
   const cols = Math.min(48, Math.max(20, Math.floor(usable / 1.5)))
   return { escPos: { cols, usable: Math.round(usable * 8) }, tspl: { cols, width: cols * 12 + 24, paper: printable } }
 }
 
-/** Returns how many letters and dots fit a line of a kitchen ticket, for each printer language. */
+/**
+ * Returns the size of a kitchen ticket's lines for each printer language, ESC/POS and TSPL: the number of letters (`cols`) and the width in dots. `paper` and
+ * `printable` are widths in millimetres.
+ */
 export function ticketSheet({ paper, printable }: Roll): Sheet {
   const share = (cols: number) => (paper === 80 ? cols : Math.floor((cols * printable) / 72))
   const cols = share(40)

@@ -3,8 +3,8 @@ import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { InvoiceData, PrintMeta } from './document.ts'
 
 /**
- * Returns the figures below a bill, in rupees: `oldBalance` was owed before, `received` is paid now, `setoff` is cleared by purchases, `allowed` is a discount
- * on the payment, and `netBalance` is still owed.
+ * Returns the figures below a bill, in rupees: its total (`billTotal`), what was owed before (`oldBalance`), what is paid now (`received`), returned
+ * (`salesReturn`), cleared by purchases (`setoff`) and given as discount on the payment (`allowed`), and what is still owed (`netBalance`).
  */
 export function settlementOf({ totals, pending_amount }: InvoiceData, { payment, sales_return_amt }: PrintMeta) {
   const paid = (field: keyof NonNullable<PrintMeta['payment']>) => Number(payment?.[field]) || 0

@@ -8,7 +8,10 @@ export const withoutFillerRows = (document: string) => document.replace(/<tr cla
 export const textLines = ({ text }: Markup, letters: number) =>
   text.split(/<br>|<\/(?:p|div|li|tr)>|\n/).reduce((sum, line) => sum + Math.ceil(line.replace(/<[^>]*>/g, '').trim().length / letters), 0)
 
-/** Splits a text in two: returns all but about its `last` lines, and these lines. A numbered list goes on counting in the second part. */
+/**
+ * Splits a text into two parts, of which the second has about the `last` lines; it is empty when the text has fewer. A numbered list goes on counting in the
+ * second part.
+ */
 export function parted({ text }: Markup, last: number): [Markup, Markup] {
   const end = [...text.matchAll(/<br>|<wbr>|<\/(?:li|div)>/g)].at(-last)
   const at = end ? end.index + end[0].length : text.length

@@ -73,7 +73,7 @@ export function clean(text: unknown) {
   return (isForeign(line) ? line.replace(/\p{Cc}/gu, '') : printable(line)).trim()
 }
 
-/** Returns the beginning of the text, as far as it fits into so many `cells`. A cell is as wide as one letter. */
+/** Returns the beginning of the text that fits into `cells`, the number of letters that there is room for. */
 export function cut(text: string, cells: number) {
   if (!isForeign(text)) return text.slice(0, Math.max(cells, 0))
   let kept = ''
@@ -88,7 +88,7 @@ export const left = (text: string, cells: number) => text + ' '.repeat(Math.max(
 /** Fills the text with blanks on its left, up to so many cells. */
 export const right = (text: string, cells: number) => ' '.repeat(Math.max(cells - cellsOf(text), 0)) + text
 
-/** Splits a text into lines of so many cells. A word that is longer than a line loses its end, or with `splits` goes on in the next line. */
+/** Splits a text into lines of at most `cells` letters. A word that is longer than a line loses its end; with `splits` it goes on in the next line. */
 export function wrap(text: unknown, cells: number, { splits = false } = {}): string[] {
   const lines: string[] = []
   let line = ''
@@ -104,7 +104,7 @@ export function wrap(text: unknown, cells: number, { splits = false } = {}): str
   return line ? [...lines, line] : lines
 }
 
-/** Returns a line with one text at each end. The left one is cut when both don't fit. */
+/** Returns a line of `cells` letters, with the text `one` at its left end and `other` at its right end. The left text is cut when both don't fit. */
 export function sides(one: unknown, other: unknown, cells: number) {
   const end = clean(other)
   const room = cells - cellsOf(end) - 1

@@ -44,8 +44,8 @@ export function dineOf(given: unknown): Dine | undefined {
 }
 
 /**
- * Returns "Table: 4 | Waiter: Ravi"; empty without either. The table of the bill just `made` comes before that of the `saved` bill; for the waiter the saved
- * bill comes first.
+ * Returns a bill's table and waiter as a text: "Table: 4  |  Waiter: Ravi"; empty without either. `made` comes from the page and `saved` from the server. If
+ * they differ, the table is that of `made`, and the waiter that of `saved`.
  */
 export function dineLine(made: Dine | undefined, saved: Dine | undefined) {
   const table = made?.table || saved?.table
@@ -78,8 +78,8 @@ function complete(document: string, stamp: string) {
 }
 
 /**
- * Returns a document's HTML with the stamp at its end, and above it the line `dine` with the restaurant's table. A line that the document has already isn't
- * added again.
+ * Adds the text `stamp` at the end of a document's HTML, above it the text `dine` (the restaurant's table and waiter), and returns the HTML. What the document
+ * has already isn't added again.
  */
 export function addToHtml(document: string, stamp: string, dine = '') {
   const needsStamp = stamp !== '' && !document.includes('data-nivra-stamp')

@@ -11,8 +11,8 @@ import { returnTypes } from './return-note.ts'
 type Taxed = Pick<InvoiceData, 'items' | 'customer' | 'docType'>
 
 /**
- * Returns a row for each tax and rate, as ["CGST 9%", 45], worked out on the taxable total of that rate; on a return, as booked for its lines. `withNil` lists
- * taxes of 0 % too.
+ * Returns a row for each tax and rate: ["CGST 9%", 45]. The amount is worked out on the taxable total of that rate; for a return, the taxes saved with its
+ * lines are added up. Taxes of 0 % are only listed with `withNil`.
  */
 export function taxBreakup({ items, customer, docType }: Taxed, withNil = false): [label: string, amount: number][] {
   return [...new Set(items.map(rateGroup))].flatMap(group => {
@@ -33,8 +33,8 @@ export function taxBreakup({ items, customer, docType }: Taxed, withNil = false)
 }
 
 /**
- * Returns an invoice's `taxes` by rate, their sum `tax`, the `total` before rounding, and the `roundOff`, all rounded as printed, so that the column adds up
- * exactly. `withNil` lists taxes of 0 % too.
+ * Returns the amounts below an invoice's lines: `taxes` by rate, their sum `tax`, the `total` before rounding, and the `roundOff`. They are rounded as printed,
+ * so that the column adds up exactly. Taxes of 0 % are only listed with `withNil`.
  */
 export function addedUp(data: Taxed & Pick<InvoiceData, 'totals'>, meta: PrintMeta, withNil = false) {
   const { subtotal, discount, roundedGrandTotal } = data.totals

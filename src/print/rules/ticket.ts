@@ -23,8 +23,8 @@ function dish(name: string, qty: unknown, { cols }: Grid) {
 }
 
 /**
- * Returns the rows of a kitchen ticket, from which printer commands and pages are made. `stamp` says who ordered, and when; pages leave that row out, because
- * they get their stamp later.
+ * Returns the rows of a kitchen ticket, from which printer commands and pages are made. `stamp`, a text on who ordered and when, is the last row; only printer
+ * commands have it, as a page gets its stamp later.
  */
 export function kotRows({ kotNo, heading, notes = [], customerName, items }: KotRequest, stamp = ''): Row[] {
   const rule: Row = { rule: true }

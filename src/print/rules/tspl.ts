@@ -84,8 +84,8 @@ const bitmap = ({ rowBytes, height, packed }: PackedBitmap, x: number, y: number
 const millimetres = (height: number) => Math.ceil((height + 16) / 8) + 2
 
 /**
- * Returns the TSPL commands that print a slip, as a text in which every character is one byte. `drawn` is a picture of all texts and rules, printed in their
- * place.
+ * Returns the TSPL commands that print a slip, as a text in which every character is one byte. With `drawn`, a picture of all texts and rules, this picture is
+ * printed instead of them.
  */
 export function tspl(rows: Laid[], page: TsplPage, drawn?: PackedBitmap) {
   const { all, height } = placed(rows, page)

@@ -35,7 +35,10 @@ const rupees = (amount: unknown) => `₹ ${money(figure(amount))}`
 /** True when a payment went through a bank: only then must the accounts be read, for its name. */
 export const namesBank = (items: readonly PaymentItem[]) => items.some(({ bank, amount }) => Boolean(bank) && figure(amount) !== 0)
 
-/** Returns the voucher's payments as table rows, two in each, with the names of their `banks`. Payments of 0 are left out, unless they are marked `always`. */
+/**
+ * Returns the voucher's payments as table rows, with two payments side by side in each row, and the account's name from `banks` below a payment by bank.
+ * Payments of 0 are left out, unless they are marked `always`.
+ */
 export function paymentRows(items: readonly PaymentItem[], banks: readonly Bank[]): Markup {
   const cells = items
     .filter(({ always, amount }) => always || figure(amount) !== 0)

@@ -27,7 +27,7 @@ export const finish = ({ program, args, env, input = '' }: Command, limit = 0) =
     child.stdin!.end(input)
   })
 
-/** Runs a program and returns what it wrote. When the program fails, the error has its last words, for some tools say best themselves what went wrong. */
+/** Runs a program and returns what it wrote. When the program fails, the error has its exit code and its last words. */
 export const finishOrSay = (command: Command) =>
   finish(command).catch((error: Error & { code?: unknown; said: string }) => {
     if (typeof error.code !== 'number') throw error // it didn't even start

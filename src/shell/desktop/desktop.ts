@@ -72,8 +72,8 @@ const UPDATING_MS = 5000
 export const sayInBox = (text: string) => finish(own.say(text)).catch(({ message }) => console.error(message))
 
 /**
- * Returns the functions with which the PC's own desktop chooses, opens, shows and copies files. `folder`: the user-data folder, which may hold the key of the
- * secrets.
+ * Returns the functions with which the PC's own desktop chooses, opens, shows and copies files. `folder` is the user-data folder, where some systems keep the
+ * key with which secrets are sealed.
  */
 export function openDesktop(folder: string, system = own): Desktop {
   return {

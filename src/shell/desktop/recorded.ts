@@ -7,8 +7,8 @@ import type { Paper, Printer, Printers, Sending, Sent } from './printers.ts'
 import { openSecrets } from './secrets.ts'
 
 /**
- * Returns a desktop for tests, which only notes each request in `asked`. Its dialogs choose the files in `picks`, or names in `folder`; requests named in
- * `fails` fail.
+ * Returns a desktop for tests, which opens nothing and notes each request in `asked`. Its dialogs choose the files in `picks`, or a place in `folder`. A test
+ * puts the names of requests that are to fail into `fails`.
  */
 export function recordedDesktop(folder: string) {
   const asked: [what: keyof Desktop, ...how: unknown[]][] = []
@@ -44,7 +44,10 @@ export function recordedDesktop(folder: string) {
   }
 }
 
-/** Returns printers for tests: none until a test puts some into `installed`. What they get is in `printed` (documents) and `sent` (streams). */
+/**
+ * Returns printers for tests. A test puts them into `installed`, which is empty at first. Printed documents are noted in `printed`, streams of printer commands
+ * in `sent`.
+ */
 export function recordedPrinters() {
   const installed: Printer[] = []
   const printed: { printer: string; pdf: Buffer; paper?: Paper }[] = []

@@ -50,8 +50,8 @@ async function until(isSo: () => boolean, limit: number) {
 }
 
 /**
- * Returns the functions that `start` and `stop` the program, tell whether it runs (`isUp`), and end one that an earlier Nivra has left running (`endFormer`).
- * Between `start` and `stop` the program is started again whenever it dies.
+ * Returns the functions that `start` and `stop` a program, tell whether it runs (`isUp`), and end one that an earlier Nivra has left running (`endFormer`). If
+ * the program dies between `start` and `stop`, it is started again.
  */
 export function supervise({ command, log, note, isReady, patience, mend, failure, end, rest, pidFile, isOwn }: Watched) {
   let child: ChildProcess | undefined

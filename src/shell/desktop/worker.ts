@@ -27,8 +27,8 @@ interface Manners {
 }
 
 /**
- * Returns `ask`, which asks the program a question and returns its answer, `warm`, which starts the program ahead, and `end`, which stops it. The program
- * starts with the first question, gets one at a time, and ends when nothing was asked for long.
+ * Returns `ask`, which sends the program a question and returns its answer; `warm`, which starts the program ahead; and `end`, which stops it. The program gets
+ * one question at a time. It starts with the first one, and ends when none has come for `idleMs`.
  */
 export function openWorker({ program, args, env }: Command, { idleMs, readyMs = 20_000, late, stopped }: Manners) {
   const turn = inTurn()

@@ -28,7 +28,7 @@ export async function postJson<Answer>(url: string, body: object = {}, headers: 
   }
 }
 
-/** Searches the local network for Shop Servers, and returns all that answer within `window` milliseconds: name, company and address of each. */
+/** Searches the local network for Shop Servers for `window` milliseconds, and returns the name, company and address of each that has answered. */
 export const discover = ({ ports, broadcast }: Pick<ShopConfig, 'ports' | 'broadcast'>, window = SEARCH_MS) =>
   new Promise<FoundServer[]>(done => {
     const found = new Map<string, FoundServer>()
@@ -62,8 +62,8 @@ interface Joined {
 }
 
 /**
- * Connects this PC to the Shop Server at the address `given`, with the `code` from its window, and returns the server's name and company. `own` is the company
- * that is logged in here: another company's server is refused. Failures are returned, not thrown.
+ * Connects this PC to the Shop Server at the address `given`, with the `code` that the server's window shows, and returns the server's name and company. `own`
+ * is the company that is logged in here; another company's server is refused. Failures are returned, not thrown.
  */
 export async function pair(config: ShopConfig, given: string, code: string, own: string | null): Promise<Paired> {
   const ip = given.trim()

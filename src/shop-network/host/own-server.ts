@@ -160,8 +160,8 @@ async function openParts({ config, system, version }: Around) {
 type Parts = Awaited<ReturnType<typeof openParts>>
 
 /**
- * Returns the functions for the Shop Server on this PC: to set it up, start and end it together with Nivra, back it up, and give the company back to the cloud
- * (`retire`).
+ * Returns the functions for the Shop Server on this PC. `setup` makes this PC the Shop Server, `start` and `end` run it together with Nivra, `backup` writes a
+ * backup, and `retire` sends everything to the cloud and ends the Shop Server for good.
  */
 export function openOwnServer(around: Around): OwnServer {
   const { cloud, config, system } = around

@@ -53,7 +53,7 @@ const beside = (target: string, what: 'old' | 'new') =>
     .sort()
     .map(name => join(dirname(target), name))
 
-/** Returns the path for a new folder that will replace `target`, but doesn't make the folder. What earlier tries have left beside `target` is deleted. */
+/** Returns the path for a new folder, beside `target`, that will replace it; the caller makes the folder. What earlier tries have left there is deleted. */
 export function newFor(target: string) {
   for (const left of beside(target, 'new')) void tidy(left)
   return `${target}_new_${Date.now()}`
@@ -69,8 +69,8 @@ async function carryOver(from: string, to: string) {
 }
 
 /**
- * Returns the functions for the programs of a Shop Server: `install` fetches what has changed, `update` does so before a start and never throws, `mend`
- * completes a replacement that was cut off, and `runtime` returns the path of the Node that runs the server.
+ * Returns the functions for the programs that a Shop Server needs. `install` downloads those that have changed; `update` does so before a start, and never
+ * throws. `mend` completes a replacement that was cut off, and `runtime` returns the path of the Node that runs the server.
  */
 export function openPack({ files, system, free }: Around) {
   const record = jsonFile<Installed>(files.installed, ({ files }) => typeof files === 'object' && files !== null, 2)

@@ -47,8 +47,9 @@ async function bodyOf(incoming: IncomingMessage) {
 }
 
 /**
- * Returns `start` and `stop`, between which other PCs can find and join this Shop Server; `pairCode`, the code that they need, new every ten minutes or when
- * asked; and `devices` and `removeDevice` for the PCs that have joined.
+ * Returns the functions by which other PCs join this Shop Server. They can find and join it from `start` to `stop`, with the code that `pairCode` returns; it
+ * changes every ten minutes, after each use, and on request. `devices` lists the PCs that have joined, `removeDevice` removes one, and `isPaired` knows their
+ * tokens.
  */
 export function openPairServer({ config: { ports, lanIp }, files, company, status }: Around) {
   const file = jsonFile<Tokens>(files.lanTokens, ({ tokens }) => typeof tokens === 'object' && tokens !== null, 2)

@@ -23,8 +23,8 @@ export const notice = ({ success, message }: Accepted) =>
   message ? ui.alert(success ? 'Done' : 'Could not complete', message, success ? 'success' : 'error') : undefined
 
 /**
- * Lets the cloud take over from the Shop Server, tells the user the result, and runs `load`. First the user must type OFF to confirm that the Shop Server's PC
- * is off; otherwise nothing happens.
+ * Lets the cloud take over from the Shop Server, tells the user the result, and runs `load`. The user must first type OFF, to confirm that the Shop Server's PC
+ * is off; without that nothing happens.
  */
 export async function takeOver({ cloud }: Pick<ShopInfo, 'cloud'>, load: () => Promise<void>) {
   const isSure = await ui.form({

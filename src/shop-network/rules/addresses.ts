@@ -11,7 +11,7 @@ const bytes = (address: string) => address.split('.').map(Number)
 const outside = (all: readonly Own[]) => all.filter(({ family, internal }) => family === 'IPv4' && !internal)
 
 /**
- * Returns the addresses by which a message reaches all PCs nearby: a general one, and one for each network that this PC is in. `all` are this PC's own
+ * Returns the addresses to which a message for all PCs nearby is sent: "255.255.255.255", and one for each network that this PC is in. `all` are this PC's own
  * addresses.
  */
 export const broadcastAddresses = (all: readonly Own[]) => [

@@ -27,8 +27,8 @@ export interface MacPlaces {
 }
 
 /**
- * Returns the text of the option file with which the Shop Server's database starts. `data` is the folder of its files, `pool` its memory in megabytes; `places`
- * are paths that only a Mac needs. Throws when a setting has a line break.
+ * Returns the text of the option file with which the Shop Server's database starts. `data` is the folder for the database's files, `pool` the size of its
+ * buffer in megabytes, and `places` has paths that only a Mac needs. Throws when a setting has a line break.
  */
 export function optionFile({ settings, data, port, pool, places }: { settings: CloudSettings; data: string; port: number; pool: number; places?: MacPlaces }) {
   const quoted = (value: string) => `"${value}"`
@@ -62,7 +62,7 @@ export const databaseName = (code: string, ...given: (string | undefined)[]) => 
 /** True when the log says that memory was short: a smaller buffer pool may help. */
 export const lacksMemory = (log: string) => /cannot allocate memory|buffer pool/i.test(log)
 
-/** Returns the error for the user when the Shop Server's database didn't start. It has the last two errors of the `log`. */
+/** Returns the message for the user that the Shop Server's database didn't start, with the last two errors in the `log`. */
 export function notStarted(log: string) {
   const errors = log.split('\n').flatMap(line => (line.includes('[ERROR]') ? line.slice(line.indexOf('[ERROR]')).trim() : []))
   const said = errors.length > 0 ? `: ${errors.slice(-2).join(' ')}` : '.'

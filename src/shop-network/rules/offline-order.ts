@@ -72,8 +72,8 @@ export const wholeOrder = (kept: OfflineOrder): OfflineOrder => ({ ...unsaid, ..
 const userTag = (name: string, id: number) => name.toUpperCase().replace(/[^A-Z0-9]/g, '') || `USER${id}`
 
 /**
- * Returns the series from which an order gets its number, one for each user and financial year: "ASHARAO/26-27". `today` counts when the sale has no valid
- * date.
+ * Returns the series in which an order gets its number: "ASHARAO/26-27", for the user and the financial year of the sale. Without a valid `saleDate` the year
+ * is that of `today`.
  */
 export const seriesOf = ({ user_name, user_id }: Pick<OfflineOrder, 'user_name' | 'user_id'>, saleDate: string, today: Day) => {
   const day = saleDate.slice(0, 10)
@@ -82,7 +82,7 @@ export const seriesOf = ({ user_name, user_id }: Pick<OfflineOrder, 'user_name' 
 /** Returns an order's number: "ASHARAO/26-27" and 7 → "SO/ASHARAO/26-27/07". */
 export const orderNumber = (series: string, count: number) => `SO/${series}/${String(count).padStart(2, '0')}`
 
-/** Returns the highest number of each series of orders that occurs in `text`, which may be that of a damaged file. */
+/** Returns the highest order number of each series in `text`: "SO/ASHARAO/26-27/07" → { "ASHARAO/26-27": 7 }. The text may be that of a damaged file. */
 export function numbersIn(text: string) {
   const last: Record<string, number> = {}
   for (const [, series, count] of text.matchAll(/SO\/([A-Z0-9]+\/\d\d-\d\d)\/(\d+)/g)) last[series!] = Math.max(last[series!] ?? 0, Number(count))
@@ -139,8 +139,8 @@ const asSaved = ({ sale_date, customer, gst_price_mode, items }: KeptBill) =>
   }) as unknown as SavedBill
 
 /**
- * Returns the order's `lines` for a new bill, at the prices of that sale, and in `lost` the names of products that are no longer sold. `untaxed`: the company
- * charges no GST.
+ * Returns the order's `lines` for a new bill, at the prices at which they were sold, and in `lost` the names of products that are no longer sold. `untaxed` is
+ * true when the company charges no GST.
  */
 export function linesOf(order: KeptBill, catalogue: Pick<Catalogue, 'products' | 'batches'>, untaxed: boolean) {
   const { lines, gone } = reopenedLines(asSaved(order), catalogue, untaxed)
@@ -163,6 +163,7 @@ export const invoiceNoteOf = ({ so_no, totals }: Pick<OfflineOrder, 'so_no' | 't
 export const waitingOf = (orders: readonly OfflineOrder[]) => orders.filter(({ status }) => status === 'waiting')
 /** Returns the sum that was received for all `orders`, in cash or by bank. */
 export const receivedFor = (orders: readonly OfflineOrder[], way: keyof Received) => toPaise(orders.reduce((sum, { received }) => sum + received[way], 0))
+/** Returns what was received for an order, in cash and by bank together. */
 export const receivedOn = ({ received }: Pick<OfflineOrder, 'received'>) => toPaise(received.cash + received.bank)
 
 /**
@@ -173,8 +174,8 @@ export const alsoKeptAs = (order: OfflineOrder, orders: readonly OfflineOrder[])
   orders.find(({ uuid, origins, invoice_id }) => invoice_id && (uuid === order.origins.offlineOrder || origins.offlineOrder === order.uuid))
 
 /**
- * Returns a waiting order that was made from the same document as this bill, such as a held order or a stay; undefined when there is none. `origins` names what
- * the bill was made from.
+ * Returns a waiting order that was made from the same document as this bill, such as a held order or a hotel stay; undefined when there is none. `origins` has
+ * the documents that the bill was made from.
  */
 export const keptBefore = ({ offlineOrder, ...origins }: Origins, orders: readonly OfflineOrder[]) =>
   waitingOf(orders).find(

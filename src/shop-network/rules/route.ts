@@ -27,8 +27,8 @@ const toCloud = ({ cloud = '' }: Place) => ({ base: cloud, server: '' })
 const toShop = ({ base, name: server, token }: Near) => ({ base, server, token })
 
 /**
- * Returns the address (`base`) and name (`server`) of the server for a new request: the Shop Server if it serves this company and answers, else the cloud,
- * whose name is empty. With `mayCloud` the cloud may take the request when the Shop Server fails.
+ * Returns the address (`base`) and the name (`server`) of the server for a new request. That is the Shop Server if it serves this company and answers; else it
+ * is the cloud, whose name is empty. With `mayCloud` the cloud may take the request when the Shop Server fails.
  */
 export function route(place: Place, company: string | null | undefined, now: number) {
   const { shop, cloudUntil, client } = place
@@ -37,8 +37,8 @@ export function route(place: Place, company: string | null | undefined, now: num
 }
 
 /**
- * Returns the server on which a save that began at `server` is continued: the same one, even while it doesn't answer. If it will never come back, the cloud is
- * returned with `isOther`.
+ * Returns the server on which a save that began at `server` must be continued: the same one, even while it doesn't answer. If it will never come back, that is
+ * the cloud, and `isOther` is true.
  */
 export function routeBack(place: Place, server: string, company: string | null) {
   const { shop } = place

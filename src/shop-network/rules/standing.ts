@@ -83,7 +83,7 @@ function subView({ usingCloud, reachable, status }: Extract<Standing, { mode: 's
 }
 
 /**
- * Returns where the user finds a one-time password while the Shop Server has no internet and sends no mail: a short text (`said`) and a longer one (`hint`).
+ * Returns where the user can read a one-time password while the Shop Server has no internet and sends no mail: a short text (`said`) and a longer one (`hint`).
  * Undefined when mail works.
  */
 export function otpShown(standing: Standing | null) {
@@ -95,8 +95,8 @@ export function otpShown(standing: Standing | null) {
 }
 
 /**
- * Returns text and colour of the chip that shows this PC's part in its shop's network. Undefined when there is nothing to say, as for a company without a Shop
- * Server.
+ * Returns text and colour of the sign that shows this PC's part in its shop's network. Undefined when there is nothing to show, for example when the company
+ * has no Shop Server.
  */
 export function standingView(standing: Standing): StandingView | undefined {
   if (standing.mode === 'standalone') {

@@ -3,7 +3,9 @@ import { lastSeenText } from '../../toolkit/rules/calendar.ts'
 import type { CloudWord, ShopInfo } from '../operations.ts'
 import { isManager, type ServerStatus, type Standing } from './standing.ts'
 
-/** Returns how long ago a moment was: "20s ago", "5min ago". From an hour on, and for a time that is given as a text, its date comes back. */
+/**
+ * Returns how long ago a moment was: "20s ago", "5min ago". From an hour on its date comes back instead, as it always does for a time that is given as a text.
+ */
 export function ageOf(value: string | number | null | undefined, now: number) {
   const seconds = typeof value === 'number' ? Math.max(0, Math.round((now - value) / 1000)) : Number.POSITIVE_INFINITY
   if (!value || seconds >= 3600) return lastSeenText(value)
@@ -18,7 +20,7 @@ export interface Mark {
   text: string
 }
 
-/** Returns a text with its colour on the Shop Server's program on this PC: whether it runs, or what it waits for. */
+/** Returns a text and its colour: whether the Shop Server's program runs on this PC, or what it waits for. */
 export function runningMark(running: boolean, status: ServerStatus | null): Mark {
   const phase = status?.phase
   if (running && phase === 'live') return { tone: 'good', text: 'Running' }
@@ -26,7 +28,7 @@ export function runningMark(running: boolean, status: ServerStatus | null): Mark
   return { tone: 'bad', text: phase ? (known[phase] ?? `Not ready (${phase})`) : 'Stopped' }
 }
 
-/** Returns a text with its colour on this PC's connection to the Shop Server: connected, not reachable, or not used by choice. */
+/** Returns a text and its colour: whether this PC is connected to the Shop Server, can't reach it, or uses the cloud by choice. */
 export function linkMark({ usingCloud, reachable, error }: Extract<Standing, { mode: 'sub' }>): Mark {
   if (usingCloud && reachable) return { tone: 'warn', text: 'Using the cloud (by choice)' }
   const why = error && error !== 'not reachable' ? ` (${error})` : ''
