@@ -28,13 +28,13 @@ export interface Accounts {
   settlement_group_id: number
 }
 
-/** Returns the accounts with this id, which isn't that of their bill; null when there are none. */
+/** Returns the record of a bill's accounts that has this `id`; null when there is none. Their id isn't that of the bill, for which there is `accountsOf`. */
 export async function findAccounts(db: Database, trade: Trade, id: unknown) {
   const [accounts] = await db.query<Accounts & Row>(`SELECT * FROM ${documents[trade].header} WHERE id = ? AND del_flag = 0`, Number(id))
   return accounts ?? null
 }
 
-/** Returns the accounts of the bill with this id; null when it has none. */
+/** Returns a bill's accounts, one record with its amount, its taxes and the advance that it uses; null when it has none. `inv_id`: the bill's id. */
 export async function accountsOf(db: Database, trade: Trade, inv_id: unknown) {
   if (!(Number(inv_id) > 0)) return null // opening balances name no bill, and those of journals their voucher, below 0
   const [accounts] = await db.query<Accounts & Row>(`SELECT * FROM ${documents[trade].header} WHERE inv_id = ? AND del_flag = 0`, Number(inv_id))
@@ -42,8 +42,8 @@ export async function accountsOf(db: Database, trade: Trade, inv_id: unknown) {
 }
 
 /**
- * Returns the id of the receipt by which a customer paid older bills together with the sales bill `number`. Returns 0 when there is none, when a bill's
- * accounts name the receipt already, and for other trades.
+ * Returns the id of the receipt by which a customer has paid older bills together with the sales bill `number`; 0 when there is none. Receipts that a bill's
+ * accounts name already are left out. Always 0 for purchases and fee bills.
  */
 export async function receiptWith(db: Database, trade: Trade, cus_id: number, number: string) {
   if (trade !== 'sale') return 0
@@ -56,7 +56,10 @@ export async function receiptWith(db: Database, trade: Trade, cus_id: number, nu
   return receipt?.id ?? 0
 }
 
-/** Saves the accounts of a bill and returns their id; `id` null adds them. Refuses an amount that isn't the bill's, and second accounts for the same bill. */
+/**
+ * Saves the accounts of a bill and returns their id; `id` null adds them. Refuses an amount other than the bill's total, and to add accounts to a bill that has
+ * some.
+ */
 export async function saveAccounts(db: Database, trade: Trade, id: number | null, { inv_id, ...sent }: Partial<Accounts>) {
   const { header } = documents[trade]
   const saved = id && (await findAccounts(db, trade, id))
@@ -100,8 +103,9 @@ export async function advanceOfBill(db: Database, trade: Trade, inv_id: number) 
 }
 
 /**
- * Returns a saved bill's accounts, with how the bill was paid (`old_det`), the advance made of money beyond it (`linkedAdvance`), and what its receipt paid on
- * older bills (`settlementAmount`). Without accounts `acc_id` is null. For a deleted bill, `deleted` has the accounts that it had.
+ * Returns a saved bill's accounts; `acc_id` is null when there are none. `old_det` has how the bill was paid, `linkedAdvance` the advance made of money paid
+ * beyond it, and `settlementAmount` what its receipt paid on older bills, each null when there is nothing. For a deleted bill, `deleted` has the accounts from
+ * before.
  */
 export async function accountsBefore(db: Database, trade: Trade, inv_id: unknown) {
   const accounts = await accountsOf(db, trade, inv_id)
@@ -142,8 +146,8 @@ async function accountsThen(db: Database, trade: Trade, inv_id: number) {
 }
 
 /**
- * Returns what is open with a party: `balance` is what is owed on bills, less the party's credit, and `advances` the sum that no bill has used. `without`: the
- * id of a bill that doesn't count.
+ * Returns two sums for a party: `balance`, its unpaid bills less its credit, as for returned goods; and `advances`, money paid in advance that no bill has
+ * used. `without`: the id of a bill that both leave out.
  */
 export async function openWith(db: Database, trade: Trade, cus_id: unknown, without?: number) {
   const balance = balanceOf(await owed(db, trade, { party: Number(cus_id), without }))

@@ -116,8 +116,8 @@ async function returnOthers(db: Database, advance: Advance) {
 }
 
 /**
- * Returns a party's advances with something left, the oldest first. `head`: the ledger head of the kind of advances. `withoutBill`: the id of a bill; an
- * advance made of money paid beyond that bill is left out.
+ * Returns a party's advances with something left, the oldest first. `head`: the kind of advances, such as `heads.advancePaid`. `withoutBill`: the id of a bill;
+ * an advance made of money paid beyond that bill is left out.
  */
 export const openAdvances = (db: Database, head: number, party: number, withoutBill?: number) =>
   db.query<Pick<Advance, 'id' | 'adv_no' | 'adv_date' | 'rem_adv_amt'> & { cus_name: string; in_cash: number; in_bank: number }>(
@@ -132,8 +132,8 @@ export const openAdvances = (db: Database, head: number, party: number, withoutB
   )
 
 /**
- * Sets what is left of an advance to `amount`. `was`: what was left when the caller read the advance; refuses when another counter has used some since. Also
- * refuses when a party's advances together would have more left than was paid.
+ * Sets what is left of an advance to `amount`. Refuses when that would leave more of the party's advances of this kind than was paid for them all. `was`: what
+ * was left when the caller read the advance; also refuses when that has changed since.
  */
 export async function setRemainder(db: Database, id: number, amount: number, was?: number) {
   const advance = await findAdvance(db, id)
@@ -150,8 +150,8 @@ export async function setRemainder(db: Database, id: number, amount: number, was
 }
 
 /**
- * Lowers what is left of a party's advances by `amount`, the oldest first, and returns the id of the last advance that this used. Refuses more than is left.
- * `head`: the ledger head of the kind of advances.
+ * Uses `amount` of a party's advances, the oldest first, and returns the id of the last advance that it took from. Refuses more than is left. `head`: the kind
+ * of advances, such as `heads.advancePaid`.
  */
 export async function takeOldest(db: Database, head: number, party: number, amount: number) {
   const open = await db.query<Advance>(
@@ -170,8 +170,8 @@ export async function takeOldest(db: Database, head: number, party: number, amou
 }
 
 /**
- * Gives `amount`, which a bill had used, back to a party's advances: first to the one with the id `named`, then to the newest. `head`: the ledger head of the
- * kind of advances.
+ * Gives `amount`, which a bill had used, back to a party's advances: first to the one with the id `named`, then to the newest. None gets more than was used of
+ * it. `head`: the kind of advances, such as `heads.advancePaid`.
  */
 export async function giveBack(db: Database, head: number, party: number, named: number, amount: number) {
   const advances = await db.query<Advance>(

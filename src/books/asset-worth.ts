@@ -18,7 +18,7 @@ export interface AssetWorth {
   pieces: number
 }
 
-/** Returns the value of `qty` pieces of an asset in the books. Pieces beyond those that are there count with the value on the asset's card. */
+/** Returns the value of `qty` pieces of an asset in the books. When there are fewer pieces, the missing ones count with the value on the asset's card. */
 export function worthOf({ card, held, pieces }: Omit<AssetWorth, 'id'>, qty = 1) {
   const bought = pieces > 0 && qty <= pieces
   return Math.max(toPaise(bought ? (held * qty) / pieces : held + card * (qty - pieces)), 0)
@@ -37,7 +37,10 @@ const sold = ['CASE l.part WHEN 1 THEN 0 ELSE -l.qty END', '-l.qty * l.book_valu
 /** SQL for all that was bought and sold of assets, line by line. */
 export const assetMoves = `(${[linesOf('purchase', 'l.qty + COALESCE(l.free_qty, 0)', 'l.tot_price'), linesOf('sale', ...sold), linesOf('feeBill', ...sold)].join(' UNION ALL ')})`
 
-/** Returns for each asset the value on its card, and the value and number of its pieces in the books. `ids`: only for these assets. */
+/**
+ * Returns a row for each asset: the value of one piece as typed on its card (`card`), and the value (`held`) and number (`pieces`) of all its pieces in the
+ * books. `ids`: only for these assets.
+ */
 export const assetWorths = (db: Database, ids?: readonly unknown[]) =>
   db.query<AssetWorth>(
     `SELECT i.id, i.prod_price AS card, i.revalued + COALESCE(SUM(m.worth), 0) AS held, COALESCE(SUM(m.pieces), 0) AS pieces
@@ -92,8 +95,8 @@ interface Changed {
 }
 
 /**
- * Runs `work`, which saves or deletes a bill of fixed assets. When that changes the value of an asset whose last piece was sold later, the difference is added
- * to the later sale, unless the year of that sale is closed.
+ * Runs `work`, which saves or deletes a bill of fixed assets. If all pieces of such an asset are sold since, the change of its value is added to its last sale,
+ * unless the year of that sale is closed.
  */
 export async function followAssets(db: Database, { trade, id, day, assets }: Changed, work: () => Promise<unknown>) {
   const before = new Map((await assetWorths(db, assets)).map(asset => [asset.id, leftOver(asset)]))
@@ -105,8 +108,8 @@ export async function followAssets(db: Database, { trade, id, day, assets }: Cha
 }
 
 /**
- * Adds `more` to the value that an asset's last sale has taken out of its block. Does nothing when there was no sale since the day `from`, or when the year of
- * the sale is closed.
+ * Adds `more` to the book value at which an asset was last sold. Does nothing when it wasn't sold on the day `from` or later, or when the year of the sale is
+ * closed.
  */
 export async function addToLastSale(db: Database, asset: number, more: number, from: Day = '') {
   if (more === 0) return

@@ -56,8 +56,8 @@ export async function numbering(db: Database): Promise<CompanyNumbering | undefi
 }
 
 /**
- * Returns the number that a new sales bill of a day gets. Estimates and sales of assets have series of their own; so have bills to parties without a GSTIN,
- * when the company wants that.
+ * Returns the number that a new sales bill of a day gets. Estimates and sales of fixed assets have their own series. Bills to parties without a GSTIN also have
+ * one if the company has turned that on.
  */
 export async function billNumber(
   db: Database,
@@ -76,8 +76,8 @@ export async function billNumber(
 }
 
 /**
- * Returns the number that a new fee bill of a day gets, from the series that begins with "FR/". `salesType` 1: the bill sells fixed assets, and gets the next
- * number of the series for these.
+ * Returns the number that a new fee bill of a day gets, from the series of fee bills ("FR/"). A bill that sells fixed assets (`salesType` 1) gets it from the
+ * series of sold assets.
  */
 export async function feeNumber(db: Database, day: Day, { salesType = 0 }: Pick<SentBill, 'salesType'>) {
   if (salesType) return billNumber(db, day, { salesType })
@@ -141,8 +141,8 @@ async function needParty(db: Database, id: number) {
 }
 
 /**
- * Saves a bill with its lines, new or corrected. Returns its id, its number (`invNum_pass`) and its reference (`respNum`, for a corrected bill "(updated)").
- * Refuses to correct a bill that was settled later.
+ * Saves a bill with its lines, new or corrected; its payment and the movements of its goods are saved by other functions. Returns its id, its number
+ * (`invNum_pass`) and its reference (`respNum`), which is "(updated)" for a corrected bill. Refuses to correct a bill that was settled later.
  */
 export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const tables = trades[trade]
@@ -210,7 +210,10 @@ export async function findBill(db: Database, trade: Trade, id: number) {
   return bill
 }
 
-/** Returns the customer or supplier of a bill, with the kind of tax (`tax_type`) that the bill was saved with; the party's card may have another one by now. */
+/**
+ * Returns the customer or supplier of a bill. `tax_type`, the kind of tax, is the one that was saved with the bill, even when the party's card has another one
+ * by now.
+ */
 export async function partyOf(db: Database, trade: Trade, { id, cus_id }: Pick<Bill, 'id' | 'cus_id'>) {
   const [party] = await db.query<Rows['cus_mas']>('SELECT * FROM cus_mas WHERE id = ?', cus_id)
   const [accounts] = await db.find<{ tax_type: number | null }>(documents[trade].header, { inv_id: id, del_flag: 0 })
@@ -227,7 +230,7 @@ interface Lined {
   type?: string
 }
 
-/** Returns a document's lines, with the present names of their products or assets. `of`: the tables that have the document. */
+/** Returns a document's lines, with the present names of their products or assets. `of` names the tables in which the document and its lines are stored. */
 export async function linesOf(db: Database, of: Lined, id: number) {
   const { bill, type } = of
   const [header] = type ? await db.query<{ type: number }>(`SELECT ${type} AS type FROM ${bill} WHERE id = ?`, id) : []

@@ -12,8 +12,8 @@ import { nameStock, nameTaken, unbookStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
 /**
- * Cancels a bill. Undoes its stock, its payment, and the receipt or advance that was entered together with it; advances that it used can be used again. Refuses
- * when the bill was settled later.
+ * Cancels a bill, with its movements of goods, its payment, and the receipt or advance that was entered together with it. Advances that it used can be used
+ * again. Refuses when the bill was settled later.
  */
 export async function deleteBill(db: Database, trade: Trade, id: number) {
   const bill = await findBill(db, trade, id)

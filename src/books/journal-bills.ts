@@ -29,7 +29,8 @@ interface JournalBill {
 }
 
 /**
- * Saves a bill that a journal opens, and returns the id of its accounts. `before`: the id of accounts that the journal has opened already, which are corrected.
+ * Saves the bill that a journal's line opens for a party, and returns the id of its accounts. `before`: the id of these accounts when they exist already; they
+ * are then corrected.
  */
 export async function keepJournalBill(db: Database, trade: Trade, { jv_id, day, party, amount, ref_no }: JournalBill, before?: number) {
   const { header, money, link } = documents[trade]
@@ -45,8 +46,8 @@ export async function keepJournalBill(db: Database, trade: Trade, { jv_id, day, 
 }
 
 /**
- * Returns the id of the accounts that a payment is for, which is `acc_id` when that isn't below 0. An `acc_id` below 0 names a journal's line on account:
- * returns the accounts of its bill, and opens the bill when there is none. Refuses a line that is gone.
+ * Returns the id of the accounts that a payment is for, which is `acc_id` itself unless that is below 0. -12 means the journal line with the id 12: then it
+ * returns the accounts of that line's bill, and opens the bill when there is none. Refuses a line that is gone.
  */
 export async function billToSettle(db: Database, due: Due, acc_id: number) {
   if (acc_id >= 0) return acc_id

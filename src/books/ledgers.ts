@@ -65,7 +65,7 @@ interface Document {
 
 /**
  * Returns the documents and later payments of a period, each as an `entry` with all its `postings`. `kinds`: only documents of these kinds. `party`: only
- * documents of this party, but all journals and other documents whose header names no party.
+ * documents of this party; journals and other kinds that aren't of a single party come all the same.
  */
 export async function documentsIn(
   db: Database,
@@ -210,8 +210,8 @@ function openedLines({ from, owners, difference }: OpenedCapital): Lines {
 }
 
 /**
- * Returns a ledger's entries of a period on the `debit` and the `credit` side, with the balance brought down as the first one. `sent`: the result of the year
- * before, as the screen worked it out.
+ * Returns a ledger's entries of a period on the `debit` and the `credit` side, with the balance brought down as the first one. `sent`: the profit or loss of
+ * the year before as the screen has worked it out, which counts in place of the server's own.
  */
 export async function ledgerAccount(db: Database, key: LedgerKey, span: Required<Span>, sent?: NetResult): Promise<Lines> {
   const eve = addDays(span.from, -1)
@@ -261,8 +261,7 @@ export async function isNominal(db: Database, key: LedgerKey) {
 }
 
 /**
- * Returns the documents of a period among which a ledger's entries are. There are also documents without such an entry: `linesOf` picks out the ledger's
- * entries.
+ * Returns the documents of a period in which a ledger may have entries. Not all of them have one: give them to `linesOf`, which picks out the ledger's entries.
  */
 export async function documentsFor(db: Database, key: LedgerKey, span: Required<Span>) {
   if (key.kind === 'party') return documentsIn(db, span, { kinds: partyParts(key.sides).kinds, party: key.id })

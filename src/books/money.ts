@@ -24,8 +24,8 @@ export interface Split {
 export const moment = (day: Day, now = new Date()) => `${day.slice(0, 10)} ${indiaClock(now).slice(11, 19)}`
 
 /**
- * Returns how a document is settled: all that was paid so far in cash and by bank, and the rest on credit, which includes what was waived or set off. Null when
- * no payment is saved.
+ * Returns how a document is settled: all that was paid so far in cash (`in_cash`) and by bank (`in_bank`), and the rest of its amount as `in_credit`, also when
+ * that was waived or set off. Null when no payment is saved.
  */
 export async function splitOf(db: Database, kind: Paid, doc: number) {
   const { money, link } = documents[kind]
@@ -52,8 +52,8 @@ async function paidLater(db: Database, kind: Paid, doc: number) {
 }
 
 /**
- * Saves how a document is settled, and returns the id of the row with its first payment. `split`: all that was paid until now, as `splitOf` returns it. Rows of
- * later payments stay as they are, and the first row gets the rest.
+ * Saves how much of a document was paid until now in cash and by bank, and what is on credit (`split`). Returns the id of the row with its first payment. Later
+ * payments have rows of their own, which stay as they are; the first row gets the difference.
  */
 export async function writeSplit(db: Database, kind: Paid, doc: number, day: Day, split: Split) {
   const { money, link } = documents[kind]

@@ -20,8 +20,8 @@ export interface Series {
 const twins: Record<string, string> = { bill_mas: 'edu_bill_mas', edu_bill_mas: 'bill_mas', acc_det: 'edu_acc_det', edu_acc_det: 'acc_det' }
 
 /**
- * Returns the `id` that a new row must have, in pairs of tables that share no id, such as sales bills and fee bills. Returns an empty object when the database
- * can choose the id itself.
+ * Returns the `id` to insert a new row with, for tables that must not have the ids of another table, such as sales bills and fee bills. Returns an empty object
+ * when the database can choose the id itself.
  */
 export async function besideTwin(db: Database, table: string): Promise<{ id?: number }> {
   const twin = twins[table]

@@ -64,8 +64,8 @@ export function whyUsed(side: PartySide, opening: PartyOpening) {
 }
 
 /**
- * Replaces a party's opening balance on one side, sales or purchases. An amount of 0 changes nothing, and replacing an opening that was paid or used is
- * refused.
+ * Saves a party's opening balance on one side, sales or purchases, in place of an earlier one. Does nothing when debit and credit are both 0. Refuses both at
+ * once, and to replace a balance that was paid or used.
  */
 export async function saveOpening(db: Database, cus_id: number, opening: Opening) {
   const { kind, header, money: rows, owed, paid, advance } = sides[opening.side]
@@ -189,8 +189,8 @@ export async function ledgerOpenings(db: Database, kind: OpeningKind): Promise<L
 }
 
 /**
- * Saves the openings of ledgers, each in place of what was entered before. `key`: names the ledger, as `ledgerOpenings` returns it; `amount`: above 0 on the
- * side where the ledger grows. Refuses an amount of 0, and to replace an opening that is locked.
+ * Saves the openings of ledgers, each in place of what was entered before. `key` names the ledger, such as "bank:3"; `amount` is above 0 on the side on which
+ * the ledger grows. Refuses an amount of 0, and to replace an opening that is locked.
  */
 export async function saveLedgerOpenings(db: Database, kind: OpeningKind, op_date: Day, rows: readonly { key: string; amount: number }[], created_usr: number) {
   await needOpenYear(db, op_date)
@@ -208,7 +208,7 @@ export async function saveLedgerOpenings(db: Database, kind: OpeningKind, op_dat
   }
 }
 
-/** Deletes a ledger's opening. Refuses when its year is closed or its assets were sold. The message is `why`, or without that the reason alone. */
+/** Deletes a ledger's opening. Refuses when its year is closed or its assets were sold; `why` is the message for that, in place of the usual one. */
 export async function removeLedgerOpening(db: Database, id: number, why?: string) {
   const [row] = await db.find('opening_mas', { id, del_flag: 0 })
   if (!row) throw new Refusal('This opening balance no longer exists')
@@ -232,10 +232,7 @@ export interface InvestOpening {
   locked: string
 }
 
-/**
- * Returns the openings of owners' capital and of loans, each with what is left of it (`os_amt`), and with why it can't be changed (`locked`, empty when it
- * can).
- */
+/** Returns the openings of owners' capital and of loans. Each has what is left of it (`os_amt`), and why it can't be changed (`locked`, empty when it can). */
 export async function investOpenings(db: Database): Promise<InvestOpening[]> {
   const rows = await db.query<InvestOpening & { drawn: number }>(
     `SELECT m.id AS op_id, m.invest_type, t.invest_type_name, m.investor_id, m.investor_name, m.invest_date AS op_date, m.opening_amt AS amt, m.invest_amt AS os_amt,
@@ -253,8 +250,8 @@ export async function investOpenings(db: Database): Promise<InvestOpening[]> {
 const sameText = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase()
 
 /**
- * Saves the opening of an owner's capital or of a loan, in place of an earlier one of the same owner or lender. Returns false when nothing has changed. Refuses
- * to change an opening from which money was taken out or paid back.
+ * Saves the opening of an owner's capital or of a loan, in place of an earlier one of the same owner or lender. Returns true, or false when nothing has
+ * changed. Refuses to change an opening from which money was taken out or paid back.
  */
 export async function saveInvestOpening(db: Database, sent: Omit<InvestOpening, 'invest_type_name' | 'os_amt' | 'locked'>, created_usr: number) {
   const { op_id, invest_type, investor_id, investor_name, op_date, invest_descr } = sent

@@ -94,8 +94,8 @@ export async function broughtIn(db: Database, { from = '', to }: Span) {
 }
 
 /**
- * Returns the sum that was posted to the owners' capital in a period, without goods and profits; below 0 when more was taken out than came in. `openings`: only
- * what was posted there against openings of other ledgers.
+ * Returns what owners have brought into their capital in a period, less what they took out; goods and profits don't count. With `openings`, returns only what
+ * the openings of other ledgers have put on the capital.
  */
 export async function capitalTaken(db: Database, { from = '', to }: Span, openings = false) {
   const which = openings ? `AND kind <> 'withdrawal' AND NOT (kind = 'investment' AND doc IN (SELECT id FROM invest_mas WHERE invest_type = ${CAPITAL}))` : ''
@@ -116,7 +116,10 @@ export interface OpenedCapital {
   /** What all openings together have beyond what the owners have entered. */
   difference: number
 }
-/** Returns the opening capital, a row for each financial year of a period in which owners have entered theirs; empty when there is no such year. */
+/**
+ * Returns the opening capital that owners have entered: a row for each financial year of a period, with the `owners`, the value of the opening stock (`goods`),
+ * and what all openings together have beyond these (`difference`). Years without such an entry have no row.
+ */
 export async function openedCapital(db: Database, { from = '', to }: Span): Promise<OpenedCapital[]> {
   const rows = await db.query<OpenedCapital['owners'][number]>(
     `SELECT investor_name, invest_date, opening_amt FROM invest_mas WHERE invest_type = ${CAPITAL} AND opening_amt > 0 AND del_flag = 0 ORDER BY id`,
@@ -143,9 +146,9 @@ const named = `(SELECT m.investor_id AS owner, m.invest_date AS day, ${invested(
 export const DIFFERENCE = 'Difference in opening balances'
 
 /**
- * Returns the owners' names, each with the owner's part of the `capital` at the end of a day. An owner has what he brought in, less what he took out, and his
- * share of all that names no owner, such as profits. A last row may have the difference in opening balances. `capitalOn` returns the whole capital at the end
- * of an earlier day.
+ * Returns a row for each owner, with his name and his part of the `capital` at the end of a day. That is what he brought in less what he took out, and his
+ * share of profits and of all else that names no owner. A last row may have the difference in opening balances. `capitalOn` must return the whole capital at
+ * the end of an earlier day.
  */
 export async function ownersParts(db: Database, capital: number, to: Day, capitalOn: (day: Day) => Promise<number>): Promise<[name: string, amount: number][]> {
   const owners = await db.query<{ id: number; investor_name: string }>('SELECT id, investor_name FROM investor_mas ORDER BY id')

@@ -102,7 +102,8 @@ interface StoredPayment {
 }
 
 /**
- * Returns the payments of wages that `which`, a condition in SQL, finds; `values` are bound to it. A payment that went to several entries of a day is one row.
+ * Returns payments of wages. `which` chooses them, a condition in SQL that calls payments `m` and wages `h`; `values` are bound to it. A payment that covers
+ * several entries of wages for one day is one row.
  */
 export const wagesPayments = (db: Database, which: string, ...values: (string | number)[]) =>
   db.query<StoredPayment & { org_bank_name: string | null; org_acc_no: string | null }>(
@@ -157,8 +158,8 @@ export async function deletePayment(db: Database, id: number) {
 }
 
 /**
- * Takes an amount off what is left of an employee's advances, the oldest first; an amount below 0 goes back onto them. Refuses more than is left, or than was
- * taken.
+ * Uses `amount` of an employee's advances, the oldest first; an amount below 0 is given back to them. Refuses more than is left, or to give back more than was
+ * used.
  */
 export async function recover(db: Database, emp_id: number, amount: number) {
   if (amount > 0) return void (await takeOldest(db, heads.employeeAdvance, emp_id, amount))
@@ -174,8 +175,8 @@ export async function recover(db: Database, emp_id: number, amount: number) {
 // ---- what journals and openings add
 
 /**
- * Returns the entries of an employee's wages that aren't paid in full, the oldest first, each with what is `open`. `journal`: the id of a journal. What it has
- * paid counts as open, and entries that it has made are left out.
+ * Returns an employee's wages that aren't paid in full, a row for each entry, the oldest first, each with what is `open`. `journal`: the id of a journal that
+ * is being changed. What it has paid counts as open, and wages that it has entered itself are left out.
  */
 export const unpaidWages = (db: Database, emp_id: number, journal = 0) =>
   db.query<{ id: number; day: Day; open: number }>(

@@ -230,8 +230,8 @@ const billOf = ({ line = 0, jv_id = 0, cus_id, cus_name, number, date }: Held, f
 })
 
 /**
- * Returns a trade's open `bills`, the oldest first, and the `credits` that parties have left. What credit pays of a bill is taken off the bill already. `from`
- * and `to`: returns only bills and credits of these days, though credit also pays older bills. `holders`: only for parties with credit.
+ * Returns the open `bills` of a trade, the oldest first, each less what its party's credit pays of it, and in `credits` what parties have left of their credit.
+ * `from` and `to`: returns only bills and credits of these days, though credit also pays older bills. `holders`: only bills of parties that have credit.
  */
 export async function owed(
   db: Database,

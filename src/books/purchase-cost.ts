@@ -20,7 +20,10 @@ export interface BilledLine extends Figures {
   shared?: number | null
 }
 
-/** Returns the lines of a purchase, each lowered by its part of the discounts that lines of one GST rate share. `booked`: what the whole purchase came to. */
+/**
+ * Returns the lines of a purchase, each lowered by its part of the discounts that all lines of one GST rate share. `booked`: the totals of the whole purchase,
+ * after these discounts.
+ */
 export function withoutShared<Line extends BilledLine>(lines: readonly Line[], booked: Booked): Line[] {
   const sharing = lines.map(({ rate, tot_price: amount, shared }) => ({ rate, amount, shared }))
   return lessParts<keyof Figures, Line>(lines, sharedParts(sharing, booked), 'tot_price', 'tot_cgst', 'tot_sgst')
@@ -119,7 +122,7 @@ export async function valuePurchase(db: Database, pur_id: number) {
   await valueStock(db, pur_id)
 }
 
-/** Returns what a unit of a product has cost in the purchase `doc_id`, which has brought `qty` of them; 0 for a service. */
+/** Returns what one unit of a product has cost in the purchase `doc_id`; 0 for a service. `qty`: how many units that purchase has brought. */
 export async function unitCost(db: Database, { doc_id, prod_id, qty }: { doc_id: number; prod_id: number; qty: number }) {
   const read = async () => (await paidFor(db, doc_id, 'AND l.prod_id = ?', prod_id))[0]?.paid ?? 0
   const paid = (await read()) || (await valuePurchase(db, doc_id).then(read))

@@ -30,8 +30,8 @@ export interface RegisterLine {
 }
 
 /**
- * Returns a register of a period: a line for each document, and below it a line for each ledger against it, which isn't counted (`tot_stat` 0). `number`: 1 is
- * the first of the `registers`. Empty when there is no register with this number.
+ * Returns one of the accountants' registers for a period. Each document has a line that counts (`tot_stat` 1), and below it a line for each ledger on the other
+ * side, which doesn't count (0). `number`: 1 for the first in `registers`, 2 for the second. Empty when there is no such register.
  */
 export async function registerLines(db: Database, number: number, span: { from: Day; to: Day }): Promise<RegisterLine[]> {
   const register = registers[number - 1]

@@ -10,8 +10,8 @@ interface Lying {
 }
 
 /**
- * Takes goods that go back to their supplier out of the stock, at the places where they lie: first where their batch is, then where the product has other
- * batches. `place` comes first each time, then the main outlet, then other godowns. What lies nowhere is taken off the main outlet.
+ * Takes goods that go back to their supplier out of the stock, at the places that have them: first where goods of the same batch are, then where the product's
+ * other batches are. Both times `place` comes first, then the main outlet, then other godowns. What no place has is taken off the main outlet.
  */
 export async function sendBack(
   db: Database,

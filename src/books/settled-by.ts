@@ -42,13 +42,16 @@ export async function billSettledBy(db: Database, trade: Trade, inv_id: unknown)
   return accounts ? settledBy(db, trade, accounts.id) : ''
 }
 
-/** Refuses to change a document that was settled later. The message is `why`, and then how the user can undo the settlement. */
+/**
+ * Refuses when a document was settled later, by a receipt or a journal for example. The message is `why`, and then how the user can undo the settlement. `doc`:
+ * the id of the document's header, which for a bill is that of its accounts.
+ */
 export async function needUnsettled(db: Database, kind: Paid, doc: number, why: string) {
   const by = await settledBy(db, kind, doc)
   if (by) throw new Refusal(`${why}. ${by}`)
 }
 
-/** Refuses to change a bill that was settled later, and tells the user how to undo that. */
+/** Refuses when a bill was settled later, by a receipt or a journal for example; the message says how the user can undo that. */
 export async function needBillUnsettled(db: Database, trade: Trade, inv_id: number) {
   const by = await billSettledBy(db, trade, inv_id)
   if (by) throw new Refusal(`A payment is already adjusted against this invoice. ${by}`)

@@ -33,8 +33,8 @@ export interface Settlement {
 }
 
 /**
- * Saves a receipt or payment, spreads it over the open documents of `cus_id`, and returns the id of its group. What is left over becomes an advance; with
- * `exact`, and for kinds without advances, it is refused. `group_id`: the receipt or payment to replace, or to delete when all amounts are 0.
+ * Saves a receipt or payment, divides it among the open documents of `cus_id`, and returns its id. What is left over becomes an advance. That is refused with
+ * `exact`, and where there are no advances, as for wages. `group_id`: the receipt or payment to replace; it is deleted when all amounts are 0.
  */
 export async function settle(
   db: Database,
@@ -116,8 +116,8 @@ async function ownersOf(db: Database, side: Due, ids: readonly number[]) {
 }
 
 /**
- * Returns a saved receipt or payment: its day, cash and bank amount, what was set off (`set_off`), and the `bills` with what each got and would owe without it
- * (`original_credit`). Refuses a receipt or payment that is gone.
+ * Returns a saved receipt or payment: its day, its cash and bank amount, what was set off (`set_off`), and its `bills`. Each bill has what it got, and what it
+ * would owe without this payment (`original_credit`). Refuses a receipt or payment that is gone.
  */
 export async function groupOf(db: Database, side: Due, group_id: number) {
   const [group] = await db.query<Pick<Settlement, 'cus_id' | 'entry_date' | 'org_bank_id' | 'bank_ref_no' | 'remarks'>>(
@@ -167,7 +167,7 @@ async function cancelMade(db: Database, side: Due, group_id: number) {
 
 /**
  * Deletes a receipt or payment; does nothing when it is deleted already. Refuses when the bank has confirmed it, unless it was saved together with a bill.
- * Money that was collected on a beat, and booked by this receipt, waits to be booked again.
+ * Money that a salesman had collected on his round, and that this receipt has booked, waits to be booked again.
  */
 export async function takeBack(db: Database, side: Due, group_id: number) {
   const { kind } = dueKinds[side]
@@ -217,8 +217,8 @@ async function needPaidAnew(db: Database, trade: Trade, acc_id: number) {
 }
 
 /**
- * Puts set-offs that an earlier Nivra has saved without a group into one group for each party and day, so that users can take them back. Where the two sides of
- * a day differ, another program has saved them, and they stay as they are.
+ * Puts old set-offs, which were saved without a group, into one group for each party and day, so that users can take them back. Leaves those of a day as they
+ * are when their two sides aren't equal.
  */
 export async function groupSetOffs(db: Database) {
   const cleared = (trade: 'sale' | 'purchase') => {

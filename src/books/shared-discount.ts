@@ -41,8 +41,8 @@ export function partsOf<Rate>(lines: readonly { rate: Rate; amount: number }[], 
 }
 
 /**
- * Returns the lines, each lowered by its part of a discount. `parts`: the part for each line. `figures`: the names of the fields that go down, first the amount
- * from which the part is taken, then its taxes, which go down in the same ratio.
+ * Returns the lines, each lowered by its part of a discount (`parts`, one for each line). `figures` names the fields to lower: first the amount, from which the
+ * part is taken, then its taxes, which go down in the same ratio.
  */
 export const lessParts = <Figure extends string, Line extends { [F in Figure]: number }>(
   lines: readonly Line[],
@@ -76,8 +76,8 @@ function givenOn(rates: readonly { rate: number; amount: number }[], whole: numb
 }
 
 /**
- * Returns each line's part of the discounts that lines of one GST rate share, worked out from what the whole purchase came to; 0 for every line when there are
- * none.
+ * Returns for each line of a purchase its part of the discounts that all lines of one GST rate share; 0 for each line when there are none. The second argument
+ * has the totals of the whole purchase.
  */
 export function sharedParts(lines: readonly SharingLine[], { taxable, tax, discount }: Booked): number[] {
   const whole = toPaise(sumOf(lines.map(({ amount }) => amount)) - taxable)

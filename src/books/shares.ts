@@ -17,7 +17,7 @@ export function rescaled(shares: readonly number[], total: number) {
 
 export const sumOf = (shares: readonly number[]) => rounded(shares.reduce((sum, share) => sum + share, 0))
 
-/** Returns a typed share without the characters that its box doesn't take. Digits and one point with two decimals stay, six characters in all. */
+/** Returns a typed share with only its digits and one point, at most two decimals, and six characters in all: "12.345%" → "12.34". */
 export function cleanShare(typed: string) {
   const [whole = '', ...rest] = typed.replace(/[^\d.]/g, '').split('.')
   return (rest.length > 0 ? `${whole}.${rest.join('').slice(0, 2)}` : whole).slice(0, 6)

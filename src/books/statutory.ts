@@ -67,8 +67,8 @@ async function borneOf(db: Database, head: number, due: { id: number; day: Day; 
 }
 
 /**
- * Corrects how much of the dues from a day on the company itself bears, for what wages keep back from employees is no cost of the company. Call this after
- * wages of that day were entered.
+ * Works out anew which part of the dues to the state, such as PF, is a cost of the company: what wages keep back from employees is none. Does so for all dues
+ * from `day` on; call this after wages of that day were entered.
  */
 export async function freeDues(db: Database, day: Day) {
   const later = await db.query<{ id: number; head: number; day: Day; amount: number; extra: number; own: number }>(

@@ -216,7 +216,10 @@ export async function useStock(db: Database, prod_id: number, qty: number, day: 
 const takenBy = (db: Database, bill_mas_id: number, prod_id: number) =>
   db.query<Moved>(`SELECT * FROM (${moves.stock_use_mas}) m WHERE kind = 'sale' AND doc IN (0, ?) AND prod_id = ?`, bill_mas_id, prod_id)
 
-/** Saves for which bill, and out of which batches (`lines`), `useStock` has taken a product's goods. The quantity that was taken stays the same. */
+/**
+ * Saves which bill has taken a product's goods, and out of which batches (`lines`). The goods have left the stock already, by `useStock`, and that quantity
+ * stays the same.
+ */
 export async function useBatches(db: Database, bill_mas_id: number, prod_id: number, lines: BatchLine[], day: Day, created_usr: number) {
   const taken = await takenBy(db, bill_mas_id, prod_id)
   const [own, another] = taken
@@ -243,8 +246,8 @@ export async function useBatches(db: Database, bill_mas_id: number, prod_id: num
 }
 
 /**
- * Saves for which bill goods have left the stock, when `useBatches` hasn't done so yet. Call this before the bill is cancelled or goods of it come back: only
- * then can the goods go back into the stock.
+ * Saves that goods which have left the stock belong to this bill, unless `useBatches` has done so already. Call this before the bill is cancelled or goods of
+ * it come back: only then can they go back into the stock.
  */
 export async function nameTaken(db: Database, { id, inv_date, created_usr }: Bill) {
   const untold = await db.query<{ prod_id: number; qty: number }>(
@@ -264,8 +267,8 @@ export async function nameTaken(db: Database, { id, inv_date, created_usr }: Bil
 const UNNAMED = 2
 
 /**
- * Gives a bill of long ago stock movements of its own, so that it can be corrected or cancelled: the stock had only the sum of all that was sold on its day.
- * Does nothing for other bills.
+ * Gives an old sales bill its own movements of stock, where there is only one sum of all that was sold on its day. Call this before the bill is corrected or
+ * cancelled, or goods of it come back. Does nothing for other bills.
  */
 export async function nameStock(db: Database, { id, inv_date, stock_skip, created_usr }: Bill) {
   if (stock_skip !== UNNAMED) return

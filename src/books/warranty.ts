@@ -57,8 +57,8 @@ async function leftOf(db: Database, bills: readonly number[]) {
 }
 
 /**
- * Returns the goods on purchases, a row for each product of a purchase, with what is left in the stock (`stock_qty`) in the unit in which it was bought.
- * `which`: a condition on the purchases `b`.
+ * Returns the goods on purchases, a row for each product of a purchase. `stock_qty` is what is left of it in the stock, in the unit in which it was bought.
+ * `which` chooses the purchases: a condition in SQL, which calls them `b`, and its values.
  */
 export async function underWarranty(db: Database, which: Which): Promise<(Returnable & Row & { stock_qty: number })[]> {
   const lines = await returnable(db, 'purchaseReturn', which)
