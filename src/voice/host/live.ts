@@ -37,8 +37,8 @@ const sessionOf = ({ silenceMs, threshold, noise }: LiveAsked, prompt: string) =
 })
 
 /**
- * Keeps a live line to the AI service for each window: `start` opens it, `hear` sends sound, `stop` closes it, and `close` closes all. `meter` counts what is
- * heard.
+ * Keeps a live line to the AI service for each window. `start` opens it, `hear` sends sound, `stop` closes it, and `close` closes all. The window is told each
+ * sentence as the service writes it. `meter` counts what is heard.
  */
 export function openLive(meter: Meter) {
   const lines = new Map<Page, Line>()

@@ -18,8 +18,8 @@ interface Speech {
 export type Meter = ReturnType<typeof openMeter>
 
 /**
- * Counts what each window uses of the AI service, in tokens and dollars: `chat` a sentence understood, `speech` one heard. `take` returns the sums and begins
- * anew; `giveBack` adds them again.
+ * Counts what each window uses of the AI service, in tokens and dollars. `chat` adds a sentence that was understood, `speech` one that was heard. `take`
+ * returns a window's sums and sets them to 0; `giveBack` adds them again when they couldn't be reported.
  */
 export function openMeter() {
   const meters = new WeakMap<Page, Used>()

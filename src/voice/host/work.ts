@@ -9,8 +9,8 @@ import { voiceService } from './service.ts'
 import { openMeter } from './usage.ts'
 
 /**
- * Returns `work`, the operations of voice billing; `leave`, to be called when a window shows another page; and `close`. `place`: what tests replace of hearing
- * without the internet.
+ * Returns `work`, the operations of voice billing; `leave`, to be called when a window shows another page; and `close`, which ends all hearing. `place`: only
+ * for tests, another speech model and program.
  */
 export function openVoice(host: Pick<Host, 'folder' | 'cloud' | 'desktop' | 'tell'>, place?: Partial<SpeechPlace>) {
   const { cloud, desktop } = host

@@ -157,8 +157,8 @@ export const doRest: DoRest = rest => {
 }
 
 /**
- * Does commands in their order, also after one that fails. Returns `halt` when one has asked the user something: the others wait for the answer. Stops when the
- * page itself has an open question.
+ * Does commands in their order, and goes on when one fails. Returns `halt` when a command has asked the user something; the commands after it are done once he
+ * has answered. Does no more when the page itself has an open question.
  */
 export async function run(commands: Spoken[]): Promise<typeof halt | undefined> {
   if (commands.length > 0) renewIdle()

@@ -72,7 +72,10 @@ export type Desk = ReturnType<typeof openDesk>
 let now: Desk | undefined
 /** Returns the bill that voice works on now, with what voice knows of it. */
 export const desk = () => now!
-/** Makes the bill that the page has just opened the one that voice works on, and returns it with what voice will know of it. The bill before has ended. */
+/**
+ * Makes the bill that the page has just opened the one that voice works on. Returns it with voice's own notes about it, such as the line touched last, which
+ * are empty at first. The work on the bill before ends.
+ */
 export function sitDown(opened: OpenedSale) {
   const before = now
   now = openDesk(opened)

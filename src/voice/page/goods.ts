@@ -197,7 +197,10 @@ const changes: Partial<Record<keyof VoiceCommand, Change>> = {
   },
 }
 
-/** Returns the bill's lines that a command means: the one that it names, all, or else the one that voice touched last. Empty when the named line is gone. */
+/**
+ * Returns the bill's lines that a command means: the line that it names, or all lines when it says so. When it says neither, that is the line that voice
+ * touched last. Empty when the named line is gone.
+ */
 export function linesOf({ line, row, all_rows }: Spoken): BillingItem[] {
   const { bill, last } = desk()
   const { lines } = bill.now
@@ -302,7 +305,7 @@ export async function undo() {
   ok('Undone')
 }
 
-/** Returns the bill's rounded total as a text, including a value that is just being typed. */
+/** Returns the bill's rounded total as a text: "1250". What the user is just typing into the bill counts already. */
 export function total() {
   // A cell that keeps the cursor tells of what was typed only as it is left, and the bill would come to something else.
   if (!isTyping() && document.activeElement?.closest('#billingTableBody, .bill-notes')) takeTyped()

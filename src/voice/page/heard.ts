@@ -38,8 +38,8 @@ function inFlight(change: 1 | -1) {
 }
 
 /**
- * Understands a sentence and does what it orders, after all that was said before. `said` may still be awaited. `parse` asks the AI service, for what the page
- * doesn't understand by itself.
+ * Understands a sentence and does what it orders, once all sentences before it are done. `said`: the text, or a promise of it. `parse` asks the AI service, and
+ * is only called for what the page doesn't understand by itself.
  */
 export function heard(said: string | Promise<string>, parse: Parse) {
   inFlight(1)

@@ -1,6 +1,6 @@
 /**
- * Returns `read` and `write` for a text that is kept on this PC, or in `sessionStorage` until the window closes. Writing null removes it; reading gives null
- * when there is none, or storage fails.
+ * Returns `read` and `write` for a text that is kept on this PC under `key`; with `sessionStorage` only until the window closes. Writing null removes it.
+ * Reading gives null when there is none, or storage fails.
  */
 export const kept = (key: string, storage: Storage = localStorage) => ({
   read() {
@@ -18,10 +18,7 @@ export const kept = (key: string, storage: Storage = localStorage) => ({
   },
 })
 
-/**
- * Returns `read` and `write` for a record that is kept on this PC under `key`. `read` looks afresh each time, for other pages write it too, and returns {} when
- * there is none.
- */
+/** Returns `read` and `write` for a record that is kept on this PC under `key`. Writing null removes it, and reading then gives {}. */
 export function keptRecord<Value extends object>(key: string) {
   const text = kept(key)
   return {

@@ -191,6 +191,7 @@ export function setDate({ date = '' }: VoiceCommand) {
   bill.now.date === day ? ok(`Invoice date ${dashedDay(day)}`) : fail('That date is outside the allowed range')
 }
 
+/** Replaces the bill's note. Refused when the bill is locked. */
 export function setNote({ text }: VoiceCommand) {
   if (!text) return fail('Say the note, e.g. note deliver by evening')
   if (isLocked()) return fail(locked)

@@ -46,8 +46,8 @@ async function numbered({ bill }: Desk) {
 }
 
 /**
- * Generates the invoice, and runs `doRest` once the payment popup is open. With `after`, saves the bill in that way instead, as soon as the user says how it is
- * paid. Refused without a customer.
+ * Generates the invoice, which opens the payment popup, and then runs `doRest`. With `after`, such as "print", doesn't run it, but saves the bill in that way
+ * as soon as the user says how it is paid. Refused without a customer.
  */
 export async function generate(doRest: () => unknown, after?: SaveKind) {
   const now = desk()
@@ -142,8 +142,8 @@ function applyPayment({ payment_mode: mode, amount, bank_name, target }: VoiceCo
 const begins: VoiceCommand['action'][] = ['select_customer', 'walkin_customer', 'add_item']
 
 /**
- * Enters a spoken payment into the payment popup, or notes it until that opens. Then saves the bill if that was ordered before. Refused when there is nothing
- * to pay.
+ * Enters a spoken payment into the payment popup, or notes it until that opens. When the user has ordered to save the bill before, it is saved now, but not if
+ * `rest`, what else he said, begins with another payment. Refused when there is nothing to pay.
  */
 export function pay(command: VoiceCommand, rest: VoiceCommand[]) {
   const now = desk()
@@ -222,8 +222,8 @@ export const noEway = lacks('taxPortals') ? 'E-way bills are made in a cloud, an
 const kinds: Partial<Record<VoiceCommand['action'], SaveKind>> = { print_bill: 'print', share_bill: 'share', save_eway: 'eway' }
 
 /**
- * Saves the open payment, and prints or shares the bill if that was said, or saves the open form. With neither open, asks whether to generate the bill, and
- * saves it as soon as the user says how it is paid.
+ * Saves the bill in the open payment popup, and prints or shares it if that was said. Without that popup, saves the open form. With neither open, asks whether
+ * to generate the bill, and saves it as soon as the user says how it is paid.
  */
 export async function saveBill({ action }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const { bill, payment } = desk()

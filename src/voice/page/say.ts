@@ -37,7 +37,10 @@ export const speech = {
 const voiceFor = (language: string) =>
   speechSynthesis.getVoices().find(({ lang }) => (language === 'en' ? /^en[-_]in$/i.test(lang) : lang.toLowerCase().startsWith(language)))
 
-/** Says a text aloud, and cuts off the one before. Silent when the user has muted voice, and for results ('info') unless the user wants to hear everything. */
+/**
+ * Says a text aloud, and cuts off what is still being said. A result ('info') is only said when the user wants to hear everything. Silent when he has muted
+ * voice.
+ */
 export function say(text: string, level: Level) {
   if (!text || !window.speechSynthesis || mode === 'mute' || (level === 'info' && mode !== 'all')) return
   speak(spokenText(text), atRate, voiceFor('en'))

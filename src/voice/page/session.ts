@@ -31,8 +31,8 @@ const looks: Record<VoiceMode, [icon: string, title: string]> = {
 }
 
 /**
- * Prepares voice billing. Returns `start`, `toggle` for on and off, `follow` for each bill that the page opens, and `renewed` for when the page shows its next
- * document. `button` shows whether voice is on.
+ * Prepares voice billing. Returns `start`, and `toggle` for on and off. The page must call `follow` with each bill that it opens, and `renewed` when it shows
+ * its next document. `button` shows whether voice is on.
  */
 export function openSession(ear: Ear, button: HTMLElement) {
   /** Ends all that the microphone does when it is aborted. */

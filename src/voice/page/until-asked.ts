@@ -6,8 +6,8 @@ type Said = Pick<Message, 'title' | 'text'>
 export const wordsOf = ({ title, text }: Said) => [title, text].filter(Boolean).join(' — ')
 
 /**
- * Waits for an action of the page and returns its result as `ended`, or as `asks` the message that comes first; the action goes on after the user's answer.
- * `opens`: the id of a pop-up that is no question.
+ * Waits until an action of the page ends, or until the page asks the user something before that. Returns the action's result as `ended`, or the question as
+ * `asks`; the action goes on after the answer. `opens`: the id of a pop-up that the action opens, and that is no question.
  */
 export async function untilAsked<Answer>(action: Promise<Answer>, opens = 'accountingModal'): Promise<{ ended: Answer } | { asks: Said }> {
   const heard = new AbortController()

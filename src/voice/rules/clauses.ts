@@ -370,8 +370,8 @@ async function numberAlone(alone: Pick<VoiceCommand, 'qty' | 'target'>, clause: 
 }
 
 /**
- * Returns what a clause orders, mostly one command; several products give one each. Undefined when it isn't understood. The clause has small letters and
- * digits.
+ * Returns the commands in a clause: mostly one, but one for each product when it names several. Undefined when it isn't understood. The clause must be in small
+ * letters, with numbers as digits.
  */
 export async function commandsOf(clause: string, known: Known): Promise<VoiceCommand[] | undefined> {
   const alone = quantityIn(clause)

@@ -62,7 +62,8 @@ function lacking(form: readonly FormBox[]) {
 }
 
 /**
- * Returns the box with this name, else the one with the most similar name. Undefined when none is similar, or the name is that of a box which this form lacks.
+ * Returns the box with this name, else the one with the most similar name. Undefined when none is similar, or when the name is that of a box which only other
+ * companies have in this form.
  */
 export function boxNamed(name: string, boxes: readonly FormBox[]) {
   const key = norm(name)
@@ -172,8 +173,8 @@ export function inForm(said: string, { form }: Pick<Known, 'form'>): VoiceComman
 }
 
 /**
- * Returns the command that opens a form for a customer or product, and one for each box named in `said`: "city Mysuru". Undefined when `said` names no box, or
- * there is more than one command.
+ * Adds commands that fill the boxes named in `said`, such as "city Mysuru", to the one command that opens a form for a customer or product. Undefined when
+ * `said` names no box, or there is more than one command.
  */
 export function afterOpening([opens, ...others]: readonly VoiceCommand[], said: string): VoiceCommand[] | undefined {
   const boxes = /_customer$/.test(opens?.action ?? '') ? ofCustomer : /_product$/.test(opens?.action ?? '') ? ofProduct : undefined

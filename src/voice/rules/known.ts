@@ -49,8 +49,8 @@ export const inLatin = (said: string) => (isLatin(said) ? said : translit(said))
 export const isLast = /^(?:the )?(?:last(?: item| one| 1| wala)?|(?:that|this)(?: item| one| 1)?|it|woh?|yeh?|[ui]sko)$/
 
 /**
- * Returns the number of the bill's line that a name means, counted from 1; "it" or "last item" is the line that voice touched last. Undefined when none fits,
- * or several.
+ * Returns the number of the bill's line that a name means, 1 for the first line. "it" and "last item" mean the line that voice touched last. Undefined when no
+ * line fits, or several do.
  */
 export function lineNamed(name: string, { lines, lastLine }: Pick<Known, 'lines' | 'lastLine'>) {
   if (lines.length === 0) return
@@ -68,7 +68,8 @@ const namingWords = (name: string) =>
     .filter(word => word.length >= 3 && !/^\d+$/.test(word))
 
 /**
- * True when a sentence names this line of the bill: by half of its name, or by one word that isn't also in `added`, the product that the same sentence adds.
+ * True when a sentence names this line of the bill. Half of the words in the line's name are enough, or a single one that isn't also in `added`, the name of a
+ * product that the same sentence adds.
  */
 export function isNamed(line: string, said: string, added = '') {
   const counted = namingWords(line)

@@ -79,8 +79,8 @@ const top = 0.99
 // ---- many names
 
 /**
- * Keeps each word of many names once, with its sound. `read` returns a name with the places of its words in `words`; `has` is true for a word of any name that
- * was read.
+ * Returns a store for the words of many names, which keeps each word once, in `words`. `read` adds a name, and returns its `text` and the places of its words
+ * in that list. `has` is true for a word of any name that was added.
  */
 export function lexicon() {
   const words: Word[] = []

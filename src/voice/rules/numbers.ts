@@ -164,8 +164,8 @@ interface InDigits {
 }
 
 /**
- * Writes numbers as digits, in a text in small letters: "one and a half kg" → "1.5 kg". Returns the `text`, and in `words` what was said for each number.
- * `apart`: "two three" stays two numbers instead of 5.
+ * Writes numbers as digits, in a text in small letters: "one and a half kg" → "1.5 kg". Returns the `text`, and in `words` what was said for each number. "two
+ * three" stays two numbers; with `apart` false it becomes 5.
  */
 export function inDigits(said: string, { apart = true } = {}): InDigits {
   const words = new Map<string, string>()

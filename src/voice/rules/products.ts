@@ -120,8 +120,8 @@ async function meantBy(phrase: readonly Word[], known: Known): Promise<Meant | u
 const puts = (phrase: readonly Word[]) => /^daa?l$/.test(phrase.at(-2)?.text ?? '') && phrase.at(-1)!.said === 'do'
 
 /**
- * Returns the command that adds the one product of a clause, with its quantity and price; several may fit, for the user to choose. Undefined when none fits, or
- * with `strict` none surely.
+ * Returns the command that adds the product in a clause, with its quantity and price. When several products may be meant, it has the ids of all, for the user
+ * to choose from. Undefined when none fits; with `strict`, also when none is surely meant.
  */
 export async function productIn(said: string, known: Known, strict = false): Promise<VoiceCommand | undefined> {
   const withPrice = priced.exec(said)

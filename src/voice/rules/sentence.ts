@@ -190,7 +190,8 @@ async function eitherOf(clause: string, known: Known): Promise<Commands> {
   return isCount ? commands!.map(command => ({ ...command, asks: true })) : undefined
 }
 /**
- * Returns the commands, with `asks` where the quantity is one of two that were said: of "two three kilo" the AI service has taken one, so the user is asked.
+ * Returns the commands, with `asks` where the user has named two quantities, as in "two three kilo". The AI service has taken one of them, so he is asked which
+ * he means.
  */
 export function withEither(commands: readonly VoiceCommand[], said: string): VoiceCommand[] {
   const { least, more } = eitherIn(inDigits(plain(inLatin(said))).text) ?? { least: 1, more: 0 }

@@ -6,8 +6,8 @@ import { isCalled, productIn } from './products.ts'
 import { unitWords } from './units.ts'
 
 /**
- * Returns the places in a row of words where the next product may begin: after a quantity, or before one when the first word is a number. `isMeasure`: true for
- * numbers and units.
+ * Returns the places in a row of words, from 0, at which another product may begin. That is behind each quantity: "lizol 1 | harpic 2". When the row begins
+ * with a number, it is before each: "1 lizol | 2 harpic". `isMeasure`: true for numbers and units.
  */
 export function cutsOf(run: readonly string[], isNumber: (word: string) => boolean, isMeasure: (word: string) => boolean) {
   const numberFirst = isNumber(run[0]!)
@@ -40,8 +40,8 @@ async function partsOf(words: readonly string[], known: Known): Promise<Part[] |
 }
 
 /**
- * True when it is plain which quantity belongs to which product: each has one, on the same side of its name. Also true for a single product, and where no
- * quantity was said.
+ * True when it is plain which quantity belongs to which product: each product has one, and all have it before their name, or all behind it. Also true for a
+ * single product, and when no quantity was said.
  */
 export function isOrderly(parts: readonly { words: readonly string[]; qty: number | undefined }[], numberOf: (word: string) => number | undefined) {
   const begins = parts.map(({ words, qty }) => numberOf(words[0]!) === qty)

@@ -31,8 +31,8 @@ const longestMs = 20_000
 const emptyMs = 8000
 
 /**
- * Tells by loudness where the sentences in a recording begin and end. `next` takes each new level, `begin` starts a new recording, and `shown` scales a level
- * for the screen.
+ * Tells by loudness where the sentences in a recording begin and end. `next` takes each new level, and returns what has begun or ended with it. `begin` starts
+ * a new recording, and `shown` scales a level for the screen.
  */
 export function openCutter() {
   let noise = 0.008

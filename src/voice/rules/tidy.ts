@@ -17,7 +17,10 @@ const folds: Partial<Record<Action, (keyof VoiceCommand)[]>> = {
   set_serial: ['serial'],
 }
 
-/** Returns the commands of a sentence with only one way to save, and with changes of a product that is just being added put into the command that adds it. */
+/**
+ * Returns the commands of a sentence with only one way to save the bill. Changes of a product that the same sentence adds, such as its price, are put into the
+ * command that adds it.
+ */
 export function tidied(commands: readonly VoiceCommand[], said: string, { lines }: Pick<Known, 'lines'>): VoiceCommand[] {
   const has = (...actions: Action[]) => commands.some(({ action }) => actions.includes(action))
   const dropped = new Set<Action>()

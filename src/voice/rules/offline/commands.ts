@@ -108,8 +108,8 @@ const isOther =
 type Run = <Answer>(work: Generator<void, Answer>) => Answer | Promise<Answer>
 
 /**
- * Understands a sentence without the internet. Returns its `commands`, and in `lost` the names of items that must be said again. `run` does the search, at once
- * or with pauses in which keys are heard.
+ * Understands a sentence without the internet. Returns its `commands`, and in `lost` the names of items that must be said again. `run` runs the search for
+ * names: at once, or with pauses in which the page can do other work.
  */
 export async function ordersIn(said: string, shop: Shop, known: Known, run: Run = atOnce): Promise<Order> {
   const { text, words: numbers } = inDigits(said.toLowerCase())

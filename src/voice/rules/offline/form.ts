@@ -23,8 +23,8 @@ function withUnit(clause: string, boxes: readonly FormBox[]) {
 }
 
 /**
- * Puts a comma before each box that a sentence names, for the open form. `focused`: the id of the box with the cursor, whose name is added to a value that is
- * said alone.
+ * Puts a comma before each box of the open form that a sentence names: "name Ravi, city Mysuru". `focused`: the id of the box with the cursor. When no box is
+ * named, that box's name is put before the value.
  */
 export function forForm(said: string, boxes: readonly FormBox[], focused?: string) {
   let text = said
