@@ -37,8 +37,8 @@ const within = <T>(work: Promise<T>) => {
 }
 
 /**
- * Returns `work`, the operations that make the pictures of greetings and save and share their files, and `close`, which removes the files that were kept for
- * that.
+ * Returns `work`, the operations that make the pictures of greetings, and save and share finished files; and `close`, which removes the files that were kept
+ * for saving and sharing.
  */
 export function openGreetings(
   { cloud, session, hidden, desktop, windows }: Host,

@@ -33,8 +33,8 @@ interface Around {
 }
 
 /**
- * Builds the panel for one day of the team's calendar, closed at first. Returns `show` to open it for a day, `draw`, `close`, and `day`, which returns the open
- * day or undefined.
+ * Builds the panel for one day of the team's calendar, closed at first. Returns `show`, which opens it for a day; `draw`, which draws it anew with changed
+ * greetings; `close`; and `day`, which returns the open day, or undefined when it is closed.
  */
 export function dayPanel(panel: HTMLElement, { eventsOn, unread, openForm, replace, reload, closed }: Around) {
   installFrames()

@@ -3,7 +3,10 @@ import { fitted, isTall } from '../rules/look.ts'
 
 const size = ({ clientWidth: width, clientHeight: height }: Element) => ({ width, height })
 
-/** Gives the box for a photo or video in this frame its shape. `ratio`: width by height. Nothing happens when that is 0, or the frame has no such box. */
+/**
+ * Gives the box for a photo or video in this frame its shape. `ratio`: its width divided by its height. Does nothing when that is 0, or when the frame has no
+ * such box.
+ */
 export function fitBox(frame: Element, ratio: number) {
   const wrapper = frame.querySelector<HTMLElement>('.fr-mwrap')
   const box = wrapper?.querySelector('.fr-media:not(.fr-media-empty)')
@@ -13,13 +16,16 @@ export function fitBox(frame: Element, ratio: number) {
 }
 
 export type Shown = HTMLImageElement | HTMLVideoElement
-/** Width by height of a photo or video; 0 until it is loaded. */
+/** Returns the width of a photo or video divided by its height; 0 until it is loaded. */
 export const ratioOf = (shown: Shown) => {
   const [width, height] = shown instanceof HTMLVideoElement ? [shown.videoWidth, shown.videoHeight] : [shown.naturalWidth, shown.naturalHeight]
   return width > 0 && height > 0 ? width / height : 0
 }
 
-/** Shapes the whole frame around its photo or video, and returns the width by height of that. Until it is loaded nothing happens, and 0 is returned. */
+/**
+ * Shapes the frame around this photo or video to fit it, and returns the width of the photo or video divided by its height. Does nothing and returns 0 until it
+ * is loaded, or when it is in no frame.
+ */
 export function fitTo(shown: Shown) {
   const ratio = ratioOf(shown)
   const frame = shown.closest('.frame')

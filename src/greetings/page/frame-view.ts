@@ -27,7 +27,10 @@ export function installFrames() {
   document.addEventListener('error', standIn, true)
 }
 
-/** Returns the width by height of a photo or video, which is loaded for that if need be; 0 when this fails. `type`: "video", or any other word for a photo. */
+/**
+ * Returns the width of a photo or video divided by its height; 0 when it can't be loaded. `address` is only loaded when its shape isn't known yet. `type`:
+ * "video", or any other word for a photo.
+ */
 export async function probeShape(address: string, type: string) {
   if (!address) return 0
   const known = knownShape(address)

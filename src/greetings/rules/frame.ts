@@ -115,8 +115,8 @@ const greetSize = (text: string) => (text.length > 26 ? ' g-xl' : text.length > 
 const textPart = (marks: string, text: string) => text && html`<div class="${marks}" dir="auto">${text}</div>`
 
 /**
- * Returns the HTML of a greeting in its frame, with the company's name and address. `ratioOf` returns the width by height of the photo or video at an address,
- * 0 when unknown.
+ * Returns the HTML of a greeting in its frame, with the company's name and address. `ratioOf` returns the width divided by the height of the photo or video at
+ * an address, or 0 when that is unknown.
  */
 export function frameMarkup(options: FrameOptions, ratioOf: (address: string) => number = () => 0) {
   const { event = {}, org = {}, media, mediaBase = '' } = options
