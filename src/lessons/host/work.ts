@@ -11,7 +11,10 @@ const size = { width: 1240, height: 760 }
 const OPENS_MS = 5000
 const isWeb = (address: string) => URL.canParse(address) && /^https?:$/.test(new URL(address).protocol)
 
-/** Returns `work`, the operations that play lessons in a window of their own, and `leads`, which must be asked before a frame opens an address. */
+/**
+ * Returns `work`, the operations that play lessons in a window of their own, and `leads`, which says whether a frame in that window may open an address. Ask it
+ * before any frame opens one.
+ */
 export function openLessons({ cloud, session, windows, desktop }: Host) {
   let playing: Playing | undefined
   let player: Page | undefined

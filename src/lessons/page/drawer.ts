@@ -35,8 +35,8 @@ export const dropMissingPictures = (within: HTMLElement) =>
   within.addEventListener('error', ({ target }) => target instanceof HTMLImageElement && target.remove(), true)
 
 /**
- * Opens the drawer of lessons; with `wantsOwn` only those of this screen, if there are any. Returns `close`, `closed`, which ends when the drawer is closed,
- * and `draw` for lessons that have changed meanwhile.
+ * Opens the drawer of lessons; with `wantsOwn`, and if this screen has lessons, it shows only these. Returns `close`, `closed`, which ends when the drawer is
+ * closed, and `draw`, which shows lessons that have changed meanwhile.
  */
 export function openDrawer(first: Catalogue, wantsOwn: boolean) {
   let catalogue = first

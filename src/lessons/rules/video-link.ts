@@ -70,7 +70,8 @@ const toVideo = (given: Partial<Video>): Video => ({
 
 const MOST = 300
 /**
- * Returns the videos of a list that can be played, at most 300, and as `index` the one asked for or else the next after it. Undefined when none can be played.
+ * Returns the videos of a list that can be played, at most 300. `index` is the place of the one that was asked for, or of the next after it when that can't be
+ * played. Undefined when none can be played.
  */
 export function toPlay({ module, list, index = 0 }: ToPlay): Playing | undefined {
   const all = (Array.isArray(list) ? list : []).slice(0, MOST).map(item => toVideo(item ?? {}))
