@@ -49,8 +49,8 @@ const ticked = (id: string, label: string, value: string, type: 'text' | 'date')
   <input class="form-control" id="${id}" type="${type}" aria-label="${label}" value="${value}" autocomplete="off" ${value === '' && 'disabled'}></div>`
 
 /**
- * Lets the user check what was read from a bill; corrections go into `review`. Returns the bill's `number` and `date`, undefined where they are unticked, or
- * undefined alone when the user cancels.
+ * Lets the user check what was read from a bill; his corrections go into `review`. Returns the bill's `number` and `date`, each undefined when he has unticked
+ * it. Returns undefined when he cancels.
  */
 export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened, review: Review) {
   const { data, lines, isAsset } = review

@@ -21,7 +21,8 @@ export const keepsAlt = (modal: HTMLElement) =>
   addKeys([{ key: '*', layer: 'popup', keeps: away, when: () => topModal() === modal, act: event => (away.test(keyName(event)) ? undefined : false) }])
 
 /**
- * Returns `isChanged` and `isBusy`, which the caller sets. While busy the pop-up can't be closed; when changed, the user is asked first, under this `title`.
+ * Keeps a pop-up from being closed by mistake. Returns two switches for the caller to set: while `isBusy` is true the pop-up can't be closed, and while
+ * `isChanged` is true the user is asked first. `title`: the title of that question.
  */
 export function heldOpen(modal: HTMLElement, title: string) {
   const work = { isChanged: false, isBusy: false }

@@ -152,8 +152,8 @@ function withUnclaimed(rate: number, charged: number | null, rates: Pick<Product
 }
 
 /**
- * Returns the purchase's lines for what was read and has a product; none for fixed assets. A price that wasn't read is the product's last one, while 0 stays,
- * for free goods. `taxed`: the own company has a GSTIN.
+ * Returns a line of the purchase for each item that was read and has a product; none for fixed assets. An item without a readable price gets the product's last
+ * cost, but free goods, read with the price 0, stay free. `taxed`: the own company has a GSTIN.
  */
 export const linesToFill = ({ isAsset, lines }: Pick<Review, 'isAsset' | 'lines'>, pricing: Pricing, taxed: boolean): BillingItem[] =>
   (isAsset ? [] : lines.filter(isAdded)).map(({ product, qty, rate, it }) => {
