@@ -48,8 +48,8 @@ function untilHeard<Row>(folder: string, send: (user: UserCloud, row: Row) => Pr
 }
 
 /**
- * Returns `work`, the operations that share bills with partners, and `losing`, to call before a bill is cancelled or given to another customer. `losing`
- * returns a function to call afterwards, which tells the former customer if he is a partner.
+ * Returns `work`, the operations that share bills with partners, and `losing`. Call `losing` before a bill is cancelled or given to another customer, and
+ * afterwards the function that it returns: that tells the former customer, if he is a partner.
  */
 export function openExchange({ folder, cloud, session }: Pick<Host, 'folder' | 'cloud' | 'session'>, origins: OriginTable) {
   // ---- sending

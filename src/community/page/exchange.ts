@@ -26,8 +26,8 @@ const told = async <T>(reading: Promise<T>, failed: Failed) => {
 }
 
 /**
- * Returns `known`, the partners, bills and companies that were read last; functions that read each of these lists again; and functions that send a request and
- * return whether it succeeded.
+ * Returns `known`, which has the partners, bills and companies that were read last; `readPartners`, `readBills` and `search`, which read them again; and
+ * functions that send a request, such as `answer`, and return whether it succeeded.
  */
 export function openExchange() {
   const known: Known = {}

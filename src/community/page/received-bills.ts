@@ -9,8 +9,8 @@ import { handOff } from './hand-off.ts'
 const documents = ['edit', 'duplicate', 'fromPo', 'performaEdit', 'dcEdit', 'dupNo', 'pgOrder']
 
 /**
- * Makes the page enter bills of partners when it opens: a new bill that waits for it becomes a new entry, and a changed bill updates its entry. `direction` is
- * the kind of bills that this page enters.
+ * Makes the page enter bills of partners when it opens. A new bill that another page has handed over becomes a new entry, and a changed bill updates its entry.
+ * `direction`: which kind of bills this page enters, sales as purchases or purchases as sales.
  */
 export function receiveBills(direction: Direction) {
   const pages = new WeakMap<Bill, Opened>()

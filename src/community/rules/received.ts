@@ -97,8 +97,8 @@ export interface Guessed {
 }
 
 /**
- * Returns the partner's line in the unit in which this company buys the product: 24 pieces may become 2 boxes. Partners send no unit, so it is guessed from the
- * rate and the last cost. `guessed` is set when the user must check the line.
+ * Returns the partner's `line` in the unit in which this company buys the product: 24 pieces may become 2 boxes. Partners send no unit, so it is guessed from
+ * the rate and the last cost. When the user must check the guess, `guessed` has the text for him.
  */
 export function inOwnUnit(product: Product, line: SharedBillLine, { rates }: Pick<Pricing, 'rates'>): { line: SharedBillLine; guessed?: Guessed } {
   const pieces = piecesInUnit(product)
@@ -147,8 +147,8 @@ interface Asked {
 }
 
 /**
- * Returns a text for each point that the user must check: where the entry differs from the partner's bill, or was only guessed. When there is none, the entry
- * may be saved unseen. `meant` has the partner's line for each product on the entry.
+ * Returns a text for each point that the user must check, where the entry differs from the partner's bill or something was only guessed. When there is none,
+ * the entry may be saved without asking him. `meant` has the partner's line for each product on the entry.
  */
 export function openPoints({ now, pricing, rounded, taxed }: Entry, { seller, word, total, matched, meant, guessed = [], year }: Asked): string[] {
   const { party, lines, number, date } = now
