@@ -47,8 +47,8 @@ export interface Opened extends Accepted {
 type WithCode<T> = T & { secure_code: string }
 
 /**
- * Returns the fields of a row whose answer is the server's whole reply, also when it is a refusal: the page reads its `status`. `as`: whose login the request
- * needs.
+ * Returns fields for the description of an operation, which make it return the server's whole reply, also when that is a refusal: the page reads its `status`.
+ * `as`: whose login the request needs.
  */
 export const wholeReply = <Answer extends ApiReply>(as: Asking) => ({
   as,

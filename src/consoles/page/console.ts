@@ -44,8 +44,8 @@ interface Own {
 export type Console = ReturnType<typeof openConsole>
 
 /**
- * Draws a console, which stays empty until `open` is called: that shows the list of companies, or the sign-in when nobody is signed in. Also returns `load`,
- * which reads the list anew, `enter`, which opens a company, and `isEnded`, which shows the sign-in when a reply says that the session has ended.
+ * Draws the page of a console, still empty. `open` shows the list of companies, or the sign-in when nobody is signed in. Also returns `load`, which reads the
+ * list anew; `enter`, which opens a company; and `isEnded`, which is true for a reply that says that the session has ended, and then shows the sign-in.
  */
 export function openConsole(profile: Profile, { extras, look = () => '', help = () => '', canOpen = () => true, tools, countMore, listed }: Own = {}) {
   const { mode, heading, many, finding, none, noMatch } = profile

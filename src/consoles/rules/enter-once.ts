@@ -11,8 +11,8 @@ interface Entering<Asked, Entered> {
 }
 
 /**
- * Returns the function that saves a form, and gives the server's reply. Use the same one for each try: after a save without an answer it looks among the
- * entries whether that one has arrived, and then changes it instead of entering it twice.
+ * Returns the function that saves a form and returns the server's reply. Use the same function for each try: after a save without an answer it looks whether
+ * the entry has arrived all the same, and then changes that entry instead of adding a second one.
  */
 export function enterOnce<Asked extends object, Entered extends { id?: number }>({ id, save, among }: Entering<Asked, Entered>) {
   /** The last save without an answer: nobody knows whether it has arrived. */
