@@ -12,7 +12,7 @@ const codeIn = (body: unknown) => String((body instanceof FormData ? body.get('s
 
 /**
  * Returns one server for several companies, which answers each request from the database of the company that the request names. `knows` says whether a company
- * has this code, `open` opens its database.
+ * has this code, and `open` opens its database. `outside`: how mails are sent and one-time passwords made.
  */
 export function companiesServer({ knows, open }: Companies, outside?: Outside) {
   const servers = new Map<string, ReturnType<typeof ownServer>>()

@@ -44,8 +44,8 @@ export async function nextSale(db: Database, series: Series, without = 0, year?:
 }
 
 /**
- * Returns the number to save a bill under: the one `sent`, or the next free one when none was sent or another counter has used it meanwhile. `own`: the number
- * of the saved bill `id`, kept unless another was typed.
+ * Returns the number to save a bill under, which is the one `sent`. When none was sent, or another bill has that number by now, it is the next free one. `own`:
+ * the number that the saved bill `id` has; it stays unless the user has typed another.
  */
 export async function numberOf(db: Database, sent: unknown, series: Series, id: number, own?: string) {
   const typed = String(sent ?? '').trim()

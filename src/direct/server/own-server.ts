@@ -50,8 +50,8 @@ export interface Outside {
 }
 
 /**
- * Returns the server that answers from a company's own database. `reach` and `fault` return why the database can't be used, or null; `isThere` tests the
- * connection. `open` opens the database, and is called until it succeeds.
+ * Returns the server that answers from a company's own database: `carry` answers a request. `reach` returns why the database can't be reached, and `fault` why
+ * it can't be used; both return null when it can. `isThere` tests the connection. `open` opens the database; when that fails, the next request calls it again.
  */
 export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp = sixDigits, lettersIn }: Outside = {}) {
   let reaching: Promise<Opened> | undefined
