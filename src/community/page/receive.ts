@@ -32,8 +32,8 @@ import { settleMismatches } from './mismatch.ts'
 const sellerOf = ({ payload }: HandOff) => text(payload?.from_org?.name) || 'A partner'
 
 /**
- * Fills a new entry with the partner's bill that another page has handed over, or asks the user first when that page wants it. If the user has accepted the
- * bill there, the entry is also saved, unless something is left to decide.
+ * Fills a new entry with the partner's bill that another page has handed over; the user is asked first when that page wants it. If he has accepted the bill
+ * there, the entry is also saved, unless something is left to decide.
  */
 export async function receiveBill(opened: Opened, direction: Direction) {
   const given = handOff.forNew(direction)!

@@ -54,8 +54,8 @@ export interface Size {
 }
 
 /**
- * Returns the CSS with the size of the box around a photo or video. `ratio`: its width divided by its height. `frame` and `wrapper`, the room that the box may
- * fill, are in pixels, and so is `ring`, the width of the box's border. A `tall` frame is filled whole. '' when a size is missing.
+ * Returns the CSS with the size of the box around a photo or video. `ratio`: its width divided by its height. The box fits into `wrapper`, or into the whole
+ * `frame` when that is `tall`; both are in pixels, and so is `ring`, the width of the box's border. '' when a size is missing.
  */
 export function fitted(frame: Size, wrapper: Size, ring: number, ratio: number, tall: boolean) {
   const part = (pixels: number) => `${((pixels * 100) / frame.width).toFixed(3)}cqw`
