@@ -211,7 +211,7 @@ function openedLines({ from, owners, difference }: OpenedCapital): Lines {
 
 /**
  * Returns a ledger's entries of a period on the `debit` and the `credit` side, with the balance brought down as the first one. `sent`: the profit or loss of
- * the year before as the screen has worked it out, which counts in place of the server's own.
+ * the year before, from the screen; it replaces the server's own.
  */
 export async function ledgerAccount(db: Database, key: LedgerKey, span: Required<Span>, sent?: NetResult): Promise<Lines> {
   const eve = addDays(span.from, -1)

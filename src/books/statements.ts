@@ -187,8 +187,8 @@ async function earned(db: Database, span: Span) {
 }
 
 /**
- * Returns what the company has earned in all its time before the day `from`; below 0 it is a loss. `sent`: the profit or loss of the financial year before that
- * of the day `to`, as the screen has worked it out. It counts in place of the server's own.
+ * Returns all that the company has earned before the day `from`; below 0 it is a loss. `sent`: the profit or loss of the financial year before that of the day
+ * `to`, from the screen; it replaces the server's own.
  */
 export async function earnedBefore(db: Database, from: Day, to: Day, sent?: NetResult) {
   const all = await years(db)
@@ -244,7 +244,7 @@ const stockLedger = async (db: Database, name: string, debit: number): Promise<L
 
 /**
  * Returns the opening stock and all ledgers, with debit and credit equal. Ledgers of the balance sheet have their balance at the end of the period, all others
- * the sum that has moved in it. `sent`: the profit or loss of the year before as the screen has worked it out, which counts in place of the server's own.
+ * the sum that has moved in it. `sent`: the profit or loss of the year before, from the screen; it replaces the server's own.
  */
 export async function trialBalance(db: Database, { from, to }: Required<Span>, sent?: NetResult) {
   const carried = await balancesWith(db, { from, to }, sent)
@@ -253,7 +253,7 @@ export async function trialBalance(db: Database, { from, to }: Required<Span>, s
 
 /**
  * Returns the ledgers of the balance sheet at the end of a period, and the closing stock. The profit of the period is missing, so the assets are higher by it.
- * `sent`: the profit or loss of the year before as the screen has worked it out, which counts in place of the server's own.
+ * `sent`: the profit or loss of the year before, from the screen; it replaces the server's own.
  */
 export async function balanceSheet(db: Database, { from, to }: Required<Span>, sent?: NetResult) {
   const carried = await balancesWith(db, { from, to }, sent)

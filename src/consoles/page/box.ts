@@ -54,9 +54,9 @@ export function showBusy(button: HTMLButtonElement, says: string) {
 }
 
 /**
- * Returns the function to call with the result of a save from this box. Given '', it closes the box and returns true. Given the reason of a refusal, it returns
- * false, and shows the reason by `say`, or over the page when the box is closed already. `left` runs when the user gives up a refused save: the page may then
- * show something else than the server has.
+ * Returns the function to call with the result of a save from this box. Given '', it closes the box and returns true. Given the reason of a refusal, it shows
+ * that by `say`, or over the page when the box is closed already, and returns false. `left` runs when the user gives up a refused save: the page may then be
+ * out of date.
  */
 export function savesFrom({ box, closed }: ReturnType<typeof openBox>, say: (why: string) => void, left: () => unknown) {
   let isRefused = false

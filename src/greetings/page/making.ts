@@ -25,9 +25,8 @@ interface Job<File> {
 const REST_MS = 1000
 
 /**
- * Makes files one at a time, and keeps the last one ready. `file` returns the file for a user who waits, `prepare` makes one in the background, `forget` drops
- * the one that is ready, and `end` stops all. `show` gets the progress while the user waits, and nothing at the end; `silently` gets true when a file begins in
- * the background, and false when it ends.
+ * Makes files one at a time. `file` returns one to a user who waits, `prepare` makes one in the background, `forget` drops the finished one, and `end` stops
+ * all. `show` gets the progress while a user waits, and nothing at the end; `silently` gets true when a background file begins, and false when it ends.
  */
 export function openMaking<File>(show: (progress?: Progress) => void, silently: (on: boolean) => void = () => {}) {
   let last: { key: string; file: File } | undefined
