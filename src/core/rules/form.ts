@@ -1,5 +1,6 @@
 // Reads the forms in `form-table.ts`: "text", "number?" where it may be null, "[Product]" for a list of products, "{number}" for numbers under any names.
 // A field "name?" may be left out; "name*" is a field that only some kinds of the record have.
+import { dayWritten } from '../../toolkit/rules/calendar.ts'
 import { calls, records, replies, requests } from './form-table.ts'
 
 export interface Form {
@@ -52,11 +53,14 @@ export function replyFields(endpoint: string) {
   return read.get(endpoint)
 }
 
+/** Returns the day of a text such as "2026-12-24T18:30:00Z". Any other text is returned as it is: years ago some were typed by hand. */
+export const withoutTime = (text: string) => (text.length > 10 && /^\d{4}-\d\d-\d\d[T ]/.test(text) ? dayWritten(text) : text)
+
 const types: Partial<Record<Form['kind'], string>> = { number: 'number', text: 'string', yes: 'boolean' }
-/** Returns code that tests one field. Requests may leave out any field, and a server's day is wrong only when a time stands behind it. */
+/** Returns code that tests one field of a record. Requests may leave out any field. */
 function writtenFor({ name, form: { kind, mayBeNull }, mayLack, ofSome }: Field, isRequest: boolean) {
   const value = `record[${JSON.stringify(name)}]`
-  const isDay = isRequest ? `/^(\\d{4}-\\d\\d-\\d\\d)?$/.test(${value})` : `${value}?.length <= 10`
+  const isDay = `(typeof ${value} === 'string' && ${value}.length <= 10)`
   const isUsual = types[kind] ? `typeof ${value} === '${types[kind]}'` : kind === 'day' ? isDay : kind === 'any'
   return `(${isUsual}${mayBeNull ? ` || ${value} == null` : ''}${isRequest || mayLack || ofSome ? ` || ${value} === undefined` : ''})`
 }

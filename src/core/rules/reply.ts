@@ -1,13 +1,10 @@
 // Puts replies into the one form that the types of the operations say. Servers send the same in other forms: numbers as texts, 1 for yes, days as instants,
 // null for an empty list, a success without a status.
-import { dayWritten } from '../../toolkit/rules/calendar.ts'
 import { type ApiReply, isUnknown } from '../../toolkit/rules/operations.ts'
-import { type Form, formTest, replyFields } from './form.ts'
+import { type Form, formTest, replyFields, withoutTime } from './form.ts'
 
 /** A text that is a number, such as "1180.00" but not "0012". An empty text is 0, or null where the field may be null. */
 const number = /^(?:-?(?:0|[1-9]\d*)(?:\.\d+)?)?$/
-/** A day with a time behind it. */
-const moment = /^\d{4}-\d\d-\d\d[T ]/
 const no = new Set<unknown>([null, false, 0, '0', 'false', ''])
 
 type Holder = Record<string | number, unknown>
@@ -39,7 +36,7 @@ function put(holder: Holder, name: string | number, form: Form) {
       return
     case 'day':
       if (value === null) holder[name] = ''
-      else if (typeof value === 'string' && value.length > 10 && moment.test(value)) holder[name] = dayWritten(value)
+      else if (typeof value === 'string') holder[name] = withoutTime(value)
       return
     case 'list':
       if (!value) holder[name] = []

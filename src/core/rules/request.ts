@@ -1,7 +1,6 @@
 // Puts what is asked into the form that its type says. Forms, lists of choices and others' programs send numbers as texts, and 1 for yes.
-import { dayWritten, isDay } from '../../toolkit/rules/calendar.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
-import { type Form, formTest } from './form.ts'
+import { type Form, formTest, withoutTime } from './form.ts'
 
 type Holder = Record<string | number, unknown>
 
@@ -32,13 +31,10 @@ function put(holder: Holder, name: string | number, form: Form, mayLack = true) 
     case 'yes':
       holder[name] = value !== null && ![false, 0, '0', 'false', ''].includes(value as string)
       return
-    case 'day': {
-      if (value === null) return void (holder[name] = '')
-      const day = typeof value === 'string' && (value.length > 10 ? dayWritten(value) : value)
-      if (day !== '' && !isDay(day)) wrong(name, value, form)
-      holder[name] = day
+    case 'day':
+      if (value !== null && typeof value !== 'string') wrong(name, value, form)
+      holder[name] = withoutTime((value ?? '') as string)
       return
-    }
     case 'list':
       if (value === null) return void (holder[name] = [])
       if (!Array.isArray(value)) return wrong(name, value, form)

@@ -27,6 +27,7 @@ test('what forms and other programs send gets the form of its type', () => {
 test('a field that is left out stays so, and one that may be left out may be null', () => {
   expect(asked({ cus_id: 5, other: '7' })).toEqual({ cus_id: 5, other: '7' })
   expect(asked({ discount: null, cus_id: null, inv_date: null })).toEqual({ discount: null, cus_id: 0, inv_date: '' })
+  expect(asked({ inv_date: '31 December 2027' }), 'typed by hand long ago').toEqual({ inv_date: '31 December 2027' })
 })
 
 test.each([
@@ -35,7 +36,7 @@ test.each([
   [{ items: [{ qty: 1 }, { qty: 'two' }] }, '“qty” must be a number, not “two”.'],
   [{ items: 'all' }, '“items” must be a list, not “all”.'],
   [{ inv_num: { $gt: '' } }, '“inv_num” must be a text.'],
-  [{ inv_date: '24/12/2026' }, '“inv_date” must be a day, not “24/12/2026”.'],
+  [{ inv_date: 20261224 }, '“inv_date” must be a day, not “20261224”.'],
 ])('%j is refused in one sentence', (entered, words) => expect(() => asked(entered)).toThrow(words))
 
 test('the types of the operations say the forms of what screens and servers are asked', () => {
