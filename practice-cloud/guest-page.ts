@@ -147,7 +147,7 @@ export const guests: Subsystem = {
         const { number } = await orderOnline(db, `${name}, ${phone}`, wanted)
         return done({ says: `Thank you! Your order has the number ${number}.` })
       }
-      const visit = await orderAtTable(db, { table_id: found.table.id, pin }, wanted)
+      const visit = await orderAtTable(db, { table_id: found.table.id, pin: String(pin) }, wanted)
       const ordered = await orderedOn(db, visit)
       return done({ says: `Thank you! Ordered so far: ${ordered.map(({ prod_id, qty }) => `${qty} ${menu.get(prod_id) ?? ''}`.trim()).join(', ')}` })
     },

@@ -14,7 +14,7 @@ import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import type { Booking } from '../operations.ts'
 import { clashText } from '../rules/draft.ts'
 import { BILLED, bookingWords, CLEANING, INSIDE, OUT_OF_SERVICE, RESERVED, unsent } from '../rules/stay.ts'
-import { dayAndTime, guestsOf, momentText } from '../rules/words.ts'
+import { dayAndTime, guestsOf, momentText, roomText } from '../rules/words.ts'
 import { type Desk, doneOr, readOr } from './desk.ts'
 import { earlierInvoices } from './earlier-invoices.ts'
 import { sendToKitchen } from './kitchen.ts'
@@ -76,7 +76,7 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
     the('.drawer-marks', modal).innerHTML =
       html`${badge(book_stat)} <span class="muted">${booking.book_no}</span>${isLate && html` <span class="badge-soft bad">Overdue</span>`}`.text
     the('.drawer-body', modal).innerHTML = html`<h3>Stay</h3>${facts([
-      ['Room', `${booking.room_no} (${booking.room_type})`],
+      ['Room', roomText(booking)],
       ['Check In', dayAndTime(booking.check_in, booking.in_time)],
       ['Check Out', dayAndTime(check_out, booking.out_time)],
       ['Nights', String(booking.nights)],

@@ -312,7 +312,8 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
     fill() {
       const { now } = wizard
       the('#bookingRoom').innerHTML = html`<option value="">Select a room</option>${bookable(desk.hotel.rooms, now).map(
-        ({ id, room_no, room_type, rate_day }) => html`<option value="${id}">${room_no} · ${room_type} · ${trimmedRupees(rate_day)}</option>`,
+        ({ id, room_no, room_type, rate_day }) =>
+          html`<option value="${id}">${[room_no, room_type, trimmedRupees(rate_day)].filter(Boolean).join(' · ')}</option>`,
       )}`.text
       input('bookingRoom').value = room() ? String(now.roomId) : ''
       for (const [id, value] of Object.entries({

@@ -7,7 +7,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { chargesOf, type Draft } from '../rules/draft.ts'
 import { BILLED, unsent } from '../rules/stay.ts'
-import { guestsOf, time } from '../rules/words.ts'
+import { guestsOf, roomText, time } from '../rules/words.ts'
 import { countMoney } from './count-money.ts'
 import type { Desk } from './desk.ts'
 import { badge, facilityIcon } from './drawer.ts'
@@ -43,7 +43,7 @@ export function reviewStep(wizard: Stepped, desk: Desk) {
         ['Check In', `${dashedDay(now.inDate)} ${time(now.inTime)}`],
         ['Check Out', `${dashedDay(now.outDate)} ${time(now.outTime)}`],
         ['No. of Nights', String(nights)],
-        ['Room', room ? `${room.room_no} (${room.room_type})` : ''],
+        ['Room', room ? roomText(room) : ''],
         ['Guests', guestsOf(now)],
       ]
       the('#reviewStay').innerHTML =

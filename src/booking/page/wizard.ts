@@ -19,6 +19,7 @@ import type { Booking, BookingToSave, Room } from '../operations.ts'
 import { bookingToSave, type Draft, draftOf, itemsToSave, newDraft, nightsText, repriced, withSent } from '../rules/draft.ts'
 import { BILLED, INSIDE, unsent } from '../rules/stay.ts'
 import { withOthers } from '../rules/two-desks.ts'
+import { roomText } from '../rules/words.ts'
 import { type Desk, doneOr, readOr } from './desk.ts'
 import { askForInvoice, askWhatIsBilled, earlierInvoices, openOf } from './earlier-invoices.ts'
 import { guestMarkup, guestStep, type Stepped } from './guest-step.ts'
@@ -83,7 +84,7 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities,
   function showHead() {
     const { mode, checkout, step, bookNo, bookStat, cus } = draft!
     const { room_no = '', room_type = '' } = room() ?? {}
-    const named = `${room_no} (${room_type})`
+    const named = roomText({ room_no, room_type })
     const [title, about] =
       mode === 'items'
         ? [`Room Service — Room ${named}`, cus?.cus_name]

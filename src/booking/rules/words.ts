@@ -4,6 +4,7 @@ import { dashedDay, shownClock, shownDay } from '../../toolkit/rules/calendar.ts
 import { counted } from '../../toolkit/rules/counted.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { newLine, type Pricing } from '../../trade/rules/line.ts'
+import type { Room } from '../operations.ts'
 
 /** "14:30" → "2:30 PM", "9" → "9:00 AM". */
 export const time = (clock: string | null | undefined) => {
@@ -14,6 +15,8 @@ export const time = (clock: string | null | undefined) => {
 export const dayAndTime = (day: string, clock: string) => [shownDay(day), time(clock)].filter(Boolean).join(', ')
 /** A stored time as a text: "21-12-2026 2:25 PM". */
 export const momentText = (stored: string) => [dashedDay(stored), time(stored.slice(11, 16))].filter(Boolean).join(' ')
+/** "101 (Deluxe)"; only "101" for a room without a type. */
+export const roomText = ({ room_no, room_type }: Pick<Room, 'room_no' | 'room_type'>) => (room_type ? `${room_no} (${room_type})` : room_no)
 /** "2 Adults, 1 Child" */
 export const guestsOf = ({ adults, children }: { adults: number; children: number }) =>
   [counted(adults, 'Adult'), children > 0 && `${children} Child`].filter(Boolean).join(', ')

@@ -24,7 +24,7 @@ import {
 import { cleanRoomNo, photoOrder, roomFault } from '../rules/rooms.ts'
 import { BILLED, INSIDE, RESERVED } from '../rules/stay.ts'
 import { withOthers } from '../rules/two-desks.ts'
-import { billPriceOf, time } from '../rules/words.ts'
+import { billPriceOf, roomText, time } from '../rules/words.ts'
 
 const room = { id: 5, room_no: '101', rate_day: 1500, max_adults: 2, room_stat: 0 } as Room
 const start = { shown: '2026-12-08', today: '2026-12-10', now: '14:05' }
@@ -328,6 +328,7 @@ test.each<[what: string, here: Partial<Draft>, there: Partial<Booking>, both: Pa
 })
 
 test('room numbers, photos and prices are shown as a hotel writes them', () => {
+  expect(['Deluxe', ''].map(room_type => roomText({ room_no: '101', room_type }))).toEqual(['101 (Deluxe)', '101'])
   expect([cleanRoomNo(' Room 101 '), time('00:05'), time('9'), time('')]).toEqual(['101', '12:05 AM', '9:00 AM', ''])
   const boxes = { id: 0, room_no: 'room 101', rate: 0, tax_id: 1, hsn_code: '996311' } as never
   expect(roomFault(boxes, { gst: true, rooms: [room] })?.text).toBe('Room 101 already exists.')

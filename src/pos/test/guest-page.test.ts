@@ -32,8 +32,8 @@ test('guests can scan the code of their table, and all that they order goes into
   await guest.close()
 
   await books.insert('app_settings', { name: 'storefront_token', value: 'NIVRA3-home' })
-  const send = async (token: string, origin = new URL(cloud.base).origin) =>
-    fetch(`${cloud.base}order/${token}`, {
+  const send = async (token: string, origin = new URL(cloud.base).origin, place = 'order') =>
+    fetch(`${cloud.base}${place}/${token}`, {
       method: 'POST',
       headers: { origin },
       body: JSON.stringify({ name: 'Asha', phone: '98451', items: [{ prod_id: 1, qty: 2 }] }),
@@ -41,5 +41,6 @@ test('guests can scan the code of their table, and all that they order goes into
   expect(await (await send('NIVRA3-home')).json()).toMatchObject({ success: true })
   expect(await books.query('SELECT spec_note FROM so_mas ORDER BY id DESC LIMIT 1')).toEqual([{ spec_note: 'Ordered online by Asha, 98451' }])
   expect(await (await send('NIVRA3-t22')).json()).toMatchObject({ message: 'This code no longer works' })
+  expect(await (await send('NIVRA3-t22', undefined, 'table')).json()).toMatchObject({ message: expect.stringContaining('This PIN is not right') }) // without a PIN
   expect((await send('NIVRA3-home', 'https://elsewhere.test')).status).toBe(403)
 })
