@@ -1,5 +1,6 @@
 // The audit trail says who has changed what, down to the single value.
 import { expect, test } from 'vitest'
+import { heads } from '../../src/books/heads.ts'
 import type { Request } from '../../src/server/answers.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
 import { inThePast } from '../companies.ts'
@@ -59,8 +60,8 @@ test('a bill keeps all of its versions, also that from before the first noted ch
   expect((await log(again)).versions).toMatchObject([{ v: 1, act: 'Created' }])
 })
 
-test('the trail shows who has turned a bill’s cash into credit, or changed a later payment', async () => {
-  const { must, sell } = await openTill({ onBoth: true })
+test('the trail shows who has turned a bill’s cash into credit, changed a later payment, or given an employee an advance', async () => {
+  const { db, must, sell } = await openTill({ onBoth: true })
   const newest = async (): Promise<Request> => (await must('getAuditTrail_desk')).data.rows[0]
   const bill = { party: 1001, lines: [[1, 20, 100, 5]] as [number, number, number, number][] }
   const { id, number } = await sell({ ...bill, cash: 2100 })
@@ -82,6 +83,12 @@ test('the trail shows who has turned a bill’s cash into credit, or changed a l
     { mod: 'Advance', act: 'Created' },
     { mod: 'Payments', act: 'Payment Saved' },
   ])
+
+  const [employee] = await db.query<{ id: number; emp_name: string }>('SELECT id, emp_name FROM emp_mas WHERE del_flag = 0 LIMIT 1')
+  await db.insert('cus_mas', { id: employee!.id, cus_name: 'A customer with the id of an employee' })
+  const advance = { adv_date: today(new Date()), per_sub_id: heads.employeeAdvance, cus_id: employee!.id, adv_amt: 40, in_cash: 40, in_bank: 0 }
+  await must('addAdvanceFull_desk', { data: advance })
+  expect((await newest()).info).toContain(`Party: ${employee!.emp_name}`)
 })
 
 test('what a user saves is no system step, whatever it is: opening stock, investors, godowns', async () => {

@@ -49,6 +49,11 @@ export async function findAdvance(db: Database, id: number) {
   return advance
 }
 
+/** Returns SQL for the name on the advance `row`: of a party, an employee, or the expense for which it was paid. */
+export const nameOn = (row: string) => `CASE WHEN ${row}.adv_stat = 1 THEN ${row}.adv_name
+  WHEN ${row}.per_sub_id = ${heads.employeeAdvance} THEN (SELECT e.emp_name FROM emp_mas e WHERE e.id = ${row}.cus_id)
+  ELSE (SELECT c.cus_name FROM cus_mas c WHERE c.id = ${row}.cus_id) END`
+
 /** SQL for the lines of journals that give money of advances back to its party, each with the last advance that it took from. */
 export const givenBack = `(SELECT j.id AS jv_id, j.vch_no AS number, j.jv_date AS day, l.head, l.ref_party_id AS cus_id, l.ref_acc_id AS adv_id, l.amount
   FROM jv_det l JOIN jv_mas j ON j.id = l.jv_id AND j.del_flag = 0 WHERE l.del_flag = 0 AND l.ref_party_id > 0 AND COALESCE(l.ref_type, 0) NOT IN (1, 2)

@@ -1,5 +1,5 @@
 // Advances as their screen enters them, and the parties, employees and expenses to which they can be paid.
-import { advanceKind, cancelAdvance, findAdvance, givenBack, saveAdvance } from '../books/advances.ts'
+import { advanceKind, cancelAdvance, findAdvance, givenBack, nameOn, saveAdvance } from '../books/advances.ts'
 import { among, type Database } from '../books/database.ts'
 import { groupsFor, heads } from '../books/heads.ts'
 import { splitOf } from '../books/money.ts'
@@ -8,10 +8,6 @@ import { student, walkIn } from '../masters/rules/party.ts'
 import { compareMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
-
-/** SQL: the name on an advance, of a party, an employee, or the expense for which it was paid. */
-const nameOf = `CASE WHEN a.adv_stat = 1 THEN a.adv_name WHEN a.per_sub_id = ${heads.employeeAdvance} THEN (SELECT e.emp_name FROM emp_mas e WHERE e.id = a.cus_id)
-  ELSE (SELECT c.cus_name FROM cus_mas c WHERE c.id = a.cus_id) END`
 
 /**
  * Returns the heads of expenses whose names contain `text`, with the `type` 'mas'. Further names of heads that contain it follow with the `type` 'sub', and the
@@ -106,7 +102,7 @@ export const advances: Subsystem = {
     getAdvances_desk: async ({ per_sub_id }, { db }) =>
       done(
         await db.query(
-          `SELECT a.id, a.adv_date, a.adv_amt, a.rem_adv_amt, a.description, a.per_sub_id, a.adv_name, a.adv_stat, ${nameOf} AS name
+          `SELECT a.id, a.adv_date, a.adv_amt, a.rem_adv_amt, a.description, a.per_sub_id, a.adv_name, a.adv_stat, ${nameOn('a')} AS name
            FROM adv_pay a WHERE a.del_flag = 0 AND a.per_sub_id = ? ORDER BY a.adv_date DESC, a.id DESC`,
           per_sub_id,
         ),
