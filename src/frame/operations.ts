@@ -147,7 +147,7 @@ export const updates = {
 }
 
 export const frame = {
-  /** Returns every notice that the host has for pages so far, for `toolkit/page/told.ts`. */
+  /** Returns every notice that the host has for pages so far, for `toolkit/page/notices.ts`. */
   getTold: local<Partial<Notices>>('read', {}),
   /** True for the password that opens Settings on this installation. Without one no password is right. */
   checkSettingsPassword: local<boolean, string>('read', false),
