@@ -97,7 +97,7 @@ export async function broughtIn(db: Database, { from = '', to }: Span) {
  * Returns what owners have brought into their capital in a period, less what they took out; goods and profits don't count. With `openings`, returns only what
  * the openings of other ledgers have put on the capital.
  */
-export async function capitalTaken(db: Database, { from = '', to }: Span, openings = false) {
+export async function capitalPutIn(db: Database, { from = '', to }: Span, openings = false) {
   const which = openings ? `AND kind <> 'withdrawal' AND NOT (kind = 'investment' AND doc IN (SELECT id FROM invest_mas WHERE invest_type = ${CAPITAL}))` : ''
   const [sum] = await db.query<{ amount: number }>(
     `SELECT COALESCE(SUM(amount), 0) AS amount FROM ${besideHeads} p WHERE ledger = 'investment' AND ledger_id = ${CAPITAL} AND day BETWEEN ? AND ? ${which}`,
@@ -132,7 +132,7 @@ export async function openedCapital(db: Database, { from = '', to }: Span): Prom
     const owners = rows.filter(({ invest_date }) => invest_date >= part.from && invest_date <= part.to)
     const goods = await broughtIn(db, part)
     const named = owners.reduce((sum, { opening_amt }) => sum + opening_amt, 0)
-    found.push({ ...part, owners, goods, difference: toPaise((await capitalTaken(db, part, true)) + goods - named) })
+    found.push({ ...part, owners, goods, difference: toPaise((await capitalPutIn(db, part, true)) + goods - named) })
   }
   return found
 }

@@ -5,7 +5,7 @@ import { toPaise } from '../toolkit/rules/inr.ts'
 import { among, type Database } from './database.ts'
 import { besideHeads, CAPITAL, cameBack, type OtherLedger, otherLedgers, type Posting, postings, prepaidId, sided } from './documents.ts'
 import { type GroupRole, groupsFor } from './heads.ts'
-import { broughtIn, capitalTaken, ownersParts } from './owners.ts'
+import { broughtIn, capitalPutIn, ownersParts } from './owners.ts'
 import type { Rows } from './rows.ts'
 import { stockMoves } from './stock.ts'
 import { stockValue } from './stock-value.ts'
@@ -217,7 +217,7 @@ async function balancesWith(db: Database, { from, to }: Required<Span>, sent?: N
   const total = toPaise((await broughtIn(db, { to })) + (keeps ? 0 : earnings) - (all.find(isCapital)?.debit ?? 0))
   const eve = addDays(from, -1)
   const capitalOn = async (day: Day) =>
-    (await capitalTaken(db, { to: day })) + (await broughtIn(db, { to: day })) + (keeps ? 0 : await earned(db, { to: day < eve ? day : eve }))
+    (await capitalPutIn(db, { to: day })) + (await broughtIn(db, { to: day })) + (keeps ? 0 : await earned(db, { to: day < eve ? day : eve }))
   const owners = total ? await ownersParts(db, total, to, capitalOn) : []
   const group = await groupAs(db, 'capital')
   const owned = { isDebit: false, group }

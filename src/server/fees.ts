@@ -16,7 +16,7 @@ import { done, isSettled, refuse, type Subsystem } from './answers.ts'
 import { splitIn } from './billing.ts'
 import { listedProduct, withBatch } from './products.ts'
 import { narrowedBy } from './reports.ts'
-import { listOpen, payMany, payOne, savedMany } from './settlements.ts'
+import { groupPaymentAnswer, listOpen, payMany, payOne } from './settlements.ts'
 import { columns } from './tables.ts'
 
 /**
@@ -141,7 +141,7 @@ export const fees: Subsystem = {
       const { in_cash, in_bank, inv_num, original_credit } = own
       return done({ ...group, ...party, acc_id: own.acc_id, inv_num, in_cash, in_bank, original_credit })
     },
-    getFeeFullSettlementGroupData_desk: savedMany('feeBill'),
+    getFeeFullSettlementGroupData_desk: groupPaymentAnswer('feeBill'),
     getCustomerPendingAmountedu: async ({ cus_id }, { db }) => done(undefined, { final_credit: Math.max(await owedBy(db, cus_id), 0) }),
   },
 }

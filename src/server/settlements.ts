@@ -95,7 +95,7 @@ const savedOne =
  * Returns the request handler that gives a saved payment: its amounts, in `payments` how much was paid of each document, and in `discounts` how much was waived
  * of each.
  */
-export const savedMany =
+export const groupPaymentAnswer =
   (due: Due): Answer =>
   async ({ group_id }, { db }) => {
     const group = await groupOf(db, due, Number(group_id))
@@ -232,10 +232,10 @@ export const settlements: Subsystem = {
     getGroupExpenseData_desk: savedOne('expense', 'exp_id'),
     getGroupProvisionData_desk: savedOne('provision', 'exp_id'),
     getOtherReceivableGroupData_desk: savedOne('otherIncome', 'oi_id'),
-    getFullSettlementGroupData_desk: savedMany('sale'),
-    getPurchaseFullSettlementGroupData_desk: savedMany('purchase'),
-    getExpenseFullSettlementGroupData_desk: savedMany('expense'),
-    getProvisionFullSettlementGroupData_desk: savedMany('provision'),
-    getOtherReceivableFullSettlementGroupData_desk: savedMany('otherIncome'),
+    getFullSettlementGroupData_desk: groupPaymentAnswer('sale'),
+    getPurchaseFullSettlementGroupData_desk: groupPaymentAnswer('purchase'),
+    getExpenseFullSettlementGroupData_desk: groupPaymentAnswer('expense'),
+    getProvisionFullSettlementGroupData_desk: groupPaymentAnswer('provision'),
+    getOtherReceivableFullSettlementGroupData_desk: groupPaymentAnswer('otherIncome'),
   },
 }

@@ -20,7 +20,7 @@ export function newShop(day: Day) {
     word: 'Customer',
     cus_cat: 0,
     needs: ['cus_phone', 'cus_addr'],
-    boxes: ['cus_name', 'cus_phone', 'gst_num', 'cus_addr', 'cus_city', 'cus_pin', 'st_id', 'tax_type', 'cus_pan', 'cus_email', 'cus_pr_type'],
+    onlyBoxes: ['cus_name', 'cus_phone', 'gst_num', 'cus_addr', 'cus_city', 'cus_pin', 'st_id', 'tax_type', 'cus_pan', 'cus_email', 'cus_pr_type'],
     ids: { modal: 'newShop', form: 'newShopForm', prefix: 'shop_' },
     words: {
       labels: {

@@ -1,7 +1,7 @@
 // Books what a sales bill takes from the stock, and gives it back.
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Noted, SaveRecord } from '../../toolkit/host/unfinished.ts'
-import { bookOwed, leftOpen, type Write } from '../../toolkit/host/write-steps.ts'
+import { bookOwed, noteOnly, type Write } from '../../toolkit/host/write-steps.ts'
 import { billing } from '../operations.ts'
 import type { SaleKept } from './save-sale.ts'
 
@@ -19,5 +19,5 @@ export const returnStock = (cloud: UserCloud, record: SaveRecord<SaleKept>) =>
 
 /** Notes the changes of stock that may or may not belong to the saved bill, because its save got no answer. The user has to check this stock. */
 export async function doubtStock(record: SaveRecord<SaleKept>, { says = {} }: Noted) {
-  for (const [mark, qty] of Object.entries(says)) if (qty !== 0) await moveStock(record, leftOpen(record), Number(mark.split(' ')[1]), -qty)
+  for (const [mark, qty] of Object.entries(says)) if (qty !== 0) await moveStock(record, noteOnly(record), Number(mark.split(' ')[1]), -qty)
 }

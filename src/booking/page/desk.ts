@@ -53,7 +53,7 @@ export async function openDesk() {
     },
     /** Reads the hotel again, after rooms or facilities have changed. */
     renew: () =>
-      readOr(async () => {
+      readOrAlert(async () => {
         hotel = await readHotel()
         for (const [id, now] of Object.entries(await readPhotos(hotel))) photos.set(id, now)
         return true
@@ -63,7 +63,7 @@ export async function openDesk() {
 }
 
 /** Runs `work`, which reads something, and returns its answer. Undefined when there is none, after a message. */
-export async function readOr<T>(work: () => Promise<T>) {
+export async function readOrAlert<T>(work: () => Promise<T>) {
   try {
     return await work()
   } catch (error) {

@@ -15,7 +15,7 @@ import type { Booking } from '../operations.ts'
 import { clashText } from '../rules/draft.ts'
 import { BILLED, bookingWords, CLEANING, INSIDE, OUT_OF_SERVICE, RESERVED, unsent } from '../rules/stay.ts'
 import { dayAndTime, guestsOf, momentText, roomText } from '../rules/words.ts'
-import { type Desk, doneOr, readOr } from './desk.ts'
+import { type Desk, doneOr, readOrAlert } from './desk.ts'
 import { earlierInvoices } from './earlier-invoices.ts'
 import { sendToKitchen } from './kitchen.ts'
 
@@ -118,7 +118,7 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
 
   /** Reads the booking and shows it, also when its drawer is open already. */
   const open = once(async (id: number) => {
-    const read = await readOr(() => ui.busy('Loading booking...', () => must('hotelBookingGet', id)))
+    const read = await readOrAlert(() => ui.busy('Loading booking...', () => must('hotelBookingGet', id)))
     if (!read) return
     booking = read
     draw()
@@ -136,7 +136,7 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
     const isEarly = check_in > now
     if (isEarly || check_out < now) {
       const asked = { id, room_id, check_in: now, check_out: isEarly ? check_out : addDays(now, 1) }
-      const clash = await readOr(() => ui.busy('Please wait...', () => must('hotelAvailability', asked)))
+      const clash = await readOrAlert(() => ui.busy('Please wait...', () => must('hotelAvailability', asked)))
       if (clash) await ui.alert('Room not free', clashText(clash))
       if (clash !== null) return false
     }
@@ -163,7 +163,7 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
     },
     async cancel() {
       const { id, book_no, room_no, cus_name } = booking
-      const found = await readOr(() => ui.busy('Please wait...', () => earlierInvoices(id, desk.hotel.rooms)))
+      const found = await readOrAlert(() => ui.busy('Please wait...', () => earlierInvoices(id, desk.hotel.rooms)))
       if (!found) return
       const paid = few(found.invoices.map(({ inv_num }) => inv_num))
       const text = html`${book_no} · Room ${room_no} · ${cus_name}${paid && html`<br>Billed already: <b>${paid}</b>. If that is for these nights, cancel it, too, or enter a sales return.`}${

@@ -18,7 +18,7 @@ import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import type { Room } from '../operations.ts'
 import { cleanRoomNo, type RoomBoxes, roomFault, roomProdName, roomService, usualSac } from '../rules/rooms.ts'
 import { READY, roomWords } from '../rules/stay.ts'
-import { type Desk, doneOr, readOr } from './desk.ts'
+import { type Desk, doneOr, readOrAlert } from './desk.ts'
 import { type PhotoViewer, photoPane, photosMarkup } from './photos.ts'
 
 export const roomsMarkup = html`<div class="filters"><span class="muted" id="roomCount"></span>
@@ -82,7 +82,7 @@ function roomForm(desk: Desk, view: PhotoViewer, changed: () => void) {
     open: once(async (room?: Room) => {
       if (!desk.hotel.role.manager) return ui.alert('Room Master', 'Only Super Admin, Admin or Owner can change rooms.', 'info')
       // The GST rates must be read first: without them rooms would be saved without tax.
-      const rates = built ? [] : await readOr(() => ui.busy('Opening…', () => must('getTaxes')))
+      const rates = built ? [] : await readOrAlert(() => ui.busy('Opening…', () => must('getTaxes')))
       if (!rates) return
       built ??= build(rates)
       await built(room)
@@ -166,7 +166,7 @@ function roomForm(desk: Desk, view: PhotoViewer, changed: () => void) {
 
     const save = once(async () => {
       const boxes = form.collect()
-      const approved = await readOr(() => form.approved(boxes))
+      const approved = await readOrAlert(() => form.approved(boxes))
       if (!approved) return
       const room_no = cleanRoomNo(boxes.room_no)
       const product = roomService({ ...boxes, id: kept?.id ?? 0 }, { gst, tax: taxOf() }, kept)

@@ -20,7 +20,7 @@ import { bookingToSave, type Draft, draftOf, itemsToSave, newDraft, nightsText, 
 import { BILLED, INSIDE, unsent } from '../rules/stay.ts'
 import { withOthers } from '../rules/two-desks.ts'
 import { roomText } from '../rules/words.ts'
-import { type Desk, doneOr, readOr } from './desk.ts'
+import { type Desk, doneOr, readOrAlert } from './desk.ts'
 import { askForInvoice, askWhatIsBilled, earlierInvoices, openOf } from './earlier-invoices.ts'
 import { guestMarkup, guestStep, type Stepped } from './guest-step.ts'
 import { parked, toBill } from './hand-offs.ts'
@@ -159,7 +159,7 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities,
   async function joinOthers() {
     const { bookingId, cus } = draft!
     if (!bookingId) return true
-    const now = await readOr(() => ui.busy('Saving booking...', () => must('hotelBookingGet', bookingId)))
+    const now = await readOrAlert(() => ui.busy('Saving booking...', () => must('hotelBookingGet', bookingId)))
     if (!now) return false
     const { joined, theirs, against } = withOthers(draft!, now, guestOf(now.cus_id))
     if (against.length > 0 && !(await replacesOthers('Booking', `has ${few(against)}`))) return false
@@ -227,7 +227,7 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities,
   async function checkOut() {
     if (draft!.dirty && !(await save({ stays: true }))) return
     const { bookingId: id, bookStat } = draft!
-    const found = await readOr(() => ui.busy('Please wait...', () => earlierInvoices(id, desk.hotel.rooms)))
+    const found = await readOrAlert(() => ui.busy('Please wait...', () => earlierInvoices(id, desk.hotel.rooms)))
     if (!found) return
     const { stay, invoices, next, ofOthers, extras, meanwhile, seen, isUntold, isUnsure } = found
     const { beforeGst } = desk
@@ -242,7 +242,7 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities,
       ui.toast(`${stay.cus_name || 'Guest'} checked out of Room ${stay.room_no}`)
       return leave()
     }
-    const named = isUntold ? await readOr(() => askForInvoice(stay, { about, beforeGst })) : 0
+    const named = isUntold ? await readOrAlert(() => askForInvoice(stay, { about, beforeGst })) : 0
     if (named === undefined) return
     if (named) return leaveWith(named, [named])
     const [earlier] = invoices

@@ -10,13 +10,14 @@ interface Types {
   word: string
   /** The id of its boxes. */
   id: string
-  /** Why a type of the system can't be changed. */
-  system?: string
-  /** The hint while nothing is typed, and the one for a new name. */
-  empty: string
-  fresh: string
-  /** The question before a type is switched off. */
-  hides: string
+  /** The text on a fixed type, which can't be changed. */
+  whyFixed?: string
+  /** The hint while nothing is typed. */
+  emptyHint: string
+  /** The hint for a name that no type has yet. */
+  newHint: string
+  /** What happens when a type is switched off, for the question before that. */
+  offWarning: string
   read: () => Promise<KeptTypes>
   save: (type: { id?: number; name: string }) => Promise<KeptTypes>
   turn: (type: { id: number; active: boolean }) => Promise<KeptTypes>
@@ -27,23 +28,23 @@ interface Types {
  * Builds the page where the user adds, renames, switches off and deletes types of capital and loans, or of deposits. `read`, `save`, `turn` (on or off) and
  * `remove` send the request for that, and return all types as they are afterwards.
  */
-export const typesPage = ({ title, word, id, system = 'Fixed', empty, fresh, hides, read, save, turn, remove }: Types) =>
+export const typesPage = ({ title, word, id, whyFixed = 'Fixed', emptyHint, newHint, offWarning, read, save, turn, remove }: Types) =>
   namesPage<KeptType, { types: KeptType[] }>(title, {
     words: [word, `${word}s`],
     id,
     rows: ({ types }) => types.map(type => ({ ...type, system: type.fixed })),
     name: ({ name }) => name,
-    system: [system, 'Fixed'],
+    system: [whyFixed, 'Fixed'],
     hint: ({ name }, types) =>
       nameHint(
         name,
         types.map(type => ({ name: type.name, isOff: isOff(type) })),
-        { empty, fresh },
+        { empty: emptyHint, fresh: newHint },
       ),
     read,
     save: (id, { name }) => save(id ? { id, name } : { name }),
     remove: id => remove({ id }),
-    turn: { send: (id, active) => turn({ id, active }), asks: (_type, on) => (on ? undefined : `${hides} Old entries are not changed.`) },
+    turn: { send: (id, active) => turn({ id, active }), asks: (_type, on) => (on ? undefined : `${offWarning} Old entries are not changed.`) },
     loses: () => 'This type was never used. It will be removed permanently.',
     keeps: ({ name, used }) => `"${name}" is used in ${counted(used, 'entry', 'entries')}. You can make it Inactive instead.`,
   })

@@ -51,7 +51,7 @@ await pendingScreen({
       },
       paper: { saved: printSaved, again: printAgain },
       savedOne: (group_id, acc_id) => ask('getFeeGroupPaymentData', { group_id, acc_id }),
-      savedMany: group_id => ask('getFeeFullSettlementGroupData', { group_id }),
+      groupPayment: group_id => ask('getFeeFullSettlementGroupData', { group_id }),
     },
   ],
 }).open()

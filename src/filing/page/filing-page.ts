@@ -300,7 +300,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
   const results = new Map(Object.entries(steps).map(([key, step]) => [key, keptRows(box(step.results))]))
   const rows = keptRows(box('gfSteps'))
 
-  const log = openLog(box('gfLog'), { call, gstin, period: () => now.period, name, words: profile.words, onRead: heed })
+  const log = openLog(box('gfLog'), { call, gstin, period: () => now.period, fileStart: name, words: profile.words, onRead: heed })
   connection = openConnection(the('#connectBox'), {
     gstin,
     returnType: profile.isNamed ? name : undefined,

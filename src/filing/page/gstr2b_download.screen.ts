@@ -77,7 +77,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
     call,
     gstin,
     period: () => visit.period,
-    name: 'GSTR2B',
+    fileStart: 'GSTR2B',
     words: { GSTR2B: 'GSTR-2B downloaded' },
     empty: 'No activity yet for this month.',
   })

@@ -15,7 +15,7 @@ interface Options {
   /** The period that is open, MMYYYY. */
   period: () => string
   /** The name of the file begins with this: "GSTR1". */
-  name: string
+  fileStart: string
   /** The return's own words for its steps. */
   words?: StepWords
   /** The text in an empty log. */
@@ -28,7 +28,7 @@ interface Options {
  * Draws the server's log of a return into `place`, at first empty. Returns `refresh`, which reads the log and shows it; `show`, which shows log rows that came
  * with another reply; and `newest`, which returns the id of the latest row, or 0.
  */
-export function openLog(place: HTMLElement, { call, gstin, period, name, words, empty = 'No activity yet for this period.', onRead }: Options) {
+export function openLog(place: HTMLElement, { call, gstin, period, fileStart, words, empty = 'No activity yet for this period.', onRead }: Options) {
   let rows: LogRow[] = []
   place.classList.add('sheet', 'log')
   place.innerHTML =
@@ -72,7 +72,7 @@ export function openLog(place: HTMLElement, { call, gstin, period, name, words, 
 
   async function csv() {
     if (rows.length === 0) return ui.alert('Nothing to download', 'No activity for this period yet.', 'info')
-    download(quotedCsv(logLines(rows, words)), `${name}_Activity_${gstin}_${period()}.csv`, 'text/csv;charset=utf-8')
+    download(quotedCsv(logLines(rows, words)), `${fileStart}_Activity_${gstin}_${period()}.csv`, 'text/csv;charset=utf-8')
   }
 
   place.addEventListener('click', ({ target }) => {

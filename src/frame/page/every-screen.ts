@@ -42,7 +42,7 @@ import { installTheme } from './theme.ts'
 import { installTitleBar } from './title-bar.ts'
 import { installTools } from './tools.ts'
 import { installUnfinished } from './unfinished.ts'
-import { installUpdate } from './update.ts'
+import { showUpdates } from './update.ts'
 
 type Installer = [name: string, install: () => void]
 
@@ -52,7 +52,7 @@ const nivra: Installer[] = [
   ['theme', installTheme],
   ['title bar', installTitleBar],
   ['tools', installTools],
-  ['update', installUpdate],
+  ['update', showUpdates],
   ['menu', installMenu],
   ['back', installBack],
   ['way back to the ledgers', installReturnTrip],

@@ -23,7 +23,7 @@ function saySuccess(version: string) {
 }
 
 /** Shows the state of updates: an icon for a version that the user has skipped, a pop-up for an offered one, and a short message after one is installed. */
-export function installUpdate() {
+export function showUpdates() {
   let icon: HTMLElement | undefined
   let popup: Promise<typeof import('./update-popup.ts')> | undefined
   let said = false

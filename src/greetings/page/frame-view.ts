@@ -31,7 +31,7 @@ export function installFrames() {
  * Returns the width of a photo or video divided by its height; 0 when it can't be loaded. `address` is only loaded when its shape isn't known yet. `type`:
  * "video", or any other word for a photo.
  */
-export async function probeShape(address: string, type: string) {
+export async function aspectRatio(address: string, type: string) {
   if (!address) return 0
   const known = knownShape(address)
   if (known) return known

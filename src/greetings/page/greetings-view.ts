@@ -10,7 +10,7 @@ import type { Greeting, MadeFile, Media, Org } from '../operations.ts'
 import { frameMarkup, frameStyles, greetingName, mediaAddress } from '../rules/frame.ts'
 import { isTallRatio } from '../rules/look.ts'
 import { greetingTime, longDate, ofSeason, relativeDay, type Season, seasons, shareText, shortDate, timeOf } from '../rules/season.ts'
-import { applySound, installFrames, knownShape, probeShape, stopVideos, watchShape } from './frame-view.ts'
+import { applySound, aspectRatio, installFrames, knownShape, stopVideos, watchShape } from './frame-view.ts'
 import { isSoundOn, keepSound, keptFor } from './kept.ts'
 import { openMaking, type Progress, type Report } from './making.ts'
 import './greetings.css'
@@ -92,7 +92,7 @@ export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }:
   const item = () => active?.media?.[place]
   async function picture(event: Greeting, media: Media | undefined, name: string, report: Report): Promise<Made> {
     report({ title: 'Creating your greeting…', about: 'Adding your business details to the design.', percent: 30 })
-    const ratio = media ? await probeShape(mediaAddress(mediaBase, media), media.media_type) : 0
+    const ratio = media ? await aspectRatio(mediaAddress(mediaBase, media), media.media_type) : 0
     const { success, message, png } = await ask('eventsRenderFrame', { event, org, media, mediaBase, tall: isTallRatio(ratio) })
     if (!success || !png) throw new Error(message || 'Could not create the image')
     report({ percent: 90 })
@@ -247,7 +247,7 @@ export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }:
         html`The video is saved <b>with this frame around it</b> (and its sound). It is prepared in the background while you look at it, so Download / Share are quick.`.text
       return
     }
-    const ratio = shown ? await probeShape(mediaAddress(mediaBase, shown), shown.media_type) : 0
+    const ratio = shown ? await aspectRatio(mediaAddress(mediaBase, shown), shown.media_type) : 0
     if (item() === shown)
       hint.textContent = `Saved as a 1080 × ${isTallRatio(ratio) ? 2340 : 1350} picture — perfect for WhatsApp status, Instagram and Facebook.`
   }

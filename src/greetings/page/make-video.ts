@@ -5,7 +5,7 @@ import type { FrameOptions, Greeting, Org, RenderedFrame } from '../operations.t
 import { isTallRatio } from '../rules/look.ts'
 import type { Layers } from './compose.ts'
 import { encodeVideo, encoding, type VideoJob } from './encode-video.ts'
-import { probeShape } from './frame-view.ts'
+import { aspectRatio } from './frame-view.ts'
 import type { Report } from './making.ts'
 import type { Told } from './video-worker.ts'
 
@@ -119,7 +119,7 @@ export async function makeVideo(wish: Wish, report: Report, givenUp: AbortSignal
   const title = 'Creating your video…'
   try {
     report({ title, about: 'Preparing the frame.', percent: 1 })
-    const layers = await layersOf(wish, await probeShape(wish.address, 'video'))
+    const layers = await layersOf(wish, await aspectRatio(wish.address, 'video'))
     givenUp.throwIfAborted()
     report({ about: 'Downloading the video…', percent: 3 })
     const video = await wholeVideo(wish.address, givenUp, part =>

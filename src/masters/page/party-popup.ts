@@ -31,7 +31,7 @@ export interface PartyPopupOptions {
   /** Boxes that must be filled, in addition to the name. */
   needs?: readonly ('cus_phone' | 'cus_addr' | 'roll_no' | 'class_id')[]
   /** Shows only these boxes. */
-  boxes?: readonly (keyof Party)[]
+  onlyBoxes?: readonly (keyof Party)[]
   /** Reads the page's own list of parties, in which the saved one is then looked up. */
   list?: () => Promise<Party[]>
   /** Other ids for the pop-up and its form, and another beginning for those of its boxes. */
@@ -64,7 +64,7 @@ export type PartyPopup = ReturnType<typeof partyPopup>
  * Builds the pop-up for parties. `create` opens it for a new party, `edit` for the saved one with this id. Once it has closed, both return the saved `party`
  * and all `parties`; undefined when nothing was saved. With `own` the page saves the party itself, and both return undefined.
  */
-export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask('getPartyList', cus_cat), ids = usualIds, words, own }: PartyPopupOptions) {
+export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => ask('getPartyList', cus_cat), ids = usualIds, words, own }: PartyPopupOptions) {
   const isStudent = cus_cat === student
   const form = partyForm({
     prefix: ids.prefix,
@@ -153,7 +153,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
       own?.emptied()
     }
     form.showField('cus_cat', false) // the page decides between customer and supplier
-    for (const { name, kind } of form.fields) if (boxes && kind !== 'hidden' && !boxes.includes(name)) form.showField(name, false)
+    for (const { name, kind } of form.fields) if (onlyBoxes && kind !== 'hidden' && !onlyBoxes.includes(name)) form.showField(name, false)
     the(`#${ids.modal}Label`).textContent = own?.title() ?? `${isEdit ? 'Edit' : 'Create'} ${word}`
     the('#saveCustomerBtn').textContent = `${isEdit ? 'Update' : 'Save'} ${word}`
     await openModal(modal)

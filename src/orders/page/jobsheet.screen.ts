@@ -170,7 +170,7 @@ async function addCustomer() {
   popup ??= partyPopup({
     word: 'Customer',
     cus_cat: 0,
-    boxes: ['cus_name', 'cus_phone', 'cus_addr'],
+    onlyBoxes: ['cus_name', 'cus_phone', 'cus_addr'],
     words: { lacks: { cus_name: ['Name Required', "Please enter the customer's name."] }, unsaved: ['Failed', 'Could not save the customer.'] },
   })
   const party = (await popup.create())?.party

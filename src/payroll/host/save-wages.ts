@@ -2,7 +2,7 @@
 // all of it. The record is named after the day, so the next try continues there, on whichever page.
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Page } from '../../shell/windows.ts'
-import { type AnyKept, arrivedChange, tellChange } from '../../toolkit/host/made.ts'
+import { type AnyKept, arrivedChange, settleChange } from '../../toolkit/host/made.ts'
 import type { SaveRecord, Unfinished } from '../../toolkit/host/unfinished.ts'
 import { Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { type Day, slashedDay } from '../../toolkit/rules/calendar.ts'
@@ -66,7 +66,7 @@ async function save(cloud: UserCloud, record: Saving, asked: DayOfWages) {
   const { date } = asked
   const rows = asked.rows.map(({ emp_name: _name, ...row }) => row)
   let before = await stored(cloud, date)
-  tellChange(record, mark, word, textOf(before))
+  settleChange(record, mark, word, textOf(before))
   record.change({ number: `Payroll ${slashedDay(date)}`, amount: totalsOf(rows).net, own: { asked, found: textOf(before) } })
   await writeSteps(cloud, record, async write => {
     for (let isFirst = true; ; isFirst = false) {
@@ -129,7 +129,7 @@ export function wagesOfDay(unfinished: Unfinished) {
       const now = textOf(await stored(cloud, asked!.date))
       if (now === (found ?? record.last(mark)?.was) && !arrivedChange(record, mark)) await save(cloud, record, asked!)
       else {
-        tellChange(record, mark, word, now)
+        settleChange(record, mark, word, now)
         await follow(cloud, record, asked!)
       }
       return { success: true }

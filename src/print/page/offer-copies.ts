@@ -56,5 +56,5 @@ export function offerCopies(
     html`<button type="button" class="pick-template" tabindex="-1" title="Invoice template — click to view / change"><i class="bi bi-info-circle"></i>Template</button>`
       .text,
   )
-  the('#accountingModal .pick-template').addEventListener('click', async () => (await import('./template-picker.ts')).pickTemplate())
+  the('#accountingModal .pick-template').addEventListener('click', async () => (await import('./template-picker.ts')).chooseInvoiceTemplate())
 }

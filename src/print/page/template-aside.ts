@@ -2,5 +2,5 @@
 export const templateAside = {
   icon: 'bi-info-circle',
   title: 'Invoice template — click to view / change',
-  act: async () => (await import('./template-picker.ts')).pickTemplate(),
+  act: async () => (await import('./template-picker.ts')).chooseInvoiceTemplate(),
 }

@@ -99,7 +99,7 @@ const expenses: PendingKind = {
   empty: 'No expense is pending',
   file: { title: 'Outstanding Expenses', fileBase: 'Outstanding_Expenses', docLabel: 'Particulars', partyNoun: ['party', 'parties'] },
   savedOne: (group_id, exp_id) => ask('getGroupExpenseData', { group_id, exp_id }),
-  savedMany: group_id => ask('getExpenseFullSettlementGroupData', { group_id }),
+  groupPayment: group_id => ask('getExpenseFullSettlementGroupData', { group_id }),
 }
 const purchases: PendingKind = {
   ...terms('purchase', payment => ask('savePurchasePayment', payment)),
@@ -115,7 +115,7 @@ const purchases: PendingKind = {
   empty: 'No purchase is pending',
   file: { title: 'Payment Pending (Purchase)', fileBase: 'Payment_Pending_Purchase', docLabel: 'Invoice No.', partyNoun: ['supplier', 'suppliers'] },
   savedOne: (group_id, acc_id) => ask('getGroupPurchaseData', { group_id, acc_id }),
-  savedMany: group_id => ask('getPurchaseFullSettlementGroupData', { group_id }),
+  groupPayment: group_id => ask('getPurchaseFullSettlementGroupData', { group_id }),
 }
 const provisions: PendingKind = {
   ...particulars,
@@ -126,7 +126,7 @@ const provisions: PendingKind = {
   empty: 'No provision records found',
   file: { title: 'Outstanding Provision', fileBase: 'Outstanding_Provision', docLabel: 'Particulars', partyNoun: ['party', 'parties'] },
   savedOne: (group_id, exp_id) => ask('getGroupProvisionData', { group_id, exp_id }),
-  savedMany: group_id => ask('getProvisionFullSettlementGroupData', { group_id }),
+  groupPayment: group_id => ask('getProvisionFullSettlementGroupData', { group_id }),
 }
 
 const payablesOf = async (asked: Asked) =>
@@ -151,7 +151,7 @@ const payables: PendingKind = {
   empty: 'No records',
   file: expenses.file,
   savedOne: async () => ({ success: false }),
-  savedMany: async () => ({ success: false }),
+  groupPayment: async () => ({ success: false }),
 }
 
 const passed = { 1: purchases, 2: expenses, 3: provisions }[new URLSearchParams(location.search).get('type_pass') ?? '']

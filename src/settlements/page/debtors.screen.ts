@@ -43,7 +43,7 @@ await pendingScreen({
         return { success, why: message }
       },
       savedOne: (group_id, acc_id) => ask('getGroupPaymentData', { group_id, acc_id }),
-      savedMany: group_id => ask('getFullSettlementGroupData', { group_id }),
+      groupPayment: group_id => ask('getFullSettlementGroupData', { group_id }),
     },
   ],
 }).open()

@@ -56,7 +56,7 @@ await pendingScreen({
         return { success, why: error || 'Failed to settle' }
       },
       savedOne: (group_id, oi_id) => ask('getOtherReceivableGroupData', { group_id, oi_id }),
-      savedMany: group_id => ask('getOtherReceivableFullSettlementGroupData', { group_id }),
+      groupPayment: group_id => ask('getOtherReceivableFullSettlementGroupData', { group_id }),
     },
   ],
 }).open()

@@ -80,7 +80,7 @@ export interface Terms {
   payMany: (settlement: FullSettlement, bills: PaidBill[]) => Promise<Outcome>
   /** Read a saved payment. They are needed for taking back one that is corrected to 0. */
   savedOne?: (group_id: number, id: number) => Promise<Group<GroupPaymentData>>
-  savedMany?: (group_id: number) => Promise<Group<SettlementGroupData>>
+  groupPayment?: (group_id: number) => Promise<Group<SettlementGroupData>>
   /** Prints receipts: `saved` right after a save, instead of a notice, and `again` for one document of a saved payment. */
   paper?: { saved: (payment: SavedPayment) => unknown; again: (id: number, group: number) => unknown }
 }
@@ -438,8 +438,9 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
       }
       const bills = table.paid()
       const save = () => terms.payMany(settlement, bills)
-      const { savedMany } = terms
-      if (spread.group && savedMany && amount === 0 && discount === 0) return takeBack(spread, async () => heldByMany(await savedMany(spread.group!)), save)
+      const { groupPayment } = terms
+      if (spread.group && groupPayment && amount === 0 && discount === 0)
+        return takeBack(spread, async () => heldByMany(await groupPayment(spread.group!)), save)
       const wrong = terms.refusesShares?.(amount, table.shares())
       if (wrong) return refuse(...wrong)
       if (payments.length + discounts.length === 0) return refuse(`Select ${terms.selected}`)

@@ -117,7 +117,7 @@ const ARRIVED_MS = 2 * 60_000
  * since, the user is asked, but only when stock or other sums depend on the answer. `mark` names the request; `word` is the document in the question, such as
  * "bill".
  */
-export function tellChange(record: Pick<SaveRecord<unknown>, 'now' | 'last' | 'judge' | 'ask'>, mark: string, word: string, now: string) {
+export function settleChange(record: Pick<SaveRecord<unknown>, 'now' | 'last' | 'judge' | 'ask'>, mark: string, word: string, now: string) {
   const sent = record.last(mark)
   if (record.judge(mark, now) || sent?.fate !== 'sent') return
   const isMoving = Object.values(sent.says ?? {}).some(Boolean)

@@ -87,7 +87,7 @@ export async function writeSteps<T>(
  * Returns a `Write` that sends nothing: it notes each request in the save's record as undecided, and returns an empty reply. For amounts that may be booked
  * already: the user decides about them in the list of unfinished saves.
  */
-export const leftOpen =
+export const noteOnly =
   (record: Pick<SaveRecord<unknown>, 'now' | 'note' | 'ended'>): Write =>
   async (what, row, args, step = {}) => {
     record.ended(record.note({ mark: what, ...step, what, again: { endpoint: row.endpoint, fields: row.send(args) }, key: newKey(record.now.since) }), 'open')

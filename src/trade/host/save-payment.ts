@@ -4,9 +4,9 @@ import { randomInt } from 'node:crypto'
 import { paidWith } from '../../books/documents.ts'
 import type { UserCloud } from '../../core/host/cloud.ts'
 import { masters } from '../../masters/operations.ts'
-import { tellChange } from '../../toolkit/host/made.ts'
+import { settleChange } from '../../toolkit/host/made.ts'
 import type { Noted, SaveRecord } from '../../toolkit/host/unfinished.ts'
-import { bookOwed, isDone, leftOpen, owedOf, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
+import { bookOwed, isDone, noteOnly, owedOf, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { bankReference } from '../../toolkit/rules/bank-reference.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { compareMoney, money, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
@@ -200,7 +200,7 @@ async function tellPayment(record: Saving, kind: Money, old: OldInvoiceDetails) 
     const way = whoPaid(record, now, old)
     record.judge('payment', way === 'there' ? row.was! : now)
     if (way === 'here') keep(record, { known: now })
-  } else tellChange(record, 'payment', 'payment', now)
+  } else settleChange(record, 'payment', 'payment', now)
   const { known, payment } = record.now.own
   const isElsewhere = known !== undefined && known !== now
   if (header?.fate !== 'sent') return isElsewhere
@@ -209,7 +209,7 @@ async function tellPayment(record: Saving, kind: Money, old: OldInvoiceDetails) 
   if (fate) return isElsewhere
   for (const [mark, by] of Object.entries(header.says ?? {}))
     for (const [sort, move] of Object.entries({ head: moveHead, block: moveBlock }))
-      if (mark.startsWith(sort) && by !== 0) await move(leftOpen(record), { ...payment!, ...kind }, Number(mark.split(' ')[1]), by)
+      if (mark.startsWith(sort) && by !== 0) await move(noteOnly(record), { ...payment!, ...kind }, Number(mark.split(' ')[1]), by)
   record.refuse('entry')
   return isElsewhere
 }

@@ -1,7 +1,7 @@
 // Saves a voucher: the entry itself, then the ledger heads and other sums that it moves, one after the other. Each step is noted on the disk, so that the next
 // try moves only what hasn't followed yet.
 import type { UserCloud } from '../../core/host/cloud.ts'
-import { type AnyKept, arrivedChange, tellChange } from '../../toolkit/host/made.ts'
+import { type AnyKept, arrivedChange, settleChange } from '../../toolkit/host/made.ts'
 import type { Kind, SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { Paused, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import type { Completed } from '../../toolkit/operations.ts'
@@ -107,7 +107,7 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
     const id = asked.id ?? record.now.id
     const voucher = { ...asked, id }
     const before = id ? await kind.read(cloud, id) : null
-    tellChange(record, 'entry', word, textOf(before))
+    settleChange(record, 'entry', word, textOf(before))
     if (id && !before) return { success: false, title: 'Not Found', message: `Old ${word} missing.` }
     if (before && startYear(day(before)) !== startYear(day(voucher)))
       return { success: false, title: 'Not changed', message: `This ${word} belongs to another financial year. Delete it there and enter it anew.` }
@@ -167,7 +167,7 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
   async function finishDeleted(cloud: UserCloud, record: Saving<V>): Promise<Completed> {
     const { asked } = record.now.own
     if (!asked) return refused(`This ${word} no longer exists.`)
-    tellChange(record, 'entry', word, '')
+    settleChange(record, 'entry', word, '')
     await followed(cloud, record, asked)
     record.end()
     return { success: true }
@@ -224,7 +224,7 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
       // True when an earlier try has saved the voucher, and the server refused a later change. The page has told the user so.
       const { fate, isHeard } = record.last('entry')!
       const isRefused = fate === 'refused' && !isHeard && record.now.notes.some(({ mark, fate }) => mark === 'entry' && fate === 'stands')
-      tellChange(record, 'entry', word, now)
+      settleChange(record, 'entry', word, now)
       const sent = record.last('entry')!
       const isAsFound = !isRefused && !arrivedChange(record, 'entry') && now === (found ?? sent.was)
       if (deleted && (!saved || isAsFound || now === sent.is)) return remove(cloud, record, id!)
