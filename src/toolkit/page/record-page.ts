@@ -1,13 +1,12 @@
 // The screen of a master, such as products: one tab with the form, and one or more with lists. Saving, editing and deleting go the same way on all of them.
 import { html, type Markup } from '../rules/html.ts'
-import { grouped } from '../rules/inr.ts'
 import type { Entry } from '../rules/list-lines.ts'
 import { Unanswered } from './ask.ts'
 import { show, the } from './dom.ts'
 import { along, focusFlow, formStops } from './focus-flow.ts'
 import { addKeys } from './keys.ts'
-import { listCursor } from './list-cursor.ts'
-import { type ListTableOptions, listTable } from './list-table.ts'
+import { type ListPane, type ListTool, listPane } from './list-pane.ts'
+import type { ListTableOptions } from './list-table.ts'
 import { topModal } from './modals.ts'
 import { tellOpenRecord } from './open-record.ts'
 import type { Fault } from './record-form.ts'
@@ -33,33 +32,6 @@ export interface Editor<R, Entry = R> {
   /** False when something is wrong; the user was told. */
   approved(entry: Entry): Promise<boolean>
   focus(): void
-}
-
-/** A tab with a list, and the ids by which others find its pane, its search box (`search`) and its rows (`body`). */
-export interface ListPane<R> {
-  tab: string
-  tabId?: string
-  pane: string
-  search: string
-  /** The pale text in the search box: "Search this list". */
-  hint?: string
-  body: string
-  /** True for the records that this list shows; without it all. */
-  holds?: (record: R) => boolean
-  /** The content of its Excel file, where that differs from the list. */
-  file?: ListTableOptions<R>['file']
-  /** For records that can come from a workbook: saves its template, and reads a filled one. */
-  sheet?: { template: () => unknown; bringIn: () => unknown }
-  /** Boxes that narrow the list, at the end of the first line. */
-  boxes?: Markup
-}
-
-/** A button of a list, with its key. */
-export interface ListTool {
-  key: string
-  label: string
-  title?: string
-  act: () => unknown
 }
 
 /** A tab with something else than the records, such as names that the form offers. */
@@ -136,6 +108,55 @@ export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
   filled?: (record: R | undefined) => void
 }
 
+/** The head with the tabs, the form, and an empty section for each other tab. */
+function pageMarkup<R extends { id?: number | string }, Saved>({ title, ids, texts, form, lists, others = [], boxes, more }: RecordPageOptions<R, Saved>) {
+  const tab = (pane: string, text: Markup) => html`<a class="tab" role="tab" href="#${pane}" data-pane="${pane}">${text}</a>`
+  return html`<div class="page-head"><h1 id="pageTitle">${title}</h1>
+      <div class="tabs" role="tablist">${tab(ids.create, html`${texts.create}`)}${lists.map(({ pane, tab: text, tabId }) =>
+        tab(pane, html`<span id="${tabId}">${text}</span> <span class="muted count"></span>`),
+      )}${others.map(({ pane, tab: text }) => tab(pane, html`${text}`))}</div>${boxes && html`<div class="head-boxes" data-boxes="${ids.create}">${boxes}</div>`}
+      ${lists.map(
+        ({ search, pane, boxes, hint = 'Search this list' }) =>
+          html`${boxes && html`<div class="head-boxes" data-boxes="${pane}" hidden>${boxes}</div>`}<input type="search" id="${search}" class="form-control list-search" placeholder="${hint}" autocomplete="off" hidden><span class="head-tools" hidden></span>`,
+      )}</div>
+    <section id="${ids.create}"><form id="${ids.form}" class="sheet" autocomplete="off"><div class="inner">${form.markup}</div>
+      <div class="form-foot"><button type="button" class="btn btn-quiet" id="${ids.cancel}"></button><button class="btn btn-primary" id="${ids.save}" data-hint="ALT+S"></button></div></form>${more}</section>
+    ${[...lists, ...others].map(({ pane }) => html`<section id="${pane}" hidden></section>`)}`
+}
+
+/** Shows the section `pane` with its tab and its boxes in the first line, and hides the others. */
+function showPane(tabs: readonly HTMLElement[], pane: string) {
+  for (const tab of tabs) {
+    const on = tab.dataset.pane === pane
+    tab.classList.toggle('active', on)
+    tab.setAttribute('aria-selected', String(on))
+    the(`#${tab.dataset.pane}`).hidden = !on
+  }
+  for (const boxes of document.querySelectorAll<HTMLElement>('[data-boxes]')) boxes.hidden = boxes.dataset.boxes !== pane
+}
+
+/** Lets a click, Enter and ↓ open a tab, and ← and → the one beside it. */
+function openByTabs(tabs: readonly HTMLElement[], open: (pane: string) => unknown) {
+  for (const [index, tab] of tabs.entries()) {
+    const pane = tab.dataset.pane!
+    tab.addEventListener('click', event => {
+      event.preventDefault()
+      open(pane)
+    })
+    tab.addEventListener('keydown', event => {
+      const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+      if (by) {
+        const next = tabs.at((index + by) % tabs.length)!
+        next.click()
+        next.focus()
+      } else if (event.key === 'ArrowDown' || event.key === 'Enter') open(pane)
+      else return
+      event.preventDefault()
+      event.stopPropagation()
+    })
+  }
+}
+
 export type RecordPage<R extends { id?: number | string }> = ReturnType<typeof recordPage<R>>
 
 /**
@@ -146,19 +167,7 @@ export type RecordPage<R extends { id?: number | string }> = ReturnType<typeof r
 export function recordPage<R extends { id?: number | string }, Saved = R>(options: RecordPageOptions<R, Saved>) {
   const { title, ids, texts, form, gate, others = [] } = options
   const titles = { ...usualTitles, ...texts.titles }
-  const tab = (pane: string, text: Markup) => html`<a class="tab" role="tab" href="#${pane}" data-pane="${pane}">${text}</a>`
-  show(html`<div class="page-head"><h1 id="pageTitle">${title}</h1>
-      <div class="tabs" role="tablist">${tab(ids.create, html`${texts.create}`)}${options.lists.map(({ pane, tab: text, tabId }) =>
-        tab(pane, html`<span id="${tabId}">${text}</span> <span class="muted count"></span>`),
-      )}${others.map(({ pane, tab: text }) => tab(pane, html`${text}`))}</div>${options.boxes && html`<div class="head-boxes" data-boxes="${ids.create}">${options.boxes}</div>`}
-      ${options.lists.map(
-        ({ search, pane, boxes, hint = 'Search this list' }) =>
-          html`${boxes && html`<div class="head-boxes" data-boxes="${pane}" hidden>${boxes}</div>`}<input type="search" id="${search}" class="form-control list-search" placeholder="${hint}" autocomplete="off" hidden><span class="head-tools" hidden></span>`,
-      )}</div>
-    <section id="${ids.create}"><form id="${ids.form}" class="sheet" autocomplete="off"><div class="inner">${form.markup}</div>
-      <div class="form-foot"><button type="button" class="btn btn-quiet" id="${ids.cancel}"></button><button class="btn btn-primary" id="${ids.save}" data-hint="ALT+S"></button></div></form>${options.more}</section>
-    ${[...options.lists, ...others].map(({ pane }) => html`<section id="${pane}" hidden></section>`)}`)
-
+  show(pageMarkup(options))
   const tabs = [...document.querySelectorAll<HTMLAnchorElement>('.tab[data-pane]')]
   const usualActions: RowAction<R>[] = [
     { name: 'edit', label: 'Edit', says: row => options.fixed?.(row, 'edit')?.hint, when: options.isOwn, act: row => free(row, 'edit', () => edit(row)) },
@@ -171,51 +180,19 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       act: row => free(row, 'delete', () => remove(row)),
     },
   ]
-  const panes = options.lists.map(({ pane, search: searchId, body, holds, tab: tabText, file, sheet }) => {
-    const section = the(`#${pane}`)
-    const search = the<HTMLInputElement>(`#${searchId}`)
-    const tools = search.nextElementSibling as HTMLElement
-    const tab = tabs.find(({ dataset }) => dataset.pane === pane)!
-    const list = listTable<R>({
-      ...options.list,
-      title: options.lists.length > 1 ? tabText : title,
-      tools,
-      file,
-      into: section,
-      bodyId: body,
-      search,
-      empty: texts.empty,
-      actions: [...(options.remove ? usualActions : []), ...(options.list.actions ?? [])],
-    })
-    const open = options.searchedFirst && { label: 'Edit', act: usualActions[0]!.act }
-    const cursor = listCursor(list, { active: () => !section.hidden, leave: () => tab.focus(), open })
-    function addTool({ key, label, title = '', act }: ListTool) {
-      const button = Object.assign(document.createElement('button'), { type: 'button', className: 'btn btn-quiet brings-in', textContent: label, title })
-      button.addEventListener('click', act)
-      tools.append(button)
-      addKeys([{ key, label, act, when: () => !section.hidden }])
-    }
-    if (sheet) {
-      addTool({ key: 'Alt+I', label: 'Import', act: sheet.bringIn })
-      addTool({ key: 'Alt+T', label: 'Template', act: sheet.template })
-    }
-    addKeys([
+  const lists = options.lists.map(shown =>
+    listPane(
+      shown,
+      tabs.find(({ dataset }) => dataset.pane === shown.pane)!,
       {
-        key: 'ArrowDown',
-        when: () => document.activeElement === search,
-        act() {
-          list.search()
-          search.blur()
-          cursor.start()
-        },
+        ...options.list,
+        title: options.lists.length > 1 ? shown.tab : title,
+        empty: texts.empty,
+        actions: [...(options.remove ? usualActions : []), ...(options.list.actions ?? [])],
       },
-    ])
-    list.whenDrawn(() => {
-      const count = list.count()
-      the('.count', tab).textContent = `${list.isKnown() ? grouped(count) : '…'} ${count === 1 ? 'record' : 'records'}`
-    })
-    return { section, search, tools, tab, list, cursor, holds, addTool }
-  })
+      options.searchedFirst && { label: 'Edit', act: usualActions[0]!.act },
+    ),
+  )
   let editing: R | undefined
   const tell = async (fault: Fault) => ui.alert(fault.title, fault.text, fault.icon)
   function free(record: R, doing: Doing, act: () => unknown) {
@@ -225,29 +202,17 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
 
   /** Opens a tab; a list at the row of the record `rk`. */
   function open(pane: string, rk?: string) {
-    for (const link of tabs) {
-      const on = link.dataset.pane === pane
-      link.classList.toggle('active', on)
-      link.setAttribute('aria-selected', String(on))
-      the(`#${link.dataset.pane}`).hidden = !on
-    }
-    for (const boxes of document.querySelectorAll<HTMLElement>('[data-boxes]')) boxes.hidden = boxes.dataset.boxes !== pane
-    for (const { section, search, tools, list } of panes) {
-      search.hidden = tools.hidden = section.hidden
-      list.draw()
-    }
+    showPane(tabs, pane)
+    for (const list of lists) list.refresh()
     if (pane === ids.create) return form.focus()
     const other = others.find(other => other.pane === pane)
     if (other) return other.opened()
     ;(document.activeElement as HTMLElement | null)?.blur()
-    const { search, cursor } = panes.find(({ section }) => !section.hidden)!
-    options.searchedFirst && !rk ? search.focus() : cursor.start(rk)
+    const opened = lists.find(({ isOpen }) => isOpen())!
+    options.searchedFirst && !rk ? opened.search.focus() : opened.start(rk)
   }
   const openForm = () => open(ids.create)
-  const openList = (rk?: string) => {
-    const { section } = panes.find(({ list }) => rk && list.holds(rk)) ?? panes[0]!
-    open(section.id, rk)
-  }
+  const openList = (rk?: string) => open((lists.find(({ list }) => rk && list.holds(rk)) ?? lists[0]!).id, rk)
 
   /** Fills the form with a record, or begins a new one. */
   function begin(record?: R) {
@@ -262,15 +227,15 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   }
 
   const { listed = (records: readonly R[]) => records } = options
-  const entriesOf = ({ holds }: (typeof panes)[number], records: readonly R[]) => listed(holds ? records.filter(holds) : records)
+  const entriesOf = ({ holds }: (typeof lists)[number], records: readonly R[]) => listed(holds ? records.filter(holds) : records)
   function showRecords(records: readonly R[]) {
-    for (const pane of panes) pane.list.show(entriesOf(pane, records))
+    for (const pane of lists) pane.list.show(entriesOf(pane, records))
   }
 
   /** Reads the records and shows them. Undefined when they can't be read; the user was told. */
   async function reload() {
     const reading = options.load()
-    await Promise.all(panes.map(pane => pane.list.read(reading.then(records => entriesOf(pane, records)))))
+    await Promise.all(lists.map(pane => pane.list.read(reading.then(records => entriesOf(pane, records)))))
     return reading.catch(() => undefined)
   }
 
@@ -350,24 +315,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     if (removed === true) ui.toast(titles.deleted, 'success', texts.deleted)
   }
 
-  for (const [index, tab] of tabs.entries()) {
-    const { pane } = tab.dataset
-    tab.addEventListener('click', event => {
-      event.preventDefault()
-      open(pane!)
-    })
-    tab.addEventListener('keydown', event => {
-      const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
-      if (by) {
-        const next = tabs.at((index + by) % tabs.length)!
-        next.click()
-        next.focus()
-      } else if (event.key === 'ArrowDown' || event.key === 'Enter') open(pane!)
-      else return
-      event.preventDefault()
-      event.stopPropagation()
-    })
-  }
+  openByTabs(tabs, open)
   const formElement = the<HTMLFormElement>(`#${ids.form}`)
   formElement.addEventListener('submit', event => {
     event.preventDefault()
@@ -385,7 +333,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       group: 'Go to',
       act: () => {
         openList()
-        panes[0]!.search.focus()
+        lists[0]!.search.focus()
       },
     },
     { key: 'Alt+S', label: 'Save', when: () => formElement.checkVisibility() && !topModal(), act: () => formElement.requestSubmit() },
@@ -396,10 +344,10 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   begin()
   openForm()
   return {
-    lists: panes.map(({ list }) => list),
+    lists: lists.map(({ list }) => list),
     /** Adds a button to every list, beside Import and Template. */
     addTool(tool: ListTool) {
-      for (const pane of panes) pane.addTool(tool)
+      for (const list of lists) list.addTool(tool)
     },
     showRecords,
     reload,
@@ -422,7 +370,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     },
     title(text: string) {
       the('#pageTitle').textContent = text
-      if (panes.length === 1) panes[0]!.list.title = text
+      if (lists.length === 1) lists[0]!.list.title = text
     },
   }
 }
