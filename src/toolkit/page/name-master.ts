@@ -15,6 +15,7 @@ import { show, the } from './dom.ts'
 import { addKeys } from './keys.ts'
 import { type ListTable, listTable } from './list-table.ts'
 import { topModal } from './modals.ts'
+import { addingBoxes, addingForm, cleanFigure, figureBox } from './name-boxes.ts'
 import { closeModal, openModal } from './open-modal.ts'
 import { ui } from './ui.ts'
 import './name-master.css'
@@ -97,44 +98,9 @@ export interface NameMasterUse<Row> {
   onStats?: (rows: Row[]) => unknown
 }
 
-/**
- * Puts a list of names that users keep, and the boxes for new ones, into `root`. Returns `reload`, which reads the names and must be called first, `save`,
- * which saves the typed name, `change`, which sends any other change, and the `list`.
- */
-export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: NameMaster<Row, Rows>, use: NameMasterUse<Row> = {}) {
-  const { words, id, name, figure, turn, searches, longest = 60, system: [systemWhy, systemMark] = ['', 'Fixed'] } = master
-  const [one, many] = words
-  const says = { ...usual, ...master.says }
-  const capital = one.charAt(0).toUpperCase() + one.slice(1)
-  /** "Tax added" */
-  const done = (what: 'added' | 'revived' | 'updated' | 'deleted') => `${capital} ${says[what]}`
-  let rows: Row[] = []
-  /** The last answer, as a text to compare. */
-  let answered = ''
-  let rights = { manage: false, delete: false }
-  let renamed: number | undefined
-  let isBusy = false
-  /** True once the user has typed a name: until then it follows the figure. */
-  let isNamed = false
-
-  const figureBox = (value: string, marks: Markup) =>
-    html`<input class="form-control amount" inputmode="decimal" autocomplete="off" maxlength="6" data-no-unsaved data-keep-zero data-inr-skip value="${value}" ${marks}>`
-  root.innerHTML = html`<form class="names-add" id="${id}Form" autocomplete="off"${!searches && html` hidden`}>
-      <div><label for="${id}Name"${searches && html` class="visually-hidden"`}>${searches ? `Search or add ${one}` : 'Name'}</label><input class="form-control" id="${id}Name" maxlength="${longest}" data-no-unsaved
-        placeholder="${searches && `Type to search or add a new ${one}…`}"></div>
-      ${figure && html`<div class="figure"><label for="${id}Value">${figure.label}</label>${figureBox('', html`id="${id}Value"`)}</div>`}
-      <button class="btn btn-primary" title="Add (Enter)"${!searches && html` data-hint="ALT+S"`}>${searches ? 'Add' : `Add ${one}`}</button><div class="names-hint" aria-live="polite"></div></form>
-    <section class="names"></section>`.text
-  const form = the<HTMLFormElement>('form', root)
-  const box = the<HTMLInputElement>(`#${id}Name`, root)
-  const beside = root.querySelector<HTMLInputElement>(`#${id}Value`)
-  const add = the<HTMLButtonElement>('.btn-primary', form)
-  const typed = (): Typed => ({ name: plainName(box.value), figure: beside?.value.trim() ?? '' })
-
-  const isEdited = (row: Row) => row.id === renamed
-  const mayChange = (row: Row) => rights.manage && !row.system
-  const mayDelete = (row: Row) => rights.delete && !row.system
-
+/** Returns the columns of a list of names. A row has boxes while `isEdited`; its switch can't be moved unless `mayChange`. */
+function columnsOf<Row extends Named, Rows>(master: NameMaster<Row, Rows>, isEdited: (row: Row) => boolean, mayChange: (row: Row) => boolean): Column<Row>[] {
+  const { name, figure, longest = 60, system: [systemWhy, systemMark] = ['', 'Fixed'], used = usageOf } = master
   const shownName = (row: Row) =>
     isEdited(row)
       ? html`<input class="form-control" data-edit="name" aria-label="New name" maxlength="${longest}" data-no-unsaved value="${name(row)}">`
@@ -152,7 +118,42 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
       : html`<label class="form-check form-switch"><input class="form-check-input" type="checkbox" role="switch" tabindex="-1" data-no-unsaved aria-label="${name(row)}"${
           !isOff(row) && html` checked`
         }${!mayChange(row) && html` disabled`}>${state(row)}</label>`
-  const usage = master.used ?? usageOf
+  return [
+    { name: 'name', head: 'Name', rest: true, value: name, words: name, show: shownName },
+    ...(figure?.of ? [{ name: 'figure', head: figure.label, kind: 'count' as const, value: (row: Row) => Number(figure.of!(row)), show: shownFigure }] : []),
+    ...(master.columns ?? []),
+    { name: 'used', head: 'Used', words: usageOf, show: row => html`<span class="muted">${used(row, isEdited(row))}</span>` },
+    ...(master.turn ? [{ name: 'active', head: 'Status', words: state, show: shownState }] : []),
+  ]
+}
+
+/**
+ * Puts a list of names that users keep, and the boxes for new ones, into `root`. Returns `reload`, which reads the names and must be called first, `save`,
+ * which saves the typed name, `change`, which sends any other change, and the `list`.
+ */
+export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: NameMaster<Row, Rows>, use: NameMasterUse<Row> = {}) {
+  const { words, id, name, figure, turn, searches } = master
+  const [one, many] = words
+  const says = { ...usual, ...master.says }
+  const capital = one.charAt(0).toUpperCase() + one.slice(1)
+  /** "Tax added" */
+  const done = (what: 'added' | 'revived' | 'updated' | 'deleted') => `${capital} ${says[what]}`
+  let rows: Row[] = []
+  /** The last answer, as a text to compare. */
+  let answered = ''
+  let rights = { manage: false, delete: false }
+  let renamed: number | undefined
+  let isBusy = false
+  root.innerHTML = html`${addingForm(master)}<section class="names"></section>`.text
+  const form = the<HTMLFormElement>('form', root)
+  const adding = addingBoxes(form, master, () => {
+    if (searches) list.search()
+    tellHint()
+  })
+
+  const isEdited = (row: Row) => row.id === renamed
+  const mayChange = (row: Row) => rights.manage && !row.system
+  const mayDelete = (row: Row) => rights.delete && !row.system
 
   const list: ListTable<Row> = listTable<Row>({
     into: the('.names', root),
@@ -162,14 +163,8 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
     number: false,
     grows: true,
     record: row => `${id}:${row.id}`,
-    ...(searches && { search: box, unfound: 'No match — press Enter to add it.', words: (row: Row) => name(row).toLowerCase() }),
-    columns: [
-      { name: 'name', head: 'Name', rest: true, value: name, words: name, show: shownName },
-      ...(figure?.of ? [{ name: 'figure', head: figure.label, kind: 'count' as const, value: (row: Row) => Number(figure.of!(row)), show: shownFigure }] : []),
-      ...(master.columns ?? []),
-      { name: 'used', head: 'Used', words: usageOf, show: row => html`<span class="muted">${usage(row, isEdited(row))}</span>` },
-      ...(turn ? [{ name: 'active', head: 'Status', words: state, show: shownState }] : []),
-    ],
+    ...(searches && { search: adding.boxes.name, unfound: 'No match — press Enter to add it.', words: (row: Row) => name(row).toLowerCase() }),
+    columns: columnsOf(master, isEdited, mayChange),
     actions: [
       ...(use.onPick ? [{ name: 'pick', label: 'Use', says: 'Use this type', act: use.onPick }] : []),
       {
@@ -198,12 +193,7 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
   })
   const lineOf = (id: number) => list.reveal(list.record({ id } as Row))
 
-  function tellHint() {
-    const { text, warns } = master.hint(typed(), rows)
-    the('.names-hint', root).innerHTML = html`${text}`.text
-    the('.names-hint', root).classList.toggle('warns', warns === true)
-    if (searches) add.disabled = typed().name === '' || rows.some(row => sameName(name(row), box.value))
-  }
+  const tellHint = () => adding.tellHint(rows)
 
   function take(answer: Rows, saved?: number) {
     rows = master.rows(answer)
@@ -262,8 +252,8 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
   }
 
   async function addTyped() {
-    const given = typed()
-    if (isBusy || (searches ? add.disabled : !rights.manage) || (await lacks(given, true, { name: box, figure: beside }))) return
+    const given = adding.typed()
+    if (isBusy || (searches ? !adding.isNew(rows) : !rights.manage) || (await lacks(given, true, adding.boxes))) return
     if (master.mayAdd && !(await master.mayAdd())) return
     if (
       !(await change(
@@ -273,12 +263,8 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
       ))
     )
       return
-    box.value = ''
-    if (beside) beside.value = ''
-    isNamed = false
-    if (searches) list.search()
-    tellHint()
-    box.focus()
+    adding.clear()
+    adding.boxes.name.focus()
   }
 
   async function edit(row: Row) {
@@ -328,21 +314,7 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
     event.preventDefault()
     void addTyped()
   })
-  box.addEventListener('input', () => {
-    isNamed = box.value !== ''
-    if (searches) list.search()
-    tellHint()
-  })
-  beside?.addEventListener('input', () => {
-    clean(beside)
-    if (!isNamed && figure!.names) box.value = figure!.names(beside.value)
-    tellHint()
-  })
-  function clean(box: HTMLInputElement) {
-    const plain = figure!.clean(box.value)
-    if (plain !== box.value) box.value = plain
-  }
-  list.body.addEventListener('input', ({ target }) => (target as HTMLElement).dataset.edit === 'figure' && clean(target as HTMLInputElement))
+  list.body.addEventListener('input', ({ target }) => (target as HTMLElement).dataset.edit === 'figure' && cleanFigure(target as HTMLInputElement, figure!))
   list.body.addEventListener('change', async ({ target }) => {
     const row = list.rowOf(target as Element)
     const box = target as HTMLInputElement
@@ -352,7 +324,7 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
   /** Handles a key; true when it was for the list. */
   function pressed({ key, target }: KeyboardEvent) {
     const element = target as HTMLElement
-    if (element === box || element === beside) {
+    if (Object.values(adding.boxes).includes(element as HTMLInputElement)) {
       if (key !== 'ArrowDown') return false
       list.body.querySelector<HTMLElement>('tr[data-rk]')?.focus()
       return true
@@ -367,7 +339,7 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
     }
     if (!element.matches('tr')) return false
     if (key === 'ArrowDown') list.beside(element, 1)?.focus()
-    else if (key === 'ArrowUp') (list.beside(element, -1) ?? box).focus()
+    else if (key === 'ArrowUp') (list.beside(element, -1) ?? adding.boxes.name).focus()
     else if (key === 'Delete') void remove(row)
     else if (key === 'Enter') use.onPick ? use.onPick(row) : void edit(row)
     else return false
@@ -399,9 +371,9 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
       form.hidden = !searches && !rights.manage
       take(data)
     },
-    focus: () => box.focus(),
+    focus: () => adding.boxes.name.focus(),
     setQuery(text: string) {
-      box.value = text
+      adding.boxes.name.value = text
       list.search()
       tellHint()
     },
