@@ -73,7 +73,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
   session.onChange(() => void setTimeout(keep, SOON_MS).unref()) // the page that opens now comes first
 
   const call = (mode: ConsoleKind, endpoint: string, payload: object = {}, patience = PATIENCE_MS) =>
-    withToken(mode, token => cloud.commonApi(endpoint, { ...payload, [`${mode}_token`]: token }, patience, true))
+    withToken(mode, token => cloud.commonApi(endpoint, { ...payload, [`${mode}_token`]: token }, patience, { isDirect: true }))
 
   /** Sends a request with the console's token. Without a session nothing is sent, and a session that the server refuses ends. */
   async function withToken(mode: ConsoleKind, ask: (token: string) => Promise<ApiReply>): Promise<ApiReply> {
@@ -91,7 +91,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
 
   /** True when the server accepts the session, false when it refuses; undefined when it can't be reached. */
   async function isAlive(mode: ConsoleKind, { token }: ConsoleSession) {
-    const reply = await cloud.commonApi(`${mode}_me`, { [`${mode}_token`]: token }, START_MS, true)
+    const reply = await cloud.commonApi(`${mode}_me`, { [`${mode}_token`]: token }, START_MS, { isDirect: true })
     return reply.status === 200 ? true : isRefusal(reply) ? false : undefined
   }
 
@@ -148,7 +148,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
 
     /** Completes a login to a console with its one-time password. */
     async verify(mode: ConsoleKind, { challenge, otp }: { challenge: string; otp: string }) {
-      const reply = await cloud.commonApi(`${mode}_verifyLoginOtp`, { challenge, otp }, PATIENCE_MS, true)
+      const reply = await cloud.commonApi(`${mode}_verifyLoginOtp`, { challenge, otp }, PATIENCE_MS, { isDirect: true })
       const token = reply[`${mode}_token`]
       if (reply.status !== 200 || typeof token !== 'string' || !token) return { status: reply.status, success: false, message: reply.message || 'Invalid OTP' }
       const [name, email_id] = [String(reply.name ?? ''), String(reply.email_id ?? '')]

@@ -556,7 +556,7 @@ export function openUnfinished(
         if (!isHeard && fate !== 'sent' && fate !== 'open') throw completedAlready()
         const isThere = isHeard && fate === 'stands'
         // Under its own key the server books it once, also where it had arrived. One that it has refused for good needs another.
-        const reply = isThere ? undefined : await server?.userApi(again!.endpoint, again!.fields, undefined, false, isHeard ? newKey(user.clock()) : key)
+        const reply = isThere ? undefined : await server?.userApi(again!.endpoint, again!.fields, undefined, { key: isHeard ? newKey(user.clock()) : key })
         if (reply && !isDone(reply)) return refused(`${what} was not booked: ${reply.message}`)
         record.ended(place, fate === 'open' ? 'refused' : 'stands') // what is over isn't counted any more
         if (!record.isBegun()) record.end()
