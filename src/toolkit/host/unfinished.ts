@@ -219,7 +219,7 @@ function openRecord<Own>(folder: string, name: string, kept: Kept<Own>, { reserv
   return record
 }
 
-/** Returns what the file of a save holds; undefined when no request of that save had left. */
+/** Returns what the file of a save holds, in today's form; undefined when no request of that save had left. */
 function read(file: string) {
   const kept = { notes: [] as Noted[], own: {} } as unknown as Kept<AnyKept<unknown> & Record<string, unknown>>
   for (const line of readFileSync(file, 'utf8').split('\n')) {
@@ -230,6 +230,8 @@ function read(file: string) {
       Object.assign(kept.notes, noted)
     } catch {} // cut off: what it told of had not left yet
   }
+  // An earlier Nivra kept only with the request what the document had held before.
+  kept.own.found ??= kept.notes.flatMap(({ was }) => (typeof was === 'string' ? was : [])).at(-1)
   return kept.company && kept.notes.length > 0 ? kept : undefined
 }
 
