@@ -24,10 +24,17 @@ const pays = {
 
 test.runIf(process.env.LEAVE)('this version leaves its own folder', () => leave(join(folder, process.env.LEAVE!)))
 
-test.each(readdirSync(folder))('%s: every save that was cut off is completed, and the books hold what the users meant', async made => {
+/** The first records of returns, vouchers and wages kept only with the request what the document had held before. */
+const withoutFound = (name: string, text: string) => (/^(return|expense|wages)/.test(name) ? text.replace(/,"found":"(\[\])?"/, '') : text)
+const versions = [
+  ...readdirSync(folder).map(made => ({ made, form: 'as it was left', older: undefined })),
+  { made: '2026-12', form: 'older', older: withoutFound },
+]
+
+test.each(versions)('$made, $form: every save that was cut off is completed, and the books hold what the users meant', async ({ made, older }) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${thatDay}T12:00Z`) })
   onTestFinished(() => void vi.useRealTimers())
-  const { db, ask } = await openLeft(join(folder, made))
+  const { db, ask } = await openLeft(join(folder, made), older)
   const left = (await ask('getUnfinished')) as unknown as Leftover[]
   expect(left.length).toBe(readdirSync(join(folder, made, 'unfinished')).length)
   for (const { name, screen, amount } of left) {

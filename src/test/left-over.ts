@@ -57,8 +57,8 @@ async function open(own: SqliteBooks) {
   return { cloud, code, db: own.db, saves: join(folder, savesFolder), start }
 }
 
-/** Opens the company that was left in the folder `at`. */
-export async function openLeft(at: string) {
+/** Opens the company that was left in the folder `at`. `older` returns the record of a save, by its name there, in the form of an even earlier version. */
+export async function openLeft(at: string, older = (_name: string, text: string) => text) {
   const books = openBooks(':memory:')
   let table = ''
   for (const line of readFileSync(join(at, booksFile), 'utf8').split('\n').filter(Boolean)) {
@@ -70,7 +70,8 @@ export async function openLeft(at: string) {
   }
   const company = await open(books)
   mkdirSync(company.saves)
-  for (const name of readdirSync(join(at, savesFolder))) writeFileSync(join(company.saves, name), readFileSync(join(at, savesFolder, name)))
+  for (const name of readdirSync(join(at, savesFolder)))
+    writeFileSync(join(company.saves, name), older(name, readFileSync(join(at, savesFolder, name), 'utf8')))
   return { ...company, ask: company.start() }
 }
 

@@ -19,7 +19,7 @@ export async function moveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, {
   const key = newKey(cloud.clock())
   const place = record.note({ what: "The bill's customer", mark: 'bill', was, is, key })
   await record.safe()
-  const reply = await cloud.userApi('reassignWalkinInvoice_desk', { inv_id, new_cus_id }, undefined, false, key)
+  const reply = await cloud.userApi('reassignWalkinInvoice_desk', { inv_id, new_cus_id }, undefined, { key })
   if (reply.status === undefined) {
     await cloud.lostAnswers([key]) // from now on it doesn't come any more
     record.judge('bill', contentOfSaved(await read()))

@@ -7,7 +7,7 @@ import { type Answer, consoles as operations } from '../operations.ts'
 /** The host's work for `consoles/operations.ts`: sessions, lists of clients, and opening a client's company. */
 export const consolesWork = ({ windows }: Host, consoles: Consoles): WorkOf<typeof operations> & Work => {
   const getSession = (mode: ConsoleKind) => () => {
-    const held = consoles.valid(mode)
+    const held = consoles.sessionOf(mode)
     const { name, email_id, expiresAt } = held ?? { name: '', email_id: '', expiresAt: 0 }
     return { loggedIn: held !== null, name, email_id, expiresAt }
   }

@@ -50,7 +50,7 @@ test('a session and its client outlive a restart, in a file that nobody else rea
   const before = await start()
   expect([await before.signIn('auditor'), before.consoles.page()]).toMatchObject([{ success: true, name: 'Farid Khan' }, 'auditor'])
   expect(await before.open('auditor', 'NIVRA2')).toEqual({ success: true })
-  const { token } = before.consoles.valid('auditor')!
+  const { token } = before.consoles.sessionOf('auditor')!
   await before.consoles.saved()
   before.session.close()
   expect(readFileSync(file).includes(token)).toBe(false)
@@ -118,14 +118,14 @@ test('without a session nothing is sent, a refused one ends, and the next user s
   expect(await open('auditor', 'NIVRA1')).toEqual({ success: false, message: 'Login has been locked by your customer', locked: true })
 
   // A token of one console is worth nothing at another, nor is a one-time password for another purpose.
-  const { token } = consoles.valid('auditor')!
+  const { token } = consoles.sessionOf('auditor')!
   const ask = async (endpoint: string, fields: object) => (await fetch(server.base + endpoint, { method: 'POST', body: JSON.stringify(fields) })).json()
   expect(await ask('support_listTenants', { support_token: token, auditor_token: token })).toMatchObject({ status: 401 })
   const { challenge } = await ask('auditor_forgotSendOtp', { email_id: people.auditor })
   expect(await consoles.verify('auditor', { challenge, otp: '123456' })).toMatchObject({ success: false })
 
   server.misbehave('auditor_listClients', 401)
-  expect([await clients(true), consoles.valid('auditor'), session.getClient()]).toMatchObject([{ status: 401, message: 'Session expired' }, null, null])
+  expect([await clients(true), consoles.sessionOf('auditor'), session.getClient()]).toMatchObject([{ status: 401, message: 'Session expired' }, null, null])
   session.close()
 })
 

@@ -127,7 +127,7 @@ export function wagesOfDay(unfinished: Unfinished) {
     async complete(cloud, record) {
       const { asked, found } = record.now.own
       const now = textOf(await stored(cloud, asked!.date))
-      if (now === (found ?? record.last(mark)?.was) && !arrivedChange(record, mark)) await save(cloud, record, asked!)
+      if (now === found && !arrivedChange(record, mark)) await save(cloud, record, asked!)
       else {
         settleChange(record, mark, word, now)
         await follow(cloud, record, asked!)

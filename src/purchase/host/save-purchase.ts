@@ -24,7 +24,7 @@ import { readPurchase } from './read-purchase.ts'
 export interface PurchaseKept extends TradeKept<PurchaseToSave> {
   /** True once the stock and the purchase's order are written too. To write them twice does no harm. */
   isFollowed?: boolean
-  /** The purchase's stock as it was before this save. */
+  /** The purchase's stock as it was before this save. An earlier Nivra didn't keep it: then the server is asked. */
   stood?: OldRow[]
 }
 

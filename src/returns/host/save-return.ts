@@ -210,7 +210,7 @@ export function returnSaver(name: keyof typeof kinds) {
       const sent = record.last('return')
       const { asked, found, goods = [], isByBills, refund: split } = record.now.own
       const isWritten = sent?.fate === 'stands' && sent.was !== sent.is // other changes can't be recognised: they are sent again
-      if (now !== (isWritten ? sent.is : (found ?? sent?.was))) {
+      if (now !== (isWritten ? sent.is : found)) {
         record.end()
         return { success: true, message: `This return was ${saved ? 'changed' : 'deleted'} meanwhile. It stays as it is there.` }
       }

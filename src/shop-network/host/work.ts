@@ -172,7 +172,7 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
     setupProgress: () => ({ success: true, data: server?.progress() ?? { running: false, step: '', pct: 0, msg: '', error: '' } }),
     async takeover() {
       byManager()
-      const reply = await cloud.userApi('shopTakeover_desk', {}, TAKEOVER_MS, true)
+      const reply = await cloud.userApi('shopTakeover_desk', {}, TAKEOVER_MS, { isDirect: true })
       void remote.look()
       return reply
     },

@@ -54,7 +54,7 @@ test('requests of the shop’s own company go to the Shop Server, all others to 
   const { shop, cloud, through, standing } = await aCounter()
   await through.userApi('getSettings')
   await through.commonApi('validateSecureCode', { secure_code: 'NIVRA2' })
-  await through.commonApi('support_me', { support_token: 'x', secure_code: 'NIVRA1' }, 1000, true)
+  await through.commonApi('support_me', { support_token: 'x', secure_code: 'NIVRA1' }, 1000, { isDirect: true })
   expect([shop.asked, shop.refused]).toEqual([['getSettings'], []])
   expect(cloud.log.map(({ endpoint }) => endpoint)).toEqual(['validateSecureCode', 'support_me'])
   shop.pairing.removeDevice(shop.pairing.devices()[0]!.id)

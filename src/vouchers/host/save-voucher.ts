@@ -226,7 +226,7 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
       const isRefused = fate === 'refused' && !isHeard && record.now.notes.some(({ mark, fate }) => mark === 'entry' && fate === 'stands')
       settleChange(record, 'entry', word, now)
       const sent = record.last('entry')!
-      const isAsFound = !isRefused && !arrivedChange(record, 'entry') && now === (found ?? sent.was)
+      const isAsFound = !isRefused && !arrivedChange(record, 'entry') && now === found
       if (deleted && (!saved || isAsFound || now === sent.is)) return remove(cloud, record, id!)
       if (isAsFound) {
         const answer = await save(cloud, record, { ...asked!, id }, record.now.party)
