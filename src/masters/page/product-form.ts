@@ -45,7 +45,7 @@ const emptyBatch = Object.fromEntries(batchFields().map(({ name }) => [name, '']
 /** Returns 1 when a product that is sold loose is still counted in its own unit. */
 const sellsByUnit = ({ uom_id, sales_uom_id }: Product) => (uom_id && sales_uom_id === uom_id ? 1 : 0)
 
-/** What a save writes. With none of these a new product. */
+/** What the form is open for. Without any of these fields it is a new product. */
 interface Task {
   /** The saved product in the form. */
   editing?: Product
@@ -56,6 +56,7 @@ interface Task {
   onlyBatch?: boolean
 }
 
+/** Saves the entry as what the form is open for: a new product, a changed one, or a new batch of a saved one. */
 async function send(product: ProductToSave, { editing, withBatch, batchOf }: Task): Promise<SavedProduct> {
   if (batchOf) return { ...(await ask('addProductBatch', { ...batchIn(product), prod_id: batchOf.id })), id: batchOf.id }
   if (!product.id) return ask('addProduct', product)
@@ -84,7 +85,7 @@ function startedFrom(batch: Batch, product: Product, typed: ProductBoxes): Produ
   }
 }
 
-/** Returns for fields that not every company has whether they show. `isPopup`: the product is entered during another entry, with only what a bill needs. */
+/** Returns which of the fields show that not every company has. `isPopup`: the product is entered during another entry, with only what a bill needs. */
 const shownFields = (facts: ProductFacts, isPopup: boolean): [name: keyof ProductBoxes, isShown: boolean][] => [
   ...identity.map((name): [keyof ProductBoxes, boolean] => [name, facts.namedByIdentity]),
   ['hsn_code', facts.gst || facts.hsnAlone],
@@ -97,7 +98,7 @@ const shownFields = (facts: ProductFacts, isPopup: boolean): [name: keyof Produc
 ]
 
 interface ProductFormOptions {
-  /** Keeps the ids apart on a page that has other forms. */
+  /** The start of all ids, for the pop-up over another entry. Without it the form is that of the Product Master, which has more boxes. */
   prefix?: string
   /** How a new product gets its barcode, unless the user chooses another way. */
   barcode?: BarcodeType
@@ -125,11 +126,11 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       (facts.gst || (facts.hsnAlone && hsn_code !== '')) &&
       !task.onlyBatch &&
       !isHsn(hsn_code) && { title: 'Invalid HSN', text: 'The HSN code has 4 to 8 digits.', field: 'hsn_code' },
-    boxes => hasBatch(boxes) && batchFault(part, task.onlyBatch ? 'batch' : 'product')(boxes),
+    boxes => hasBatch(boxes) && batchFault(batchBoxes, task.onlyBatch ? 'batch' : 'product')(boxes),
     // A barcode that is scanned twice also lands in the next box.
     ({ opening_qty }) => (opening_qty ?? 0) >= 1e8 && { title: 'Invalid Quantity', text: 'The opening quantity looks like a barcode.', field: 'opening_qty' },
     boxes => !task.onlyBatch && nameFault(boxes),
-    boxes => hasBatch(boxes) && freeBarcode(part, () => task.batchOf?.id ?? task.editing?.id)(boxes),
+    boxes => hasBatch(boxes) && freeBarcode(batchBoxes, () => task.batchOf?.id ?? task.editing?.id)(boxes),
   ]
   const own = fields.map(field => (field.name === 'hsn_code' ? { ...field, required: facts.gst } : field))
   const form = recordForm(own, { prefix, checks, reveal: box => steps?.reveal(box) })
@@ -139,10 +140,11 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
   }
   const isPopup = prefix !== ''
   const lists = unitAndTaxLists(form, facts)
-  const part = batchPart(form, facts, { rate: lists.rate, identity: identityOf }, prefix, isPopup)
+  const batchBoxes = batchPart(form, facts, { rate: lists.rate, identity: identityOf }, prefix, isPopup)
   const loose = loosePart(form, facts, prefix)
   const stock = stockPart(form, facts, prefix, id => task.editing?.id === id)
 
+  /** Checks the name. When a saved product has it, the entry may become a new batch of that one: then it is `task.batchOf`. */
   function nameFault(boxes: ProductBoxes) {
     task.batchOf = undefined
     return takenName(boxes, {
@@ -160,23 +162,24 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
   /** Makes the name from brand, category, model and variant, where the company wants that. */
   const composeName = () => {
     if (facts.namedByIdentity) form.box('prod_name').value = composedName(identity.map(name => form.box(name).value))
-    part.nameChanged()
+    batchBoxes.nameChanged()
   }
 
   /** Fills the form from a similar product's batch, all but barcode, batch number and expiry. */
   function startFrom(batch: Batch, product: Product) {
     form.put(startedFrom(batch, product, form.collect()))
-    part.settlePrices(batch)
-    part.nameChanged()
+    batchBoxes.settlePrices(batch)
+    batchBoxes.nameChanged()
     loose.show()
     ui.toast('Batch details filled — enter the new Barcode / Batch No / Expiry')
     steps?.reveal(form.box('cp'))
     use(form.box('cp'))
   }
 
+  /** Shows a saved batch's prices, code and barcode, once the boxes are filled. */
   function settle(batch: Product | Batch) {
-    part.showSaved(batch)
-    if (batch.mrp) part.settlePrices(batch) // without an MRP the selling price is the only price, and stays
+    batchBoxes.showSaved(batch)
+    if (batch.mrp) batchBoxes.settlePrices(batch) // without an MRP the selling price is the only price, and stays
   }
 
   const focus = () => {
@@ -191,7 +194,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
 
   /** Locks the prices of a saved product, or opens them; all other boxes are open. */
   function lock(locked: boolean) {
-    part.lock(locked)
+    batchBoxes.lock(locked)
     the(`#${prefix}editPriceLockedNote`).hidden = !locked
     lockIdentity(false)
   }
@@ -208,11 +211,11 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       {
         title: facts.gst ? 'Tax & prices' : 'Prices',
         body: html`<p class="part-note" id="${prefix}editPriceLockedNote" hidden>Prices, barcode, batch number and expiry belong to the batches below: add a new batch there, or correct one.</p>
-          ${form.line('tax_id', 'cp', 'prod_price', 'mrp')}${part.typePrices}`,
+          ${form.line('tax_id', 'cp', 'prod_price', 'mrp')}${batchBoxes.typePrices}`,
       },
       {
         title: facts.barcodes ? 'Barcode & stock' : 'Stock & more',
-        body: html`${part.barcode}${part.consignment}${form.line('opening_qty', 'low_stock_qty', 'loose_stat', 'manufacture_stat', 'ecom_stat')}${stock.note}${loose.markup}${form.line('prod_img')}`,
+        body: html`${batchBoxes.barcode}${batchBoxes.consignment}${form.line('opening_qty', 'low_stock_qty', 'loose_stat', 'manufacture_stat', 'ecom_stat')}${stock.note}${loose.markup}${form.line('prod_img')}`,
       },
     ]),
     focus,
@@ -226,13 +229,13 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     placed() {
       const element = form.box('id').form!
       steps = formSteps(element, the('.form-foot', element))
-      part.begin()
+      batchBoxes.begin()
       offerBatches({ box: form.box, products, isNew: () => !task.editing && !task.onlyBatch, take: startFrom })
       for (const [name, isShown] of shownFields(facts, isPopup)) form.showField(name, isShown)
       ;(form.box('prod_name') as HTMLInputElement).readOnly = facts.namedByIdentity
       for (const name of identity) form.box(name).addEventListener('input', composeName)
-      form.box('prod_name').addEventListener('input', part.nameChanged)
-      form.box('tax_id').addEventListener('change', () => part.showPrices())
+      form.box('prod_name').addEventListener('input', batchBoxes.nameChanged)
+      form.box('tax_id').addEventListener('change', () => batchBoxes.showPrices())
       loose.begin()
     },
 
@@ -240,7 +243,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     async begin() {
       await lists.read()
       lists.offer(task.editing)
-      part.showPrices(task.editing)
+      batchBoxes.showPrices(task.editing)
     },
 
     /** Empties the form for a new product, and fills in what is known of it. */
@@ -248,7 +251,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       task = {}
       form.reset()
       lists.offer()
-      part.showNew(usualBarcode)
+      batchBoxes.showNew(usualBarcode)
       loose.show()
       requireIdentity()
       lock(false)
@@ -257,16 +260,16 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       form.box('hsn_code').value = hsn_code
       if (cp > 0) form.box('cp').value = String(cp)
       const hasTax = tax !== undefined && lists.choose(tax)
-      if (cp > 0 || hasTax) part.showPrices()
+      if (cp > 0 || hasTax) batchBoxes.showPrices()
       if (!prod_name || facts.namedByIdentity) return
       form.box('prod_name').value = prod_name
-      part.nameChanged()
+      batchBoxes.nameChanged()
     },
 
     /** Prepares the form for the next new product. It is often similar to the last, so only its own stock, barcode and code are emptied. */
     next() {
       for (const name of ['id', 'opening_qty', 'low_stock_qty'] as const) form.box(name).value = ''
-      part.showNew(usualBarcode)
+      batchBoxes.showNew(usualBarcode)
       focus()
     },
 
@@ -292,7 +295,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     toBatch(product: Product, keepsEntries = false) {
       if (!keepsEntries) {
         form.put({ ...form.collect(), ...emptyBatch, opening_qty: null, low_stock_qty: '' })
-        part.showNew('none')
+        batchBoxes.showNew('none')
       }
       form.box('id').value = ''
       task = { batchOf: product, onlyBatch: true }
@@ -311,7 +314,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     approved: () => form.approved(form.collect()),
 
     collect: () =>
-      productRecord(form.collect(), facts, { rate: lists.rate(), ...loose.unitNames(), codes: part.codesToSave(), openingBefore: stock.openingBefore() }),
+      productRecord(form.collect(), facts, { rate: lists.rate(), ...loose.unitNames(), codes: batchBoxes.codesToSave(), openingBefore: stock.openingBefore() }),
 
     /** Saves the product, and returns it as lists will show it (`row`). `asBatch`: the name of the saved product, when the entry became a new batch of it. */
     async save(product: ProductToSave): Promise<SavedProduct & { asBatch?: string; row?: Product }> {
