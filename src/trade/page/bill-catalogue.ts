@@ -6,8 +6,8 @@ import { catalogueOfAssets } from './bill-head.ts'
 import type { Side } from './side.ts'
 
 /**
- * Returns a bill's catalogue, empty at first: `set` puts another in its place, and `renew` reads the server's. `now` returns the bill's state, whose day and kind
- * of goods decide what is read; `changed` runs whenever there is another catalogue.
+ * Returns a bill's catalogue, empty until `set` gives it one. `renew` reads the server's, for the day and the kind of goods that `now` returns, and is false when
+ * it doesn't come. `lookUp` waits until there is a catalogue. `changed` runs whenever there is another one.
  */
 export function billCatalogue(source: Side<object, unknown>['catalogue'], now: () => Pick<BillState, 'salesType' | 'date'>, changed: () => void) {
   let catalogue: Catalogue = { products: [], batches: [], customers: [] }
@@ -34,7 +34,6 @@ export function billCatalogue(source: Side<object, unknown>['catalogue'], now: (
       return catalogue
     },
     set,
-    /** Takes the server's catalogue, where this PC's copy lacks something. False when it doesn't come: then the copy stays. */
     renew: () =>
       read().then(
         () => true,
@@ -43,7 +42,6 @@ export function billCatalogue(source: Side<object, unknown>['catalogue'], now: (
           return false
         },
       ),
-    /** Returns what `look` finds in the catalogue: at once, or as soon as there is one. */
     lookUp: <Found>(look: () => Found): Found | Promise<Found> => (isThere ? look() : arrived.then(look)),
   }
 }

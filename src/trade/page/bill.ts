@@ -129,9 +129,12 @@ export function openBill<Own extends object, Sent>(
     totals: (): BillTotals =>
       billTotals(state.now.lines, { taxed: !pricing().untaxed, overallDiscount: state.now.overallDiscount, showsLines: side.showsLineDiscounts }),
     change: state.change as (changes: Partial<BillState & Own>) => void,
+    /** Calls a function after each change, with the bill's state after and before it. */
     whenChanged: state.whenChanged,
     setCatalogue: catalogue.set,
+    /** Takes the server's catalogue, where this PC's copy lacks something. False when it doesn't come: then the copy stays. */
     renewCatalogue: catalogue.renew,
+    /** Returns what `look` finds in the catalogue: at once, or as soon as there is one. */
     lookUp: catalogue.lookUp,
 
     /**
@@ -181,6 +184,7 @@ export function openBill<Own extends object, Sent>(
       return bill.isSaving || bill.isClosed ? 'locked' : 'open'
     },
     putLine: (index: number, line: BillingItem) => state.change({ lines: state.now.lines.with(index, line) }),
+    /** Returns the present place of a line, whatever else has changed meanwhile; -1 once it is gone. */
     placeOf: state.placeOf,
     /** Changes a line after a wait, in which it may have moved or got a late price. */
     changeLine(line: BillingItem, changes: Partial<BillingItem>) {
@@ -199,6 +203,7 @@ export function openBill<Own extends object, Sent>(
 
     /** Fixes the figures: from now on to the end of the payment, page, print and accounts have those that are saved. */
     fix: state.fix,
+    /** Lets the figures change again. If the bill wasn't saved, the changes that came meanwhile are made now. */
     free: state.free,
     /** Saves the bill, then opens its payment. True when it was saved. */
     generate: (): Promise<boolean> => saveBill(plain()),

@@ -159,7 +159,7 @@ export function paymentPopup(profile: PaymentProfile) {
   let known: { split: Typed; alone: boolean } | undefined
   /** True when the server has refused the payment. The user may leave it then: the host keeps what is booked, and the document can be paid later. */
   let wasTried = false
-  /** What the party owes on older documents, while it is still being read. */
+  /** Resolves with what the party owes on older documents; fails when the server hasn't said it. */
   let debt = Promise.resolve(0)
 
   const amounts = paymentAmounts({ ...profile, boxes, due: () => due, changed: showNotes })

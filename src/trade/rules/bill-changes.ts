@@ -12,8 +12,8 @@ function figuresApart(changes: Partial<BillState>): [figures: Partial<BillState>
 }
 
 /**
- * Returns a bill's state: `now` is the present one, and `change` changes some of its fields. Figures of a bill that `isClosed` don't change any more; those of
- * one that is being saved change only if the save fails.
+ * Returns a bill's state: `now` is the present one, and `change` changes some of its fields. Between `fix` and `free` the figures stay as they are being saved;
+ * what came meanwhile counts only after `free(false)`, when the save has failed. Of a bill that `isClosed` they change no more.
  */
 export function changingState<State extends BillState>(first: State, isClosed: () => boolean) {
   let now = first
@@ -44,13 +44,9 @@ export function changingState<State extends BillState>(first: State, isClosed: (
     change,
     /** Changes fields at once, even while the figures are fixed. */
     put,
-    /** Calls `tell` after each change, with the state after and before it. */
     whenChanged: (tell: (now: State, before: State) => void) => void subscribers.push(tell),
-    /** Returns the present place of a line, whatever else has changed meanwhile; -1 once it is gone. */
     placeOf: (line: BillingItem) => tracks.placeOf(now.lines, line),
-    /** Fixes the figures, until `free`. */
     fix: () => void (missed = {}),
-    /** Lets the figures change again. If the bill wasn't saved, the changes that came meanwhile are made now. */
     free(isSaved: boolean) {
       const changes = missed ?? {}
       missed = undefined
