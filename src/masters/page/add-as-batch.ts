@@ -1,12 +1,16 @@
 // Asks, when a product is entered under a name that exists, whether to save it as a new batch of that product.
+import { ask } from '../../toolkit/page/ask.ts'
+import type { Fault } from '../../toolkit/page/record-form.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import type { Product } from '../operations.ts'
+import { findByName } from '../rules/product.ts'
 
 /**
  * Asks whether to add a new batch to the saved product `name`. Returns "batch" for yes, "existing" for the other button, and undefined for Cancel.
  * `existingLabel`: the text of the other button; there is none when left out.
  */
-export async function askAddAsBatch(name: string, { existingLabel }: { existingLabel?: string } = {}) {
+async function askAddAsBatch(name: string, { existingLabel }: { existingLabel?: string } = {}) {
   const answer = await ui.choose({
     title: 'Product already exists',
     text: html`<b>${name}</b> is already in your product list.<br>Add this as a <b>new batch</b> of that product?<br>
@@ -16,4 +20,34 @@ export async function askAddAsBatch(name: string, { existingLabel }: { existingL
     no: 'Cancel',
   })
   return answer && ({ yes: 'batch', other: 'existing' } as const)[answer]
+}
+
+interface Ways {
+  /** The company's setting: a product may have several batches. */
+  severalBatches: boolean
+  /** Returns the products that the page has read. */
+  products: () => readonly Product[]
+  /** Runs when the user picks the saved product itself. */
+  existing?: (product: Product) => Promise<unknown>
+  /** Runs when the user wants a new batch of the saved product. True when the entry isn't to be saved as it is. */
+  asBatch: (product: Product) => boolean
+}
+
+/**
+ * Checks whether a product's name is taken. If the company allows several batches, the user may save the entry as a new batch of the saved product. Returns
+ * false when the save may go on; otherwise what is wrong, or true when the user knows already.
+ */
+export async function takenName({ id, prod_name }: Pick<Product, 'id' | 'prod_name'>, ways: Ways): Promise<Fault | boolean> {
+  const { severalBatches, products, existing: known, asBatch } = ways
+  if (!(await ask('checkProductExist', { prod_name, id: id || undefined }))) return false
+  const isKnown = id === 0 && (severalBatches || known)
+  const existing = isKnown && (findByName(prod_name, products()) ?? findByName(prod_name, await ask('getProducts')))
+  if (existing && known && !severalBatches) {
+    await known(existing)
+    return true
+  }
+  if (!existing) return { title: 'Product already exists', text: `${prod_name.trim()} is already in your product list.`, field: 'prod_name' }
+  const answer = await askAddAsBatch(existing.prod_name, { existingLabel: known && 'Add Purchase Qty' })
+  if (answer === 'existing') await known!(existing)
+  return answer === 'batch' ? asBatch(existing) : true
 }

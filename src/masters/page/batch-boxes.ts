@@ -1,7 +1,6 @@
 // The boxes of a batch: prices, batch number, expiry and barcode. The product form has them for a product's first batch, the batch history for all others.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { latest } from '../../toolkit/page/latest.ts'
 import { type Check, type Field, infoMark, type RecordForm } from '../../toolkit/page/record-form.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
@@ -9,12 +8,9 @@ import type { BarcodeType, Batch, BatchPrices, Product } from '../operations.ts'
 import type { LabelBatch } from '../rules/label.ts'
 import { discountFor, priceAfter, type Rate, typeFields } from '../rules/prices.ts'
 import { barcodeType, type ProductFacts } from '../rules/product.ts'
+import type { BatchBoxes } from '../rules/product-record.ts'
+import { barcodePart } from './barcode-boxes.ts'
 import { productCode } from './product-code.ts'
-
-/** Loads and returns the module that previews and prints labels. */
-export const labelPrinting = () => import('./label-print.ts')
-
-export type BatchBoxes = BatchPrices & Pick<Batch, 'barcode' | 'batch_no' | 'expire' | 'prod_code'>
 
 const amount = { kind: 'amount', blank: true } as const
 const typed = { ...amount, help: 'Enter the final selling price — the discount % is worked out automatically.' }
@@ -46,13 +42,6 @@ export const batchFields = (discount = 'Discount %', price = 'Selling Price (₹
   },
 ]
 
-const modes: { type: BarcodeType; id: string; text: string }[] = [
-  { type: 'auto', id: 'modeAuto', text: 'Auto Generate' },
-  { type: 'manual', id: 'modeManual', text: 'Type or scan' },
-  { type: 'none', id: 'modeNone', text: 'No Barcode' },
-]
-const fetching = 'Generating…'
-
 export type BatchPart = ReturnType<typeof batchPart>
 
 /** What the boxes of a batch ask about its product. */
@@ -76,11 +65,8 @@ export function batchPart(
 ) {
   const box = (name: keyof BatchBoxes) => form.box(name) as HTMLInputElement
   const figure = (name: keyof BatchBoxes) => Number(box(name).value) || 0
-  const mode = (id: string) => the<HTMLInputElement>(`#${prefix}${id}`)
-  const chosen = () => modes.find(({ id }) => mode(id).checked)!.type
   const code = productCode(form, () => identity().prod_name ?? '')
-  /** True while the box only previews the next automatic barcode. */
-  let isPreview = false
+  const barcode = barcodePart(form, identity, prefix, prints)
 
   /** Shows, below the typed discount or price, the other of the two: "= ₹ 95.00" or "= 5 % off". */
   const tellOther = () => {
@@ -118,75 +104,6 @@ export function batchPart(
     tellOther()
   }
 
-  /** Returns the typed batch, for its label. While a barcode is still being fetched, the batch has none. */
-  const label = (): LabelBatch => ({
-    ...identity(),
-    barcode: chosen() === 'none' || box('barcode').value === fetching ? '' : box('barcode').value.trim(),
-    batch_no: box('batch_no').value.trim(),
-    expire: box('expire').value,
-    mrp: figure('mrp'),
-    prod_price: figure('prod_price'),
-  })
-  let waiting: ReturnType<typeof setTimeout>
-  function showLabel() {
-    clearTimeout(waiting)
-    waiting = setTimeout(async () => {
-      const batch = label()
-      the(`#${prefix}barcodePreviewContainer`).classList.toggle('awaited', !batch.barcode)
-      if (batch.barcode) await (await labelPrinting()).renderLabelPreview(the(`#${prefix}barcodePreview`), batch)
-    }, 150)
-  }
-
-  const printLabels = async () =>
-    (await labelPrinting()).printBarcodeBatch(label(), the<HTMLInputElement>(`#${prefix}printCopies`).value, {
-      forcePdf: the<HTMLInputElement>(`#${prefix}printViaPdfCheckbox`).checked,
-    })
-
-  const showCode = latest(
-    () => ask('getNextAutoBarcode'),
-    code => {
-      if (chosen() === 'auto' && isPreview) box('barcode').value = code
-      showLabel()
-    },
-  )
-  function previewCode() {
-    isPreview = true
-    box('barcode').value = fetching
-    void showCode()
-  }
-
-  /** Shows, hides or locks the barcode's box, according to the chosen way: automatic, typed or none. */
-  function follow(byUser = false) {
-    const type = chosen()
-    const code = box('barcode')
-    for (const part of ['barcodeControlsWrapper', 'barcodePreviewContainer']) the(`#${prefix}${part}`).hidden = type === 'none'
-    the(`#${prefix}regenerate`).hidden = type !== 'auto'
-    code.readOnly = type === 'auto'
-    code.placeholder = type === 'auto' ? 'Barcode will be generated automatically' : 'Enter or scan barcode...'
-    if (type === 'none' || (byUser && type === 'manual')) code.value = ''
-    if (type !== 'auto') isPreview = false
-    if (byUser && type === 'auto' && code.value === '') previewCode()
-    showLabel()
-  }
-
-  /** Shows a batch's barcode, and how it was given. */
-  function setBarcode(type: BarcodeType, code = '') {
-    isPreview = false
-    mode(modes.find(mode => mode.type === type)!.id).checked = true
-    box('barcode').value = code
-    follow()
-  }
-
-  /** When the user scans or types a code although an automatic one is chosen, switches to the typed way, and no letter is lost. */
-  function takeCode({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) {
-    const at = document.activeElement
-    if (!/^[\w-]$/.test(key) || ctrlKey || altKey || metaKey || !(at === box('barcode') ? box('barcode').readOnly : modes.some(({ id }) => mode(id) === at)))
-      return
-    mode('modeManual').checked = true
-    follow(true)
-    box('barcode').focus() // before the key is written
-  }
-
   /** Works out all prices. The plain selling price becomes 0 where bills start from the MRP. */
   function settlePrices(exact?: Partial<BatchPrices>) {
     if (facts.noSellingPrice) box('prod_price').value = '0'
@@ -200,17 +117,7 @@ export function batchPart(
       <div class="type-prices">${typeFields.map(
         ({ discount, price }, type) => html`<div>${form.line(discount, price)}<small class="muted" id="${prefix}follows${type}"></small></div>`,
       )}</div></div>`,
-    barcode: html`<div class="barcode-part" id="${prefix}barcodePart"><div class="choices" role="radiogroup" aria-label="Barcode">${modes.map(
-      ({ type, id, text }) =>
-        html`<input type="radio" class="btn-check" name="${prefix}barcode_type" id="${prefix}${id}" value="${type}"><label for="${prefix}${id}">${text}</label>`,
-    )}</div>
-      <div id="${prefix}barcodeControlsWrapper" class="barcode-controls">${form.line('barcode')}<button type="button" class="btn btn-quiet" id="${prefix}regenerate" tabindex="-1">Regenerate</button></div>
-      <div id="${prefix}barcodePreviewContainer" class="barcode-preview awaited" hidden><div class="label-preview" id="${prefix}barcodePreview"></div>${
-        prints &&
-        html`<div class="label-copies"><label for="${prefix}printCopies">Copies</label><input type="number" class="form-control amount" id="${prefix}printCopies" min="1" value="1" tabindex="-1">
-          <button type="button" class="btn btn-quiet" id="${prefix}printLabel" tabindex="-1">Print labels</button>
-          <label><input type="checkbox" id="${prefix}printViaPdfCheckbox" tabindex="-1"> Print via PDF</label></div>`
-      }</div></div>`,
+    barcode: barcode.markup,
 
     /** To be called once the boxes are on the page. */
     begin() {
@@ -230,37 +137,31 @@ export function batchPart(
         box(fields.price).addEventListener('change', () => figure(fields.price) || showPrices()) // an emptied price isn't free goods
       }
       box('mrp').addEventListener('input', () => showPrices())
-      for (const { id } of modes) mode(id).addEventListener('change', () => follow(true))
-      the(`#${prefix}barcodePart`).addEventListener('keydown', takeCode)
-      the(`#${prefix}regenerate`).addEventListener('click', previewCode)
-      if (prints) the(`#${prefix}printLabel`).addEventListener('click', printLabels)
-      box('barcode').form!.addEventListener('input', showLabel)
+      barcode.begin()
       void code.begin()
     },
     nameChanged: code.nameChanged,
     showPrices,
     settlePrices,
-    setBarcode,
     /** Must follow when the boxes were filled from a saved batch: shows its prices, code and barcode. */
-    settle(batch: Product | Batch) {
+    showSaved(batch: Product | Batch) {
       showPrices(batch)
       code.show(batch, Number('batch_id' in batch ? batch.batch_id : batch.id))
-      setBarcode(barcodeType(batch), batch.barcode)
+      barcode.show(barcodeType(batch), batch.barcode)
     },
     /** Must follow when the boxes were emptied, or filled with what a new batch starts from. `type`: how it gets its barcode. */
-    settleNew(type: BarcodeType) {
+    showNew(type: BarcodeType) {
       settlePrices()
-      setBarcode(type)
+      barcode.show(type)
       code.startNew()
     },
     /** Locks the boxes of a saved product, whose prices change only with its batches; or opens them again. */
     lock(locked: boolean) {
       for (const { name } of batchFields()) box(name).disabled = (locked && name !== 'prod_code') || (name === 'prod_price' && facts.noSellingPrice)
-      for (const { id } of modes) mode(id).disabled = locked
-      ;(the(`#${prefix}regenerate`) as HTMLButtonElement).disabled = locked
+      barcode.lock(locked)
     },
-    /** Returns the barcode and code to send. A previewed barcode isn't sent: the server gives it, so that two users never get the same. */
-    codesToSave: () => ({ barcode_type: chosen(), barcode: isPreview ? '' : box('barcode').value.trim(), prod_code: code.toSave() }),
+    /** Returns the barcode and code to send. */
+    codesToSave: () => ({ ...barcode.toSave(), prod_code: code.toSave() }),
   }
 }
 

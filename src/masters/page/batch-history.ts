@@ -14,7 +14,9 @@ import { money } from '../../toolkit/rules/inr.ts'
 import type { Batch, Product } from '../operations.ts'
 import type { Rate } from '../rules/prices.ts'
 import type { ProductFacts } from '../rules/product.ts'
-import { type BatchBoxes, batchFault, batchFields, batchPart, freeBarcode, labelPrinting } from './batch-boxes.ts'
+import type { BatchBoxes } from '../rules/product-record.ts'
+import { labelPrinting } from './barcode-boxes.ts'
+import { batchFault, batchFields, batchPart, freeBarcode } from './batch-boxes.ts'
 import { clearBatchCache } from './batch-offer.ts'
 
 const price = (name: 'cp' | 'prod_price' | 'mrp', head: string): Column<Batch> => ({
@@ -92,10 +94,10 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
     the('#saveBatchBtn').textContent = batch ? 'Update Batch' : 'Save Batch'
     if (batch) {
       form.fill(batch)
-      part.settle(batch)
+      part.showSaved(batch)
     } else {
       form.fill({ ...(list.rows()[0] ?? product), batch_no: '', expire: '' })
-      part.settleNew('none')
+      part.showNew('none')
     }
     element.scrollIntoView({ block: 'nearest' })
     form.focus()

@@ -97,7 +97,7 @@ export function installSetOff(side: SetOffSide) {
       void ask('getPartySetOffInfo', { side, cus_id: due.party.id, exclude_inv_id: due.id || null }).then(answer => {
         if (asked !== due) return
         info = answer
-        payment.handleExtraAmount() // calls this again with the present amounts
+        payment.showAgain() // calls this again with the present amounts
       })
     })
   })

@@ -3,18 +3,17 @@
 import { warnCap } from '../../frame/page/number-boxes.ts'
 import type { Party } from '../../masters/operations.ts'
 import { hook } from '../../toolkit/page/hook.ts'
-import { latest } from '../../toolkit/page/latest.ts'
 import type { TypeOn } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
-import type { Catalogue, OldInvoiceDetails } from '../operations.ts'
+import type { OldInvoiceDetails } from '../operations.ts'
 import { atOwnPrice } from '../rules/area-price.ts'
-import { type BillState, figuresApart } from '../rules/bill-state.ts'
+import { changingState } from '../rules/bill-changes.ts'
+import { type BillState, emptyBill } from '../rules/bill-state.ts'
 import { type BillingItem, editLine, forCustomerType, type LineCell, withFigures } from '../rules/line.ts'
-import { lineTracks } from '../rules/lines.ts'
 import type { Split } from '../rules/money-split.ts'
 import { type BillTotals, billTotals } from '../rules/trade-math.ts'
-import { catalogueOfAssets } from './bill-head.ts'
+import { billCatalogue } from './bill-catalogue.ts'
 import { type LineTool, usualTools } from './line-columns.ts'
 import { addProduct, type Entry } from './line-entry.ts'
 import { endingOf } from './next-bill.ts'
@@ -85,62 +84,17 @@ export function openBill<Own extends object, Sent>(
   facts: BillFacts,
   next: (typeOn: TypeOn) => unknown,
 ) {
-  let state: BillState & Own = {
-    ...side.own,
-    party: null,
-    customerType: null,
-    lines: [],
-    number: '',
-    salesType: 0,
-    overallDiscount: 0,
-    discountReason: '',
-    note: '',
-    savedId: null,
-    savedDate: '',
-    wasTaxed: false,
-    unlocked: null,
-    found: '',
-    origins: {},
-    held: new Map(),
-    ...start,
-  }
-  let catalogue: Catalogue = { products: [], batches: [], customers: [] }
-  let isStocked = false
-  let stock = () => {}
-  const stocked = new Promise<void>(done => void (stock = done))
+  const ending = endingOf(next)
+  const state = changingState<BillState & Own>({ ...side.own, ...emptyBill(start) }, ending.isClosed)
+  const catalogue = billCatalogue(
+    side.catalogue,
+    () => state.now,
+    () => state.change({}),
+  )
+  const pricing = () => side.pricing(state.now, facts)
   const adding = inTurn()
   /** How many lines are being added now. */
   let coming = 0
-  const tracks = lineTracks()
-  const subscribers: ((now: BillState & Own, before: BillState & Own) => void)[] = []
-
-  /** While the bill is being saved or paid, changes of its figures wait here; they count only if it isn't saved after all. */
-  let missed: Partial<BillState> | undefined
-  const isFixed = () => missed !== undefined || bill.isClosed
-
-  function change(changes: Partial<BillState>) {
-    if (!isFixed()) return put(changes)
-    const [figures, others] = figuresApart(changes)
-    if (missed) Object.assign(missed, figures)
-    if (Object.keys(figures).length === 0 || Object.keys(others).length > 0) put(others)
-  }
-  function put(changes: Partial<BillState>) {
-    const before = state
-    state = { ...state, ...changes }
-    tracks.changed(before.lines, state.lines)
-    for (const tell of subscribers) tell(state, before)
-  }
-
-  const pricing = () => side.pricing(state, facts)
-  const renew = latest(
-    async () => {
-      const { salesType, date } = state
-      return { salesType, fresh: salesType === 1 ? await catalogueOfAssets(side.catalogue, date, catalogue) : await side.catalogue.fresh(date) }
-    },
-    ({ salesType, fresh }) => salesType === state.salesType && bill.setCatalogue(fresh),
-  )
-
-  const ending = endingOf(next)
 
   const bill = {
     side,
@@ -163,58 +117,47 @@ export function openBill<Own extends object, Sent>(
     },
     /** GST can be on the bill: suppliers may charge it, the company itself only with a GSTIN. */
     get mayBeTaxed() {
-      return Boolean(side.buys) || facts.taxed || state.wasTaxed
+      return Boolean(side.buys) || facts.taxed || state.now.wasTaxed
     },
     get now() {
-      return state
+      return state.now
     },
     get catalogue() {
-      return catalogue
+      return catalogue.now
     },
     pricing,
     totals: (): BillTotals =>
-      billTotals(state.lines, { taxed: !pricing().untaxed, overallDiscount: state.overallDiscount, showsLines: side.showsLineDiscounts }),
-    change: change as (changes: Partial<BillState & Own>) => void,
-    whenChanged: (tell: (now: BillState & Own, before: BillState & Own) => void) => void subscribers.push(tell),
-    setCatalogue: (fresh: Catalogue) => {
-      catalogue = fresh
-      isStocked = true
-      stock()
-      change({})
-    },
+      billTotals(state.now.lines, { taxed: !pricing().untaxed, overallDiscount: state.now.overallDiscount, showsLines: side.showsLineDiscounts }),
+    change: state.change as (changes: Partial<BillState & Own>) => void,
+    /** Calls a function after each change, with the bill's state after and before it. */
+    whenChanged: state.whenChanged,
+    setCatalogue: catalogue.set,
     /** Takes the server's catalogue, where this PC's copy lacks something. False when it doesn't come: then the copy stays. */
-    renewCatalogue: () =>
-      renew().then(
-        () => true,
-        error => {
-          console.error(error)
-          return false
-        },
-      ),
+    renewCatalogue: catalogue.renew,
     /** Returns what `look` finds in the catalogue: at once, or as soon as there is one. */
-    lookUp: <Found>(look: () => Found): Found | Promise<Found> => (isStocked ? look() : stocked.then(look)),
+    lookUp: catalogue.lookUp,
 
     /**
      * Sets the customer or supplier. Lines on the bill take the new party's prices and tax, but for `keepsLines`: those of a bill that was saved for it stay.
      */
     async setParty(party: Party, { keepsLines = false } = {}) {
       if ((bill.isSaving || bill.isClosed) && !keepsLines) return
-      const { lines } = state
+      const { lines } = state.now
       const { untaxed } = pricing()
-      put({ party, customerType: null, ...side.withParty(party, state) })
+      state.put({ party, customerType: null, ...side.withParty(party, state.now) })
       await bill.partyChanged.run(party)
-      if (keepsLines) return change({ lines })
+      if (keepsLines) return state.change({ lines })
       reprice({ promised: false })
-      if (pricing().untaxed !== untaxed) change({ lines: state.lines.map(line => withFigures(line, pricing())) })
+      if (pricing().untaxed !== untaxed) state.change({ lines: state.now.lines.map(line => withFigures(line, pricing())) })
     },
     /** Sets the customer's type for this bill only; the party keeps its own. */
     setCustomerType(type: number) {
-      change({ customerType: type })
+      state.change({ customerType: type })
       reprice({ promised: true })
     },
     /** Sets whether typed prices contain GST. The typed figures stay, only the taxes and sums change. */
     setInclusive(inclusive: boolean) {
-      change({ inclusive, lines: state.lines.map(line => withFigures(line, { ...pricing(), inclusive })) })
+      state.change({ inclusive, lines: state.now.lines.map(line => withFigures(line, { ...pricing(), inclusive })) })
     },
     /** Adds a product once those before it are added. Returns the line's place; undefined when the stock is short or the bill is paid. */
     async addLine(entry: Entry): Promise<number | undefined> {
@@ -228,8 +171,8 @@ export function openBill<Own extends object, Sent>(
     added: () => adding(async () => {}),
     /** Types an amount into a cell of a line. False when it is no amount or changes nothing. What is too much is cut, and the user told. */
     editCell(index: number, cell: LineCell, typed: number) {
-      const line = state.lines[index]!
-      if (isFixed()) return false
+      const line = state.now.lines[index]!
+      if (state.isFixed()) return false
       const { line: edited, warning } = editLine(line, cell, typed, pricing())
       if (warning) warnCap(warning)
       if (edited !== line) bill.putLine(index, edited)
@@ -240,32 +183,28 @@ export function openBill<Own extends object, Sent>(
       if (!side.columns(plain()).some(column => 'field' in column && column.field === field)) return 'missing'
       return bill.isSaving || bill.isClosed ? 'locked' : 'open'
     },
-    putLine: (index: number, line: BillingItem) => change({ lines: state.lines.with(index, line) }),
+    putLine: (index: number, line: BillingItem) => state.change({ lines: state.now.lines.with(index, line) }),
     /** Returns the present place of a line, whatever else has changed meanwhile; -1 once it is gone. */
-    placeOf: (line: BillingItem) => tracks.placeOf(state.lines, line),
+    placeOf: state.placeOf,
     /** Changes a line after a wait, in which it may have moved or got a late price. */
     changeLine(line: BillingItem, changes: Partial<BillingItem>) {
       const place = bill.placeOf(line)
-      if (place >= 0) bill.putLine(place, { ...state.lines[place]!, ...changes })
+      if (place >= 0) bill.putLine(place, { ...state.now.lines[place]!, ...changes })
     },
-    removeLine: (index: number) => change({ lines: state.lines.toSpliced(index, 1) }),
+    removeLine: (index: number) => state.change({ lines: state.now.lines.toSpliced(index, 1) }),
     /** Appends a line and lets others change it, as a last price does. Returns its place. */
     async appendLine(line: BillingItem) {
-      change({ lines: [...state.lines, line] })
-      const index = state.lines.length - 1
+      state.change({ lines: [...state.now.lines, line] })
+      const index = state.now.lines.length - 1
       const { line: changed } = await bill.lineAdded.run({ index, line })
       if (changed !== line) bill.putLine(index, changed)
       return index
     },
 
     /** Fixes the figures: from now on to the end of the payment, page, print and accounts have those that are saved. */
-    fix: () => void (missed = {}),
+    fix: state.fix,
     /** Lets the figures change again. If the bill wasn't saved, the changes that came meanwhile are made now. */
-    free(isSaved: boolean) {
-      const changes = missed ?? {}
-      missed = undefined
-      if (!isSaved && Object.keys(changes).length > 0) change(changes)
-    },
+    free: state.free,
     /** Saves the bill, then opens its payment. True when it was saved. */
     generate: (): Promise<boolean> => saveBill(plain()),
     /** Keeps what is typed from now on for what follows the save: `typeOn` types it there, or forgets it. */
@@ -305,7 +244,7 @@ export function openBill<Own extends object, Sent>(
   /** Gives the lines the prices of the present customer type. `promised`: also those that were ordered at their price. */
   function reprice({ promised }: { promised: boolean }) {
     const now = pricing()
-    change({ lines: state.lines.map(line => (line.isPromised && !promised ? line : atOwnPrice(line, now, own => forCustomerType(own, now)))) })
+    state.change({ lines: state.now.lines.map(line => (line.isPromised && !promised ? line : atOwnPrice(line, now, own => forCustomerType(own, now)))) })
   }
   return bill
 }

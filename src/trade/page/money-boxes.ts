@@ -21,6 +21,8 @@ export interface Used<W extends Way> {
   fill: (way: W) => unknown
 }
 
+export type MoneyBoxes<W extends Way> = ReturnType<typeof moneyBoxes<W>>
+
 /**
  * Returns the boxes of a payment: their `markup`, and functions that read, tick and fill them. `ids`: the id of the box for each way to pay. `before`: markup
  * in front of them. Call `placed` once they are on the page.

@@ -22,7 +22,8 @@ import type { Bill, BillFacts } from './bill.ts'
 import type { Face } from './bill-actions.ts'
 import type { Column } from './line-columns.ts'
 import type { MissingWords } from './missing.ts'
-import type { Due, Finish } from './payment-popup.ts'
+import type { Finish } from './payment-buttons.ts'
+import type { Due } from './payment-popup.ts'
 
 export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedBill> {
   words: Words

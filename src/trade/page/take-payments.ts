@@ -85,15 +85,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     return true
   }
 
-  const { setFullAmountToField, handleExtraAmount, updateCreditOptionVisibility, resetAccountingFields, getBaseCreditAmount } = popup
-  publish({
-    __openAccountingForSavedBill: openSaved,
-    setFullAmountToField,
-    handleExtraAmount,
-    updateCreditOptionVisibility,
-    resetAccountingFields,
-    getBaseCreditAmount,
-  })
+  publish({ __openAccountingForSavedBill: openSaved })
   return {
     ...popup,
     openSaved,

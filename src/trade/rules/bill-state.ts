@@ -37,6 +37,26 @@ export interface BillState {
   held: ReadonlyMap<number, number>
 }
 
+/** Returns the state of a new bill: without a party, a number and lines. */
+export const emptyBill = (start: Pick<BillState, 'date' | 'inclusive'>): BillState => ({
+  party: null,
+  customerType: null,
+  lines: [],
+  number: '',
+  salesType: 0,
+  overallDiscount: 0,
+  discountReason: '',
+  note: '',
+  savedId: null,
+  savedDate: '',
+  wasTaxed: false,
+  unlocked: null,
+  found: '',
+  origins: {},
+  held: new Map(),
+  ...start,
+})
+
 /** True when the bill's tax is IGST. */
 export const betweenStates = ({ party }: Pick<BillState, 'party'>) => party?.tax_type === 1
 
@@ -45,10 +65,3 @@ export const hasFree = ({ lines }: Pick<BillState, 'lines'>) => lines.some(({ fr
 
 /** True when the bill has a party, a number, a date and at least one line, so that it can be saved or printed. */
 export const isComplete = ({ party, number, date, lines }: BillState) => Boolean(party?.id && number.trim() && date && lines.length > 0)
-
-const figures = ['party', 'customerType', 'lines', 'date', 'inclusive', 'salesType', 'overallDiscount']
-/** Splits changes of a bill in two: fields that its amounts depend on, such as lines and date, and all others, such as the note. */
-export function figuresApart(changes: Partial<BillState>): [figures: Partial<BillState>, others: Partial<BillState>] {
-  const pick = (isFigure: boolean) => Object.fromEntries(Object.entries(changes).filter(([field]) => figures.includes(field) === isFigure))
-  return [pick(true), pick(false)]
-}

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { changingState } from '../rules/bill-changes.ts'
+import { emptyBill } from '../rules/bill-state.ts'
 import type { BillingItem } from '../rules/line.ts'
 import { lineOf, lineTracks, shownOrder } from '../rules/lines.ts'
 
@@ -37,4 +39,28 @@ test('a line that is being worked on is found again, whatever else comes, goes a
   const moved = [priced[2]!, { ...priced[1]!, qty: 2 }]
   tracks.changed(priced.slice(1), moved)
   expect([first, twin, last].map(line => tracks.placeOf(moved, line!))).toEqual([-1, 1, 0])
+})
+
+test('while a bill is being saved its figures stay; what came meanwhile counts only if the save fails', () => {
+  let isClosed = false
+  const bill = changingState(emptyBill({ date: '2026-12-24', inclusive: false }), () => isClosed)
+  const kept = () => [bill.now.lines.length, bill.now.note]
+  const saving = (isSaved: boolean, note: string) => {
+    bill.fix()
+    bill.change({ lines, note })
+    const meanwhile = kept()
+    bill.free(isSaved)
+    return [meanwhile, kept()]
+  }
+  expect(saving(true, 'Fragile')).toEqual([
+    [0, 'Fragile'],
+    [0, 'Fragile'],
+  ])
+  expect(saving(false, 'By noon')).toEqual([
+    [0, 'By noon'],
+    [4, 'By noon'],
+  ])
+  isClosed = true
+  bill.change({ lines: [] })
+  expect(kept()).toEqual([4, 'By noon'])
 })

@@ -127,7 +127,7 @@ function applyPayment({ payment_mode: mode, amount, bank_name, target }: VoiceCo
   const isWhole = target !== 'rest' && Object.keys(now.split).length === 0 // "rest" is also what an advance leaves
   if (amount === undefined && target !== 'half' && (isWhole || !split[mode])) {
     now.split = {}
-    payment.setFullAmountToField(mode)
+    payment.payAllBy(mode)
     ok(`${titleCase(mode)} ₹${figure(payment.typed()[mode])}`)
     return true
   }

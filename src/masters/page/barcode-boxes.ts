@@ -1,0 +1,129 @@
+// How a batch gets its barcode: generated, typed or none. Below the box its label is shown as it would be printed.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { latest } from '../../toolkit/page/latest.ts'
+import type { RecordForm } from '../../toolkit/page/record-form.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { BarcodeType } from '../operations.ts'
+import type { LabelBatch } from '../rules/label.ts'
+import type { BatchBoxes } from '../rules/product-record.ts'
+import type { BatchProduct } from './batch-boxes.ts'
+
+/** Loads and returns the module that previews and prints labels. */
+export const labelPrinting = () => import('./label-print.ts')
+
+const modes: { type: BarcodeType; id: string; text: string }[] = [
+  { type: 'auto', id: 'modeAuto', text: 'Auto Generate' },
+  { type: 'manual', id: 'modeManual', text: 'Type or scan' },
+  { type: 'none', id: 'modeNone', text: 'No Barcode' },
+]
+const fetching = 'Generating…'
+
+/**
+ * Returns the part of a batch's form for its barcode: the `markup`, `begin`, which makes it work once it is on the page, and functions that show, lock and read
+ * the barcode. `identity` returns the product's names for the label; `prints`: adds the buttons that print labels.
+ */
+export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, identity: BatchProduct['identity'], prefix: string, prints: boolean) {
+  const box = (name: keyof BatchBoxes) => form.box(name) as HTMLInputElement
+  const mode = (id: string) => the<HTMLInputElement>(`#${prefix}${id}`)
+  const chosen = () => modes.find(({ id }) => mode(id).checked)!.type
+  /** True while the box only previews the next automatic barcode. */
+  let isPreview = false
+
+  /** Returns the typed batch, for its label. While a barcode is still being fetched, the batch has none. */
+  const label = (): LabelBatch => ({
+    ...identity(),
+    barcode: chosen() === 'none' || box('barcode').value === fetching ? '' : box('barcode').value.trim(),
+    batch_no: box('batch_no').value.trim(),
+    expire: box('expire').value,
+    mrp: Number(box('mrp').value) || 0,
+    prod_price: Number(box('prod_price').value) || 0,
+  })
+  let waiting: ReturnType<typeof setTimeout>
+  function showLabel() {
+    clearTimeout(waiting)
+    waiting = setTimeout(async () => {
+      const batch = label()
+      the(`#${prefix}barcodePreviewContainer`).classList.toggle('awaited', !batch.barcode)
+      if (batch.barcode) await (await labelPrinting()).renderLabelPreview(the(`#${prefix}barcodePreview`), batch)
+    }, 150)
+  }
+
+  const printLabels = async () =>
+    (await labelPrinting()).printBarcodeBatch(label(), the<HTMLInputElement>(`#${prefix}printCopies`).value, {
+      forcePdf: the<HTMLInputElement>(`#${prefix}printViaPdfCheckbox`).checked,
+    })
+
+  const showCode = latest(
+    () => ask('getNextAutoBarcode'),
+    code => {
+      if (chosen() === 'auto' && isPreview) box('barcode').value = code
+      showLabel()
+    },
+  )
+  function previewCode() {
+    isPreview = true
+    box('barcode').value = fetching
+    void showCode()
+  }
+
+  /** Shows, hides or locks the barcode's box, according to the chosen way: automatic, typed or none. */
+  function follow(byUser = false) {
+    const type = chosen()
+    const code = box('barcode')
+    for (const part of ['barcodeControlsWrapper', 'barcodePreviewContainer']) the(`#${prefix}${part}`).hidden = type === 'none'
+    the(`#${prefix}regenerate`).hidden = type !== 'auto'
+    code.readOnly = type === 'auto'
+    code.placeholder = type === 'auto' ? 'Barcode will be generated automatically' : 'Enter or scan barcode...'
+    if (type === 'none' || (byUser && type === 'manual')) code.value = ''
+    if (type !== 'auto') isPreview = false
+    if (byUser && type === 'auto' && code.value === '') previewCode()
+    showLabel()
+  }
+
+  /** When the user scans or types a code although an automatic one is chosen, switches to the typed way, and no letter is lost. */
+  function takeCode({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) {
+    const at = document.activeElement
+    if (!/^[\w-]$/.test(key) || ctrlKey || altKey || metaKey || !(at === box('barcode') ? box('barcode').readOnly : modes.some(({ id }) => mode(id) === at)))
+      return
+    mode('modeManual').checked = true
+    follow(true)
+    box('barcode').focus() // before the key is written
+  }
+
+  return {
+    markup: html`<div class="barcode-part" id="${prefix}barcodePart"><div class="choices" role="radiogroup" aria-label="Barcode">${modes.map(
+      ({ type, id, text }) =>
+        html`<input type="radio" class="btn-check" name="${prefix}barcode_type" id="${prefix}${id}" value="${type}"><label for="${prefix}${id}">${text}</label>`,
+    )}</div>
+      <div id="${prefix}barcodeControlsWrapper" class="barcode-controls">${form.line('barcode')}<button type="button" class="btn btn-quiet" id="${prefix}regenerate" tabindex="-1">Regenerate</button></div>
+      <div id="${prefix}barcodePreviewContainer" class="barcode-preview awaited" hidden><div class="label-preview" id="${prefix}barcodePreview"></div>${
+        prints &&
+        html`<div class="label-copies"><label for="${prefix}printCopies">Copies</label><input type="number" class="form-control amount" id="${prefix}printCopies" min="1" value="1" tabindex="-1">
+          <button type="button" class="btn btn-quiet" id="${prefix}printLabel" tabindex="-1">Print labels</button>
+          <label><input type="checkbox" id="${prefix}printViaPdfCheckbox" tabindex="-1"> Print via PDF</label></div>`
+      }</div></div>`,
+
+    begin() {
+      for (const { id } of modes) mode(id).addEventListener('change', () => follow(true))
+      the(`#${prefix}barcodePart`).addEventListener('keydown', takeCode)
+      the(`#${prefix}regenerate`).addEventListener('click', previewCode)
+      if (prints) the(`#${prefix}printLabel`).addEventListener('click', printLabels)
+      box('barcode').form!.addEventListener('input', showLabel)
+    },
+    /** Shows a batch's barcode, and how it was given. */
+    show(type: BarcodeType, code = '') {
+      isPreview = false
+      mode(modes.find(mode => mode.type === type)!.id).checked = true
+      box('barcode').value = code
+      follow()
+    },
+    /** Locks the choice of how the barcode is given, or opens it. The barcode's own box is locked with the others. */
+    lock(locked: boolean) {
+      for (const { id } of modes) mode(id).disabled = locked
+      ;(the(`#${prefix}regenerate`) as HTMLButtonElement).disabled = locked
+    },
+    /** Returns the barcode to send. A previewed one isn't sent: the server gives it, so that two users never get the same. */
+    toSave: () => ({ barcode_type: chosen(), barcode: isPreview ? '' : box('barcode').value.trim() }),
+  }
+}

@@ -1,0 +1,54 @@
+// The lists of a product's form from which its units and its tax are chosen.
+import { ask } from '../../toolkit/page/ask.ts'
+import type { Option, RecordForm } from '../../toolkit/page/record-form.ts'
+import { withOwn } from '../../toolkit/rules/record-fields.ts'
+import type { Product } from '../operations.ts'
+import type { Rate } from '../rules/prices.ts'
+import type { ProductFacts } from '../rules/product.ts'
+import type { ProductBoxes } from '../rules/product-record.ts'
+
+/** Returns the company's tax that is nearest to `wanted`, in %; undefined when it is more than half a percent off. */
+function nearestRate(rates: readonly Option<number>[], wanted: number) {
+  const off = ({ data }: Option<number>) => Math.abs(Number(data?.tax) - wanted)
+  const nearest = rates.reduce<Option<number> | undefined>((best, rate) => (best && off(best) <= off(rate) ? best : rate), undefined)
+  return nearest && off(nearest) <= 0.5 ? nearest : undefined
+}
+
+/** Returns the lists of units and taxes, empty until `read` has asked the server. `offer` fills them anew for another product, and `rate` returns the chosen rate. */
+export function unitAndTaxLists(form: Pick<RecordForm<ProductBoxes>, 'box' | 'setOptions'>, { gst, usualUnit }: Pick<ProductFacts, 'gst' | 'usualUnit'>) {
+  let units: Option<number>[] = []
+  let taxes: Option<number>[] = []
+  const taxBox = () => form.box('tax_id') as HTMLSelectElement
+
+  return {
+    async read() {
+      const [uoms, rates] = await Promise.all([ask('getUoms'), ask('getTaxes')])
+      units = uoms.map(({ id, uom_name }) => ({ value: id, text: uom_name }))
+      taxes = rates.map(({ id, tax_name, tax_val }) => ({ value: id, text: tax_name, data: { tax: tax_val } }))
+    },
+    /** Fills the lists for a saved product, whose own unit and tax may be missing among the company's; without one for a new product. */
+    offer(saved?: Product) {
+      const { uom_id = 0, uom = '', sales_uom_id = 0, sales_uom_name = '', tax_id = 0, tax_name = '', cgst = 0, sgst = 0 } = saved ?? {}
+      const usual = saved ? undefined : usualUnit
+      form.setOptions('uom_id', [{ value: '', text: 'Select UOM' }, ...withOwn(units, { value: uom_id, text: uom })], usual)
+      form.setOptions(
+        'sales_uom_id',
+        [{ value: '', text: 'Select Sales UOM (e.g. Pcs)' }, ...withOwn(units, { value: sales_uom_id, text: sales_uom_name })],
+        usual,
+      )
+      form.setOptions('tax_id', [{ value: '', text: 'Select Tax %' }, ...withOwn(taxes, { value: tax_id, text: tax_name, data: { tax: cgst + sgst } })])
+    },
+    /** Returns the rate of the chosen tax; undefined when none is chosen, and 0 for a company without GST. */
+    rate(): Rate {
+      if (!gst) return 0
+      const { tax } = taxBox().selectedOptions[0]?.dataset ?? {}
+      return tax === undefined ? undefined : Number(tax)
+    },
+    /** Chooses the company's tax that is nearest to a rate in %. False when none is near. */
+    choose(wanted: number) {
+      const nearest = nearestRate(taxes, wanted)
+      if (nearest) taxBox().value = String(nearest.value)
+      return nearest !== undefined
+    },
+  }
+}

@@ -1,0 +1,47 @@
+// The catalogue of a bill: the products, batches and parties that can be put on it.
+import { latest } from '../../toolkit/page/latest.ts'
+import type { Catalogue } from '../operations.ts'
+import type { BillState } from '../rules/bill-state.ts'
+import { catalogueOfAssets } from './bill-head.ts'
+import type { Side } from './side.ts'
+
+/**
+ * Returns a bill's catalogue, empty until `set` gives it one. `renew` reads the server's, for the day and the kind of goods that `now` returns, and is false when
+ * it doesn't come. `lookUp` waits until there is a catalogue. `changed` runs whenever there is another one.
+ */
+export function billCatalogue(source: Side<object, unknown>['catalogue'], now: () => Pick<BillState, 'salesType' | 'date'>, changed: () => void) {
+  let catalogue: Catalogue = { products: [], batches: [], customers: [] }
+  let isThere = false
+  let arrive = () => {}
+  const arrived = new Promise<void>(done => void (arrive = done))
+
+  function set(fresh: Catalogue) {
+    catalogue = fresh
+    isThere = true
+    arrive()
+    changed()
+  }
+  const read = latest(
+    async () => {
+      const { salesType, date } = now()
+      return { salesType, fresh: salesType === 1 ? await catalogueOfAssets(source, date, catalogue) : await source.fresh(date) }
+    },
+    ({ salesType, fresh }) => salesType === now().salesType && set(fresh),
+  )
+
+  return {
+    get now() {
+      return catalogue
+    },
+    set,
+    renew: () =>
+      read().then(
+        () => true,
+        error => {
+          console.error(error)
+          return false
+        },
+      ),
+    lookUp: <Found>(look: () => Found): Found | Promise<Found> => (isThere ? look() : arrived.then(look)),
+  }
+}

@@ -1,0 +1,114 @@
+// The amounts in the payment pop-up: cash, bank, credit and advances. When one of them changes, the others follow, so that all come to what is to be paid.
+import { isWalkIn } from '../../masters/rules/party.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { moneySplit, type Typed, typedBefore } from '../rules/money-split.ts'
+import type { MoneyBoxes } from './money-boxes.ts'
+import { type Advances, showAdvances } from './payment-advances.ts'
+import type { Due, PaymentProfile } from './payment-popup.ts'
+
+interface Around extends Pick<PaymentProfile, 'autoAdvance' | 'advanceBoxes' | 'staysTyped' | 'fillsRest' | 'sharing'> {
+  boxes: MoneyBoxes<keyof Typed>
+  /** Returns the document that is being paid. */
+  due(): Due | undefined
+  /** Called after each change of the amounts. */
+  changed(): void
+}
+
+/**
+ * Keeps the boxes of the payment pop-up in step with each other while the user types. Returns what is left to pay (`needed`), the party's `advances`, and
+ * functions that fill the boxes.
+ */
+export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes, staysTyped, fillsRest, sharing }: Around) {
+  const { amount: amountIn } = boxes
+  const total = () => due()?.total ?? 0
+  const hasCredit = () => !isWalkIn(due()?.party ?? null)
+  /** What is left to pay once the advance is used. */
+  const needed = () => Math.max(toPaise(total() - advances.now.applied), 0)
+  /** What cash and bank leave open. */
+  const open = () => Math.max(toPaise(total() - amountIn('cash') - amountIn('bank')), 0)
+
+  const advances = showAdvances({ boxes: advanceBoxes, automatic: autoAdvance, needed: open, changed: () => fillCredit() })
+
+  function fillCredit() {
+    if (hasCredit()) boxes.box('credit').value = Math.max(open() - advances.now.applied, 0).toFixed(2)
+    changed()
+  }
+  function write(amounts: Partial<Typed>) {
+    for (const way of boxes.names) boxes.box(way).value = amounts[way] ? amounts[way].toFixed(2) : '0'
+  }
+
+  /** Shows the credit box, but not for a walk-in customer, who has no account to leave anything on. */
+  function showCredit() {
+    the('#creditWay').hidden = !hasCredit()
+    the('#sharing').hidden = hasCredit() || !sharing
+    if (hasCredit()) return
+    boxes.box('credit').value = '0'
+  }
+
+  /**
+   * Fills the boxes as they are when the popup opens: all on credit, less the advance; a walk-in bill in cash. Accounts that are changed are entered anew, or
+   * shown as they were.
+   */
+  function reset() {
+    const old = due()?.old
+    const before = staysTyped && old ? typedBefore(old) : undefined
+    const { cash, bank, credit } = before ?? { cash: 0, bank: 0, credit: old?.acc_id ? 0 : needed() }
+    write(hasCredit() ? { cash, bank, credit } : { cash: cash + credit, bank })
+    boxes.tick()
+    showCredit()
+  }
+
+  /**
+   * Puts the whole total into one box. An advance that is used stays, and the save asks about the money beyond. On credit, and where the key fills in the rest,
+   * it is what the advance leaves.
+   */
+  function payAllBy(chosen: keyof Typed) {
+    const amount = chosen === 'credit' || fillsRest ? needed() : total()
+    for (const way of boxes.names) boxes.box(way).value = way === chosen ? amount.toFixed(2) : '0'
+    boxes.tick(chosen)
+    changed()
+  }
+
+  /** While the user hasn't typed the cash of a walk-in bill, it is what the bank didn't get. Where both share the amount, each gets what the other didn't. */
+  let cashTyped = false
+  for (const [way, other] of [['cash', 'bank'] as const, ['bank', 'cash'] as const])
+    boxes.box(way).addEventListener('input', () => {
+      cashTyped ||= way === 'cash'
+      if (!hasCredit() && (sharing || !cashTyped)) boxes.box(other).value = Math.max(needed() - amountIn(way), 0).toFixed(2)
+      advances.cover()
+      if (boxes.isEmpty()) changed()
+      else fillCredit()
+    })
+  boxes.box('credit').addEventListener('input', changed)
+
+  return {
+    advances,
+    /** False for a walk-in customer, who can't buy on credit. */
+    hasCredit,
+    needed,
+    open,
+    reset,
+    showCredit,
+    payAllBy,
+    /** Begins with another document, of which an advance may have paid a part already. `split`: how it is paid, where that is known. */
+    begin(used: Advances, split?: Typed) {
+      cashTyped = false
+      advances.start(used)
+      reset()
+      if (!split) return
+      write(split)
+      if (!moneySplit(needed(), split)) fillCredit()
+    },
+    /** Fills several boxes at once, the others with 0. Credit that isn't given is what they and the advance leave. */
+    fill(amounts: Partial<Typed>) {
+      cashTyped ||= amounts.cash !== undefined
+      write(amounts)
+      boxes.tick()
+      advances.cover()
+      if (amounts.credit === undefined) return fillCredit()
+      if (hasCredit()) boxes.box('credit').value = amounts.credit.toFixed(2) // the advance has changed it
+      changed()
+    },
+  }
+}

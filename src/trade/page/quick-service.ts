@@ -1,0 +1,45 @@
+// Lets a school enter and correct what it bills, which is mostly services, without leaving the document.
+import type { Product } from '../../masters/operations.ts'
+import { servicePopup } from '../../masters/page/service-popup.ts'
+import { isService } from '../../masters/rules/product.ts'
+import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { use } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { onDemand } from '../../toolkit/page/lifetime.ts'
+import { type BillingItem, editLine as lineAfter } from '../rules/line.ts'
+import type { Bill } from './bill.ts'
+import type { ProductBox } from './product-box.ts'
+
+/** Adds a pencil to lines with services. Returns the function that opens the pop-up for a new service, with a name to start from, and then picks the service. */
+export function showQuickService(bill: Bill, productBox: ProductBox) {
+  const services = onDemand(servicePopup)
+
+  async function create(name: string) {
+    const id = await services().create(name)
+    if (id) await bill.renewCatalogue()
+    const made = id && bill.catalogue.products.find(product => product.id === id)
+    if (made) productBox.take(made)
+    use(the(bill.view.product))
+  }
+
+  /** Corrects a service. Lines that have it take its new price, and keep their concession. */
+  async function edit(id: number) {
+    if (await services().edit(id)) {
+      await bill.renewCatalogue()
+      const now = bill.catalogue.products.find(product => product.id === id)
+      const corrected = (line: BillingItem, { prod_name, hsn_code, cgst, sgst, prod_price }: Product) =>
+        lineAfter({ ...line, prod_name, hsn_code, cgst: cgst || 0, sgst: sgst || 0 }, 'prod_price', prod_price || 0, bill.pricing()).line
+      if (now) bill.change({ lines: bill.now.lines.map(line => (line.id === id && !line.block_id ? corrected(line, now) : line)) })
+    }
+    use(the(bill.view.product))
+  }
+
+  bill.lineTools.unshift({
+    name: 'edit-service',
+    icon: 'bi-pencil',
+    says: () => 'Edit Service',
+    fits: line => isService(line) && !line.block_id,
+    act: (_bill, index) => guardEditDelete(() => edit(bill.now.lines[index]!.id)),
+  })
+  return create
+}

@@ -1,0 +1,90 @@
+// Puts scanned goods on the bill. Codes that are scanned before there is a party wait for it.
+import type { Product } from '../../masters/operations.ts'
+import { usable } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import type { Bill } from './bill.ts'
+import { finderOf } from './product-finder.ts'
+
+/** What scans need of the product box. */
+interface Around {
+  box: HTMLInputElement
+  /** Empties the box. */
+  clear(): void
+  /** Puts a product into the box and asks for its quantity. A service is added at once: then the place of its line comes back. */
+  pick(product: Product): unknown
+  /** Shows a text beside the box in place of what is in stock; without a text, what is in stock. */
+  say(text?: string): void
+  /** True when the user has ticked that the stock doesn't matter. */
+  anyStock(): boolean
+}
+
+/**
+ * Returns the functions for scanned codes. `scanned` puts the product of a code onto the bill; `takeCodes` does so with several, as soon as the bill has a
+ * party.
+ */
+export function scannedGoods(bill: Bill, { box, clear, pick, say, anyStock }: Around) {
+  const { words } = bill.side
+  const party = words.party.toLowerCase()
+  const find = () => finderOf(bill.catalogue)
+
+  /** Puts the product of a scanned code onto the bill. `isLate`: the user has gone on since, so what is typed now stays. */
+  async function put(code: string, isLate: boolean) {
+    if (!usable(box)) return ui.toast('Not scanned', 'warning', `This ${words.document.toLowerCase()} can't be changed any more.`)
+    if (!isLate) clear()
+    await bill.opening
+    const product = await bill.lookUp(() => find().scanned(code)) // whose name was typed by then is on the bill
+    if (!bill.now.party) {
+      await ui.alert(`Select ${words.party}`, `Please select a ${party} before scanning products.`)
+      return the(bill.view.party).focus()
+    }
+    if (!isLate) box.focus()
+    if (!product && find().search(code).length > 0) {
+      box.value = code // a name, typed as fast as a scanner
+      return box.dispatchEvent(new Event('input'))
+    }
+    if (!product) return ui.alert('Product Not Found', `No product found for barcode: ${code}`, 'error')
+    if (!bill.facts.manufacturer) return bill.addLine({ product, qty: 1, batchId: product.fromBatch, anyStock: anyStock() })
+    return pick(product) // manufacturers sell by quantity, and from any batch
+  }
+
+  /** Puts the products of several codes onto the bill. A save that is pressed meanwhile waits for them. */
+  function arrive(codes: string[], isLate: boolean) {
+    const all = Promise.all([bill.arriving, ...codes.map(async code => typeof (await put(code, isLate)) === 'number')])
+    const arriving = all
+      .then(parts => !parts.includes(false))
+      .finally(() => {
+        if (bill.arriving === arriving) bill.arriving = undefined
+      })
+    bill.arriving = arriving
+    return arriving
+  }
+
+  /** Codes that were scanned before there is a party. */
+  const waiting: string[] = []
+  async function takeCodes(codes: string[]) {
+    const { scanned: ownWay } = bill.view
+    if (ownWay) {
+      for (const code of codes) await ownWay(code)
+      return
+    }
+    waiting.push(...codes)
+    if (waiting.length === 0) return
+    if (!bill.now.party) return say(`${waiting.length} scanned, waiting for the ${party}`)
+    say()
+    await arrive(waiting.splice(0), true)
+  }
+  bill.partyChanged.on(() => void takeCodes([]))
+
+  return {
+    scanned: (code: string) => arrive([code], false),
+    takeCodes,
+    /** Returns the codes that still wait for a party. */
+    waiting: () => [...waiting],
+    /** Tells scanned codes from names that were typed as fast. */
+    goods: {
+      name: (code: string) => find().scanned(code)?.prod_name,
+      isName: (typed: string, text: string) => find().search(text).length > 0 || (/\D/.test(typed) && typed !== text),
+    },
+  }
+}

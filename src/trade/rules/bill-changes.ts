@@ -1,0 +1,56 @@
+// What is known of the bill on the screen, as it changes. From the save to the end of the payment its figures are fixed: page, print and accounts show what is
+// saved.
+import type { BillState } from './bill-state.ts'
+import type { BillingItem } from './line.ts'
+import { lineTracks } from './lines.ts'
+
+const figures = ['party', 'customerType', 'lines', 'date', 'inclusive', 'salesType', 'overallDiscount']
+/** Splits changes in two: fields that the bill's amounts depend on, such as lines and date, and all others, such as the note. */
+function figuresApart(changes: Partial<BillState>): [figures: Partial<BillState>, others: Partial<BillState>] {
+  const pick = (isFigure: boolean) => Object.fromEntries(Object.entries(changes).filter(([field]) => figures.includes(field) === isFigure))
+  return [pick(true), pick(false)]
+}
+
+/**
+ * Returns a bill's state: `now` is the present one, and `change` changes some of its fields. Between `fix` and `free` the figures stay as they are being saved;
+ * what came meanwhile counts only after `free(false)`, when the save has failed. Of a bill that `isClosed` they change no more.
+ */
+export function changingState<State extends BillState>(first: State, isClosed: () => boolean) {
+  let now = first
+  /** The changes of figures that came while they were fixed; undefined while they aren't. */
+  let missed: Partial<BillState> | undefined
+  const tracks = lineTracks()
+  const subscribers: ((now: State, before: State) => void)[] = []
+  const isFixed = () => missed !== undefined || isClosed()
+
+  function put(changes: Partial<BillState>) {
+    const before = now
+    now = { ...now, ...changes }
+    tracks.changed(before.lines, now.lines)
+    for (const tell of subscribers) tell(now, before)
+  }
+  function change(changes: Partial<BillState>) {
+    if (!isFixed()) return put(changes)
+    const [figures, others] = figuresApart(changes)
+    if (missed) Object.assign(missed, figures)
+    if (Object.keys(figures).length === 0 || Object.keys(others).length > 0) put(others)
+  }
+
+  return {
+    get now() {
+      return now
+    },
+    isFixed,
+    change,
+    /** Changes fields at once, even while the figures are fixed. */
+    put,
+    whenChanged: (tell: (now: State, before: State) => void) => void subscribers.push(tell),
+    placeOf: (line: BillingItem) => tracks.placeOf(now.lines, line),
+    fix: () => void (missed = {}),
+    free(isSaved: boolean) {
+      const changes = missed ?? {}
+      missed = undefined
+      if (!isSaved && Object.keys(changes).length > 0) change(changes)
+    },
+  }
+}
