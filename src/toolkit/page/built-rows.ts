@@ -1,9 +1,10 @@
-// The rows of a list that are built: the page on show or, of a long list, those down to where the user has scrolled. All at once would keep him waiting.
+// The rows of a list that are built, for all at once would keep the user waiting. Most lists have pages, of which one is built. A long list has none: it builds
+// more rows as the user comes near its end.
 import { readCreated } from './created-lines.ts'
 import { the } from './dom.ts'
 import { type KeptRow, keptRows } from './kept-rows.ts'
 
-/** A list that isn't long has pages of so many rows. */
+/** How many rows a page has. */
 const rowsAPage = 20
 /** How many rows a long list builds at once. */
 const rowsAtOnce = 50

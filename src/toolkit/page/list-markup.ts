@@ -1,4 +1,4 @@
-// The markup of a list: its head, its rows and its foot. It follows from the columns and from what is listed; which rows are on the page is known elsewhere.
+// The markup of a list: its head, its rows and its foot. It follows from the columns and from what is listed; `built-rows.ts` says which rows are on the page.
 import { type Column, cellAmount, circle, isFigure, shownCell } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { grouped, rupees } from '../rules/inr.ts'
