@@ -1,8 +1,8 @@
 // Makes the older files of the ledger on show. No button leads here: scripts call the published names, and this file loads then.
 import { printPage } from '../../print/page/print-page.ts'
 import { download } from '../../print/page/report-files.ts'
+import { buildWhole } from '../../toolkit/page/built-rows.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { buildWhole } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { dateTimeText } from '../../toolkit/rules/calendar.ts'
 import { asMarkup } from '../../toolkit/rules/html.ts'

@@ -10,7 +10,7 @@ import type { TableCell, TableRow } from './table-row.ts'
 
 export interface ListToExport<Row> {
   title: string
-  columns: Column<Row>[]
+  columns: readonly Column<Row>[]
   /** The records that the filter leaves, with the lines between them. */
   found: readonly Entry<Row>[]
   sums: Record<string, number>

@@ -64,6 +64,19 @@ test('a list with pages is printed without them, and then shows the page where i
   expect(await shown()).toEqual(before)
 })
 
+test('of more than 5,000 rows in pages, only the page on show is printed', async () => {
+  const { page, cloud, origin } = await openScreen('home')
+  await cloud.books().insertAll(
+    'cus_mas',
+    Array.from({ length: 5001 }, (_, place) => ({ cus_name: `Guest ${place}`, cus_cat: 0 })),
+  )
+  await page.goto(`${origin}/customer`)
+  await press(page, 'Alt+L')
+  await page.waitForSelector('.list .pager')
+  await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
+  expect(await page.$$eval('.list tr[data-rk]', rows => rows.length)).toBe(20)
+})
+
 test('on paper the balance of a ledger is right below its last entry', async () => {
   const { page } = await openScreen('trail_balance')
   await page.waitForSelector('#trialList tr[data-rk]')

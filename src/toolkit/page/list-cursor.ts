@@ -35,30 +35,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
   const { leave = () => {}, past, search, open, foldsInPlace } = options
   const modal = list.into.closest<HTMLElement>('.modal') ?? undefined
   const active = () => topModal() === modal && (options.active?.() ?? true)
-  const rows = () => [...list.body.querySelectorAll<HTMLElement>('tr[data-place]')]
-  const current = () => list.body.querySelector<HTMLElement>('tr.current')
-  const buttons = () => [...(current()?.querySelectorAll<HTMLElement>('button:not([disabled])') ?? [])]
-  /** The button that the cursor is on. */
-  const pointed = () => buttons().find(button => button.classList.contains('current'))
-
-  function point(row: HTMLElement | null | undefined) {
-    for (const marked of list.body.querySelectorAll('.current')) marked.classList.remove('current')
-    row?.classList.add('current')
-  }
-
-  function mark(row: HTMLElement | undefined) {
-    point(row)
-    if (list.body.contains(document.activeElement)) leaveBox(document.activeElement)
-    row?.scrollIntoView({ block: 'nearest' })
-  }
-
-  function markButton(button: HTMLElement | undefined) {
-    if (!button) return
-    for (const marked of buttons()) marked.classList.toggle('current', marked === button)
-    button.focus({ preventScroll: true })
-  }
-
-  const keyOf = (row: HTMLElement | null | undefined) => row?.dataset.fold
+  const { rows, current, buttons, pointed, point, mark, markButton } = marksIn(list.body)
 
   /** Opens a group that is closed and marks its first record; an open one is closed. */
   function enter(key: string) {
@@ -75,27 +52,10 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     if (by < 0) mark(list.beside(list.body.querySelector<HTMLElement>(`[data-fold="${CSS.escape(own)}"]`)!, -1))
   }
 
-  /**
-   * The next row where groups open in place: ↑ from a group leads to the one before, whatever is open there; from a group's button both keys lead to another
-   * group.
-   */
-  function inPlace(now: HTMLElement, by: number) {
-    const headFrom = (row: HTMLElement | undefined) => {
-      while (row && keyOf(row) === undefined) row = list.beside(row, Math.sign(by))
-      return row
-    }
-    const isHead = keyOf(now) !== undefined
-    const next = list.beside(now, by)
-    if (!isHead || (by > 0 && !pointed())) return next ?? (isHead && foldsInPlace === 'ends' ? now : rows()[0])
-    const head = headFrom(next)
-    if (head || (foldsInPlace === 'ends' && !pointed())) return head ?? now
-    return by > 0 ? rows()[0] : (headFrom(list.beside(now, Number.POSITIVE_INFINITY)) ?? now)
-  }
-
   function step(by: number) {
     const now = current()
     if (!now) return mark(rows()[0])
-    if (foldsInPlace) return mark(inPlace(now, by))
+    if (foldsInPlace) return mark(nextInPlace(list, now, by, pointed() !== undefined, foldsInPlace === 'ends'))
     const next = list.beside(now, by)
     if (next && keyOf(next) !== undefined && keyOf(now) === undefined && list.searched() === '') return leaveGroup(next, Math.sign(by))
     if (next) return mark(next)
@@ -193,4 +153,55 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
       removeKeys()
     },
   }
+}
+
+/** The key of the group whose head this row is; undefined for other rows. */
+const keyOf = (row: HTMLElement | null | undefined) => row?.dataset.fold
+
+/** Returns what marks a row in the body of a list, or a button in the marked row, and what finds the marked ones (`current` and `pointed`). */
+function marksIn(body: HTMLElement) {
+  const rows = () => [...body.querySelectorAll<HTMLElement>('tr[data-place]')]
+  const current = () => body.querySelector<HTMLElement>('tr.current')
+  const buttons = () => [...(current()?.querySelectorAll<HTMLElement>('button:not([disabled])') ?? [])]
+  /** The button that the cursor is on. */
+  const pointed = () => buttons().find(button => button.classList.contains('current'))
+
+  /** Marks a row, and leaves the cursor where it is. */
+  function point(row: HTMLElement | null | undefined) {
+    for (const marked of body.querySelectorAll('.current')) marked.classList.remove('current')
+    row?.classList.add('current')
+  }
+
+  /** Marks a row, brings it into view, and takes the cursor out of the boxes and buttons of the list. */
+  function mark(row: HTMLElement | undefined) {
+    point(row)
+    if (body.contains(document.activeElement)) leaveBox(document.activeElement)
+    row?.scrollIntoView({ block: 'nearest' })
+  }
+
+  function markButton(button: HTMLElement | undefined) {
+    if (!button) return
+    for (const marked of buttons()) marked.classList.toggle('current', marked === button)
+    button.focus({ preventScroll: true })
+  }
+
+  return { rows, current, buttons, pointed, point, mark, markButton }
+}
+
+/**
+ * The row that is `by` rows from `now` where groups open in place: ↑ from a group leads to the one before, whatever is open there; from a group's button both
+ * keys lead to another group. `ends`: as `foldsInPlace: 'ends'` says.
+ */
+function nextInPlace<Row>(list: ListTable<Row>, now: HTMLElement, by: number, isOnButton: boolean, ends: boolean) {
+  const first = () => list.body.querySelector<HTMLElement>('tr[data-place]') ?? undefined
+  const headFrom = (row: HTMLElement | undefined) => {
+    while (row && keyOf(row) === undefined) row = list.beside(row, Math.sign(by))
+    return row
+  }
+  const isHead = keyOf(now) !== undefined
+  const next = list.beside(now, by)
+  if (!isHead || (by > 0 && !isOnButton)) return next ?? (isHead && ends ? now : first())
+  const head = headFrom(next)
+  if (head || (ends && !isOnButton)) return head ?? now
+  return by > 0 ? first() : (headFrom(list.beside(now, Number.POSITIVE_INFINITY)) ?? now)
 }

@@ -1,29 +1,23 @@
-// Every list of Nivra: with search, filter, sort and pages of 20 rows. `list-view.ts` works out which rows are visible; the page holds only these, and keeps
-// them while the list is read again (`kept-rows.ts`).
+// Every list of Nivra: with search, filter, sort and pages of 20 rows. `list-view.ts` works out which rows are visible, `built-rows.ts` puts those into the page
+// that the user is about to see, and `list-markup.ts` draws them.
 //
 //   const list = listTable({ into: the('#list'), columns, record: ({ id }) => `sales:${id}`, empty: 'No bills yet' })
 //   list.show(bills)                                                          // records alone
 //   list.show([new Line('head', 'Kaveri'), ...products, new Line('sum', 'Total', () => ({ qty: 931 }))])
 //
 // A list that `grows` has no pages: it fills the window, and builds more rows as the user comes near its end. So does every list under a filter or a sort.
-import { type Column, cellAmount, circle, isFigure, type ListFile, shownCell } from '../rules/columns.ts'
+import type { Column, ListFile } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
-import { grouped, rupees } from '../rules/inr.ts'
-import { type Entry, isLine, type Line, recordsBelow, type Sort } from '../rules/list-lines.ts'
-import { listView } from '../rules/list-view.ts'
+import { type Entry, isLine, type Line } from '../rules/list-lines.ts'
+import { listView, type Wanted } from '../rules/list-view.ts'
 import { screenAt } from '../rules/screens.ts'
-import { Unanswered } from './ask.ts'
-import { createdLine, createdParts, readCreated } from './created-lines.ts'
+import { type BuiltPart, builtRows } from './built-rows.ts'
 import { the } from './dom.ts'
-import { type KeptRow, keptRows } from './kept-rows.ts'
-import { type RowAction, rowMenu, saysOf } from './row-menu.ts'
-import { ui } from './ui.ts'
+import { type FilterMarks, listMarkup } from './list-markup.ts'
+import { listReading } from './list-reading.ts'
+import { type RowAction, rowMenu } from './row-menu.ts'
+import { typedSearch } from './typed-search.ts'
 import './list-table.css'
-
-const rowsAPage = 20
-const rowsAtOnce = 50
-/** Milliseconds without a key before a list is searched. */
-const pause = 250
 
 export interface ListTableOptions<Row> {
   into: HTMLElement
@@ -92,7 +86,76 @@ export interface Narrowing<Row> {
   hits?: (row: Row) => readonly string[]
 }
 
-export type ListTable<Row> = ReturnType<typeof listTable<Row>>
+/** A list on the page. Its records are "found" when search and filter leave them. */
+export interface ListTable<Row> extends Pick<ListTableOptions<Row>, 'into' | 'tools' | 'about' | 'file' | 'paper' | 'record'> {
+  title: string
+  /** The table's body, with a row for each record on the page. */
+  body: HTMLElement
+  /** Why a record doesn't count, such as "Cancelled"; false for all others. */
+  off: (row: Row) => string | false
+
+  // Filling it
+  /** Shows these records. Search, filter and sort stay, and so do the place and the marked row, unless the list is another one (`anew`). */
+  show(changed: readonly Entry<Row>[], how?: { anew?: boolean; empty?: string }): void
+  /**
+   * Shows the records once `asked` resolves, and returns true. If they can't be read, the user is told; with `orNone` the list is then emptied, because it
+   * shows something else. False then, and when a newer reading has begun.
+   */
+  read(asked: Promise<readonly Entry<Row>[]>, how?: { anew?: boolean; orNone?: boolean }): Promise<boolean>
+  /** Says that the records could not be read. Those on the page stay, and an empty list says so instead of "none". */
+  unread(why: string): void
+  /** Resolves when the list shows what was last asked for and typed into its search, so that keys pressed early act on that. False when it could not be read. */
+  ready(): Promise<boolean>
+  /** True once the list has shown its records, even if there are none. */
+  isKnown: () => boolean
+
+  // What it holds
+  /** All records, whatever the search. */
+  rows: () => readonly Row[]
+  /** The found records in their order on the page, with the headings and sums between them. */
+  found: () => readonly Entry<Row>[]
+  /** True when the record with this key is found. */
+  holds: (rk: string) => boolean
+  /** The number of found records. */
+  count: () => number
+  /** The sums of the found records, by column. */
+  sums: () => Record<string, number>
+
+  // Search, filter and columns
+  /** The text that the list is searched for. */
+  searched: () => string
+  /** Searches now, without waiting until the user stops typing. */
+  search(): void
+  /** Ignores the text in the search box until the user types there again. */
+  unsearch: () => void
+  /** Applies a filter, or removes it. `again`: the same filter, now that more is known; the list keeps its place. */
+  narrow(by: Narrowing<Row> | undefined, how?: { again?: boolean }): void
+  /** Sets the details that are shown below each row, from the next drawing on. */
+  annotate: (by: FilterMarks<Row>['notes']) => void
+  notes: () => FilterMarks<Row>['notes']
+  columns: () => readonly Column<Row>[]
+  setColumns(changed: readonly Column<Row>[]): void
+  /** The column below which files say when a record was made. */
+  createdAt: () => Column<Row> | undefined
+
+  // Its rows on the page
+  /** The record whose row holds this element. */
+  rowOf: (element: Element | null) => Row | undefined
+  /** Turns to the page with this record, and returns its row. */
+  reveal(rk: string): HTMLElement | undefined
+  /** The row that is `by` records or groups further down, or up when `by` is below 0; at most the last one there is. */
+  beside(row: HTMLElement, by: number): HTMLElement | undefined
+  /** Opens a closed group, or closes an open one. Returns the row of its head. */
+  fold(key: string): HTMLElement | undefined
+  /** Draws the rows again, for a list that was hidden, or whose records were changed in place. */
+  draw: () => void
+  /** The same for one row: the one around an element. */
+  refresh(element: Element): void
+  /** The same for the rows below the list, where it has its own (`foot`). */
+  resum: () => void
+  /** Calls `tell` whenever the list is drawn, but not when its page is turned. */
+  whenDrawn: (tell: () => unknown) => void
+}
 
 // biome-ignore lint/suspicious/noExplicitAny: what joins lists takes their records as they come
 export type AnyList = ListTable<any>
@@ -100,299 +163,50 @@ const joining: ((list: AnyList) => void)[] = []
 /** Calls `join` with each list that is made from now on and has a title. So the filter and the buttons for files are added to all lists. */
 export const whenListed = (join: (list: AnyList) => void) => void joining.push(join)
 
-/** With more rows than these, a list with pages prints only the page on show, and says which rows these are: all of them would keep the user waiting. */
-const mostPrinted = 5000
-
-/**
- * Makes the lists in an element build all their rows, for paper and files, and not only the page on show. A list with pages and more than 5000 rows stays as it
- * is.
- */
-export function buildWhole(within: ParentNode) {
-  for (const list of within.querySelectorAll('.list')) list.dispatchEvent(new Event('whole'))
-}
-addEventListener('beforeprint', () => buildWhole(document))
-
-/**
- * Makes an empty list in the element `into`, with search, sort and pages, and returns what controls it: `read` and `show` fill it, `rows` returns all records,
- * and `found` those that search and filter leave.
- */
-export function listTable<Row>(options: ListTableOptions<Row>) {
-  const {
-    into,
-    title = '',
-    bodyId,
-    record,
-    actions = [],
-    menu = false,
-    number,
-    off = () => false,
-    search,
-    look = () => false,
-    says,
-    empty,
-    loading = 'Loading…',
-    notRead = 'The list could not be read',
-    grows = false,
-    built,
-    groupActions = [],
-    staysOpen = () => false,
-  } = options
-  let columns = options.columns
-  let entries: readonly Entry<Row>[] = []
-  let isKnown = false
-  let narrowing: Narrowing<Row> | undefined
-  /** The details of a record that are shown below its row, a line each. */
-  let notes: ((row: Row) => readonly (readonly [label: string, text: string])[]) | undefined
-  let sort: Sort | undefined
-  /** The keys of open groups. */
-  let opened: ReadonlySet<string> = new Set()
-  /** The text in the search box doesn't count until the user types there again. */
-  let isUnsearched = false
-  const typed = () => (isUnsearched ? '' : (search?.value.trim() ?? ''))
+/** Makes an empty list in the element `into`, with search, sort and pages. `read` or `show` of the returned list fill it. */
+export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
+  const { into, title = '', record, actions = [], groupActions = [], off = () => false, empty, loading = 'Loading…', grows = false } = options
+  const { notRead = 'The list could not be read', staysOpen = () => false } = options
+  const sorts = title !== '' && screenAt(document.body.dataset.screen!)?.sorts === true
   const viewOf = listView({ ...options, off: row => off(row) || options.uncounted?.(row) })
-  let view = viewOf({ entries, columns })
-  /** Which of the visible rows are on the page: from `first` up to, but without, `end`. */
-  let first = 0
-  let end = 0
-  /** True while the list is printed: then it has no pages. */
-  let isPrinted = false
-  /** The column below which the rows say when a record was made. By whom is shown there too, or below a party's name, where there is more room. */
-  let created: Column<Row> | undefined
-  let makers: Column<Row> | undefined
+  /** What the list holds, and what the user wants to see of it. */
+  let wanted: Wanted<Row> = { entries: [], columns: options.columns }
+  let view = viewOf(wanted)
+  let markup = listMarkup(options.columns, options)
+  let marks: FilterMarks<Row> = {}
+  let isKnown = false
   /** The text for an empty list. */
   let nothing = empty
-  /** The newest request for the records: only its answer counts. */
-  let reading: Promise<unknown> | undefined
   const told: (() => unknown)[] = []
 
   into.innerHTML =
-    html`<div class="sheet list-sheet" data-own-save><div class="list-scroll"><table class="list"><thead></thead><tbody id="${bodyId}"></tbody><tfoot></tfoot></table></div></div>`.text
-  const sheet = the('.list-sheet', into)
+    html`<div class="sheet list-sheet" data-own-save><div class="list-scroll"><table class="list"><thead></thead><tbody id="${options.bodyId}"></tbody><tfoot></tfoot></table></div></div>`.text
+  const table = the('.list', into)
   const head = the('thead', into)
   const body = the('tbody', into)
   const foot = the('tfoot', into)
-  const table = the('.list', into)
-  const scroll = the('.list-scroll', into)
-  const rows = keptRows(body)
-  /** True once the list was scrolled. To ask the browser for that would make it lay out the rows at once. */
-  let isScrolled = false
-  scroll.addEventListener('scroll', () => void (isScrolled = true), { passive: true })
-
-  /** The column below which the rows say when a record was made. */
-  const createdAt = () =>
-    title && !options.ownCreated
-      ? (columns.find(({ kind }) => kind === 'date') ?? columns.find(({ fileOnly, kind, show }) => !fileOnly && !kind && !show))
-      : undefined
-  const sorts = title !== '' && screenAt(document.body.dataset.screen!)?.sorts
-  /** How many columns there are before those of the list: the one for "#". */
-  const before = number === false ? 0 : 1
-  let shownColumns: readonly Column<Row>[] = []
-  /** The classes for every cell of a column. */
-  let sides = new Map<Column<Row>, string>()
-  /** The number of all columns. One too many in a `colspan` would take room of its own. */
-  const across = () => before + shownColumns.length + Number(actions.length > 0)
-  const rowsAtFirst = typeof grows === 'number' ? grows : rowsAtOnce
-  const isLong = () => isPrinted || grows !== false || narrowing !== undefined || sort !== undefined || view.folds
-  const leaves = ({ spare, tax }: Column<Row>) => [spare && 'spare', tax && 'tax'].filter(Boolean).join(' ')
-  const side = (column: Column<Row>) => [isFigure(column) ? 'amount' : column.wide && 'wide', column.rest && 'rest', leaves(column)].filter(Boolean).join(' ')
-
-  /** The attributes of a column's head: its text under the mouse, and how it sorts. */
-  function sortMark({ name, head, note, about = note }: Column<Row>) {
-    if (!head || !sorts) return html` title="${about}"`
-    const way = sort?.column !== name ? undefined : sort.down ? 'desc' : 'asc'
-    const tips = { asc: 'Sorted ascending — click for descending', desc: 'Sorted descending — click to clear sort' }
-    return html` data-ts-dir="${way ?? 'none'}" title="${[about, way ? tips[way] : 'Click to sort ascending'].filter(Boolean).join('\n')}"`
-  }
+  const rows = builtRows({
+    into,
+    rowsAt: (from, to) =>
+      view.found.length > 0
+        ? markup.rows(view, from, to, marks)
+        : [markup.nothing(wanted.entries.length === 0 ? nothing : (options.unfound ?? 'Nothing found'))],
+    atFirst: typeof grows === 'number' ? grows : undefined,
+    built: options.built,
+    turned: drawFoot,
+  })
+  /** True when the list has no pages, but builds more rows as the user comes near its end. */
+  const isLong = () => grows !== false || wanted.stays !== undefined || wanted.sort !== undefined || view.folds
 
   function drawHead() {
-    shownColumns = columns.filter(({ fileOnly }) => !fileOnly)
-    sides = new Map(shownColumns.map(column => [column, side(column)]))
-    table.classList.toggle('tall', createdAt()?.kind === 'date' || shownColumns.some(({ second }) => second))
-    head.innerHTML = html`<tr>${before > 0 && html`<th class="amount">#</th>`}${shownColumns.map(
-      column =>
-        html`<th data-column="${column.name}" data-kind="${column.kind ?? 'text'}" class="${side(column)}" id="${column.headId}"${sortMark(column)}>${column.head || html`<span class="visually-hidden">${column.name}</span>`}${column.note && html` <span class="note">— ${column.note}</span>`}</th>`,
-    )}${actions.length > 0 && html`<th><span class="visually-hidden">Actions</span></th>`}</tr>`.text
+    table.classList.toggle('tall', markup.isTall)
+    head.innerHTML = markup.head(sorts, wanted.sort).text
   }
 
-  /** Warns about columns that no record has a field for, for `npm run screens`: such a column stays empty, and nobody would notice. */
-  function checkFields() {
-    const { records } = view
-    for (const { name, value } of columns)
-      if (!value && records.length > 0 && !records.some(row => name in (row as object))) console.warn(`No row has "${name}"`)
-  }
-
-  function cell(column: Column<Row>, row: Row, hits: readonly string[]) {
-    const amount = column.kind === 'amount' && !column.show && cellAmount(column, row)
-    const shown = amount === false ? shownCell(column, row) : rupees(amount)
-    const maker = column === makers && createdParts(record(row))?.[1]
-    const second = (column.second || maker) && [column.second?.(row), maker && `Created by: ${maker}`].filter(Boolean).join(' · ')
-    const hangs = column.kind === 'date' && !column.wide && 'hangs'
-    const made = column === created && (makers ? createdParts(record(row))?.[0] : createdLine(record(row))) // undefined: it is still to be read
-    const isMade = made !== false && made !== ''
-    const under =
-      (second || isMade) &&
-      html`${second && html`<span class="second ${hangs}">${second}</span>`}${isMade && html`<span class="second created ${hangs}">${made}</span>`}`
-    let look = sides.get(column)!
-    if (under && hangs) look += ' hung'
-    if (amount !== false) look += amount === 0 ? ' rupees zero' : ' rupees'
-    if (column.sum === 'main') look += ' main'
-    if (hits.includes(column.name)) look += ' tf-hit'
-    return html`<td class="${look}">${
-      column.party ? html`<div class="party-name">${circle(String(shown))}<span>${shown}</span>${under}</div>` : html`${shown}${under}`
-    }</td>`
-  }
-
-  function buttons(row: Row) {
-    const why = off(row)
-    if (why) return html`<td class="row-actions"><span class="badge-soft off">${why}</span></td>`
-    if (menu)
-      return html`<td class="row-actions"><button type="button" tabindex="-1" class="row-more" title="Actions"><i class="bi bi-three-dots-vertical"></i></button></td>`
-    return html`<td class="row-actions">${actions
-      .filter(({ when }) => when?.(row) ?? true)
-      .map(action => {
-        const { name, label, look } = action
-        const title = saysOf(action, row)
-        return html`<button type="button" tabindex="-1" class="btn btn-row ${look === 'danger' && 'btn-danger-quiet'}" data-action="${name}"${title && html` title="${title}"`}>${label}</button>`
-      })}</td>`
-  }
-
-  function recordRow(row: Row, place: number): KeptRow[] {
-    const rk = record(row)
-    const hits = narrowing?.hits?.(row) ?? []
-    const below = notes?.(row) ?? []
-    const looks = [off(row) && 'off', below.length > 0 && 'noted', look(row)]
-    return [
-      [
-        rk,
-        html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}" data-place="${place}" class="${looks.filter(Boolean).join(' ')}"${says && html` title="${says}"`}>${
-          number !== false && html`<td class="amount muted">${number ? number(row) : view.numberAt(place)}</td>`
-        }${shownColumns.map(column => cell(column, row, hits))}${actions.length > 0 && buttons(row)}</tr>`,
-      ],
-      ...below.map(([label, text]): KeptRow => [`note of ${rk}`, noteRow(label, text)]),
-    ]
-  }
-
-  /** A detail of a record as a row, below the column with the name. */
-  function noteRow(label: string, text: string) {
-    const shown = shownColumns
-    const named = Math.max(
-      0,
-      shown.findIndex(({ party, rest, wide }) => party || rest || wide),
-    )
-    return html`<tr class="tf-note-row"><td colspan="${named + before}" class="tf-note-pad"></td><td colspan="99" class="tf-note-cell ${shown[named]?.party && 'party'}"><span class="tf-note-lbl">${label}:</span> ${text}</td></tr>`
-  }
-
-  /** A heading or sum between the records. Its text reaches up to the first column that has a value. */
-  function lineRow(line: Line<Row>, place: number): KeptRow {
-    const { key } = line
-    const cells = line.cells(line.kind === 'head' ? recordsBelow(view.found, view.found.indexOf(line)) : [])
-    const shown = shownColumns
-    const filled = shown.findIndex(({ name }) => name in cells)
-    const from = filled < 0 ? shown.length : filled
-    const figure = (column: Column<Row>) => {
-      const value = cells[column.name]
-      return typeof value === 'number' ? (column.kind === 'amount' ? rupees(value) : grouped(value)) : value
-    }
-    const folding = key !== undefined && html` data-fold="${key}" data-place="${place}" aria-expanded="${view.isOpen(key) ? 'true' : 'false'}"`
-    const markup = html`<tr class="line ${line.kind} depth-${line.depth}"${folding}><td colspan="${from + before}">${line.text}</td>${shown
-      .slice(from)
-      .map(
-        column => html`<td class="${side(column)}">${figure(column)}</td>`,
-      )}${actions.length > 0 && (key === undefined ? html`<td></td>` : html`<td class="row-actions">${groupButtons(key)}</td>`)}</tr>`
-    return [`${line.kind} ${key ?? line.text}`, markup]
-  }
-  const groupButtons = (key: string) =>
-    html`${groupActions
-      .filter(({ when }) => when?.(key) ?? true)
-      .map(
-        ({ name, label }) => html`<button type="button" tabindex="-1" class="btn btn-row" data-action="${name}">${label}</button>`,
-      )}<i class="bi bi-chevron-down fold"></i>`
-
-  /** The rows at these places of `visible`. */
-  const rowsAt = (from: number, to: number) =>
-    view.visible.slice(from, to).flatMap((entry, index) => (isLine(entry) ? [lineRow(entry, from + index)] : recordRow(entry, from + index)))
-
-  /** Draws the row around an element again, with what is known about its record now. */
-  function refresh(element: Element) {
-    const row = element.closest<HTMLElement>('tr[data-rk]')
-    const record = rowOf(row)
-    if (row && record !== undefined && rows.redraw(row, recordRow(record, Number(row.dataset.place))[0]![1])) built?.([row])
-  }
-
-  /** Reads when the records on the page were made, and shows it. */
-  async function tellCreated() {
-    const waiting = [...body.querySelectorAll('.created:empty')].map(line => line.closest('tr')!)
-    if (waiting.length === 0) return
-    await readCreated(waiting.map(({ dataset }) => dataset.rk!))
-    for (const row of waiting) if (row.isConnected) refresh(row)
-  }
-
-  const nearEnd = new IntersectionObserver(([more]) => more!.isIntersecting && build(rowsAtOnce), { root: scroll, rootMargin: '400px' })
-  const more = Object.assign(document.createElement('tr'), { className: 'more', innerHTML: '<td>Loading more…</td>' })
-  table.addEventListener('whole', () => {
-    if (into.hidden) return
-    if (end - first < view.visible.length && view.visible.length <= mostPrinted && !isLong()) printWhole()
-    if (end < view.visible.length) build(view.visible.length)
-  })
-
-  /** Finishes a drawing: hands on the changed rows, and watches the end of a list that grows. */
-  function drawn(changed: Element[]) {
-    built?.(changed.filter((row): row is HTMLElement => (row as HTMLElement).dataset.place !== undefined))
-    void tellCreated()
-    if (!isLong() || end >= view.visible.length) return
-    more.cells[0]!.colSpan = across()
-    body.append(more)
-    nearEnd.observe(more)
-  }
-
-  /** Adds so many more rows to the page. */
-  function build(many: number) {
-    const from = end
-    end = Math.min(from + many, view.visible.length)
-    nearEnd.disconnect()
-    more.remove()
-    drawn(rows.add(rowsAt(from, end)))
-  }
-
-  /** Shows the whole list until it is printed, and then the same page again. */
-  function printWhole() {
-    const place = first
-    const turn = (printed: boolean) => {
-      isPrinted = printed
-      draw(place, true)
-    }
-    addEventListener('afterprint', () => turn(false), { once: true })
-    turn(true)
-  }
-
-  const pageSize = () => (isLong() ? Math.max(1, view.visible.length) : rowsAPage)
-
-  /**
-   * Draws the page with the entry at this place. When the list `stays`, it keeps its number of rows, its place and the marked row; otherwise it begins at
-   * the top. A list behind another tab is drawn when that opens.
-   */
-  function draw(place = first, stays = false) {
+  /** Draws the page with the entry at this place. When the list `stays`, it keeps its place and the marked row; otherwise it begins at the top. */
+  function draw(place = rows.first(), stays = false) {
     for (const tell of told) tell()
-    nearEnd.disconnect()
-    more.remove()
-    if (into.hidden) return void rows.show([])
-    const pages = Math.max(1, Math.ceil(view.visible.length / pageSize()))
-    const page = Math.max(0, Math.min(Math.floor(place / pageSize()), pages - 1))
-    const many = Math.max(isLong() ? rowsAtFirst : rowsAPage, stays && isLong() ? end - first : 0)
-    first = page * pageSize()
-    end = Math.min(first + many, view.visible.length)
-    created = createdAt()
-    makers = created?.kind === 'date' ? shownColumns.find(({ party }) => party) : undefined
-    sheet.classList.toggle('grows', isLong())
-    const none = html`<tr class="nothing"><td colspan="${across()}">${entries.length === 0 ? nothing : (options.unfound ?? 'Nothing found')}</td></tr>`
-    const changed = rows.show(view.found.length > 0 ? rowsAt(first, end) : [['nothing', none]])
-    if (!stays) {
-      body.querySelector('tr.current')?.classList.remove('current')
-      if (isScrolled) scroll.scrollTop = 0
-      isScrolled = false
-    }
-    drawn(changed)
-    drawFoot(page, pages)
+    rows.show({ count: view.visible.length, isLong: isLong() }, place, stays)
   }
 
   let footed = ''
@@ -401,113 +215,71 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     if (text !== footed) foot.innerHTML = text
     footed = text
   }
-
-  /** The pager, and the sums of all pages under their columns. */
-  function drawFoot(page: number, pages: number) {
-    const { count, sums, visible, numberAt } = view
-    if (options.foot && !narrowing) return putFoot(options.foot(view.found))
-    const across = shownColumns
-    const summed = across.findIndex(({ sum }) => sum)
-    const from = summed < 0 ? across.length : summed
-    const entries = `${grouped(count)} ${count === 1 ? 'entry' : 'entries'}`
-    const showing =
-      count > 0 &&
-      (isLong()
-        ? summed >= 0 && entries
-        : (pages > 1 || summed >= 0) && `Showing ${numberAt(first) + Number(isLine(visible[first]!))} to ${numberAt(end - 1)} of ${entries}`)
-    const below = options.belowSums?.(view.found)
-    const own =
-      (showing || summed >= 0) &&
-      html`<tr class="${below && 'sums-above'}"><td colspan="${from + before}"><div class="foot-pager"><span class="muted">${showing}</span>${pages > 1 && pageButtons(page, pages)}</div></td>${across
-        .slice(from)
-        .map(column =>
-          column.sum
-            ? html`<td class="amount ${column.kind === 'amount' && !column.total && 'rupees'} ${column.sum} ${leaves(column)}">${totalOf(column, sums[column.name]!)}</td>`
-            : html`<td class="${leaves(column)}"></td>`,
-        )}${actions.length > 0 && html`<td></td>`}</tr>`
-    putFoot(html`${own}${below && html`<tr class="below-sums"><td colspan="${across.length + before + 1}" class="amount">${below}</td></tr>`}`)
+  function drawFoot(part: BuiltPart) {
+    if (options.foot && !wanted.stays) return putFoot(options.foot(view.found))
+    putFoot(markup.foot(view, part, options.belowSums?.(view.found)))
     table.classList.toggle('footed', footed !== '')
-    options.summed?.(sums)
+    options.summed?.(view.sums)
   }
-  const totalOf = (column: Column<Row>, sum: number) => column.total?.(sum) ?? (column.kind === 'amount' ? rupees(sum) : grouped(sum))
 
-  /** Works out again which rows are visible. */
-  function arrange() {
-    view = viewOf({ entries, columns, query: typed(), stays: narrowing?.stays, sort, opened })
+  /** Works out again which rows are visible, after a change of what is wanted. */
+  function arrange(changed: Partial<Wanted<Row>> = {}) {
+    wanted = { ...wanted, ...changed, query: search.text() }
+    view = viewOf(wanted)
     table.role = view.folds ? 'treegrid' : null
   }
-  /** Shows what search, filter and sort leave: from the top or, when the list `stays`, at the same place. */
-  function find(stays = false) {
-    arrange()
-    draw(stays ? first : 0, stays)
+  /** Shows what is wanted then: from the top or, when the list `stays`, at the same place. */
+  function find(changed: Partial<Wanted<Row>> = {}, stays = false) {
+    arrange(changed)
+    draw(stays ? rows.first() : 0, stays)
   }
-
-  /** Opens a closed group, or closes an open one. Returns the row of its head. */
-  function fold(key: string) {
-    const others = staysOpen() ? [...opened].filter(other => other !== key) : []
-    opened = new Set(opened.has(key) ? others : [...others, key])
-    find(true)
-    return rowAt(view.visible.findIndex(entry => isLine(entry) && entry.key === key))
-  }
-
-  /** The row on the page for an entry at a place of `visible`. If it isn't there yet, the page is turned, or more rows are built. */
-  function rowAt(place: number) {
-    if (place < 0 || place >= view.visible.length) return
-    if (isLong() && place >= end) build(place + rowsAtOnce - end)
-    else if (place < first || place >= end) draw(place)
-    return the(`[data-place="${place}"]`, body)
-  }
-
-  /** The row that is `by` records or groups further down, or up when `by` is below 0; at most the last one there is. */
-  function beside(row: HTMLElement, by: number) {
-    const step = Math.sign(by)
-    let place = Number(row.dataset.place)
-    let reached: number | undefined
-    for (let left = Math.abs(by); left > 0; ) {
-      place += step
-      const entry = view.visible[place]
-      if (!entry) break
-      if (isLine(entry) && entry.key === undefined) continue
-      reached = place
-      left--
-    }
-    return reached === undefined ? undefined : rowAt(reached)
-  }
-
-  let waiting: ReturnType<typeof setTimeout> | undefined
-  function stopWaiting() {
-    clearTimeout(waiting)
-    waiting = undefined
-  }
-  function findTyped() {
-    stopWaiting()
+  const search = typedSearch(options.search, () => {
     const { visible } = view
     arrange()
     if (view.visible !== visible) draw(0) // otherwise the same rows stand there already
+  })
+
+  function show(changed: readonly Entry<Row>[], { anew = false, empty: says = empty }: { anew?: boolean; empty?: string } = {}) {
+    isKnown = true
+    nothing = says
+    find({ entries: [...changed], ...(anew && { opened: new Set<string>() }) }, !anew)
+    checkFields(view.records, wanted.columns)
   }
-  search?.addEventListener('input', () => {
-    isUnsearched = false
-    stopWaiting()
-    waiting = setTimeout(findTyped, pause)
+  function unread(why: string) {
+    nothing = why ? `${notRead.replace(/\.$/, '')}. ${why}` : notRead
+    draw()
+  }
+  const reading = listReading<Row>({
+    begin() {
+      if (wanted.entries.length > 0) return
+      nothing = loading
+      draw()
+    },
+    show,
+    unread,
+    notRead,
   })
-  foot.addEventListener('click', event => {
-    const wanted = (event.target as HTMLElement).closest<HTMLElement>('[data-page]')?.dataset.page
-    if (wanted === undefined) return
-    draw(Number(wanted) * rowsAPage)
-    into.scrollIntoView({ block: 'nearest' })
-  })
-  if (sorts)
-    head.addEventListener('click', event => {
-      const name = (event.target as Element).closest<HTMLElement>('[data-ts-dir]')?.dataset.column
-      if (!name) return
-      sort = sort?.column !== name ? { column: name, down: false } : sort.down ? undefined : { column: name, down: true }
-      drawHead()
-      find()
-    })
+
   const rowOf = (element: Element | null): Row | undefined => {
     const row = element?.closest<HTMLElement>('tr[data-rk]')
     return row ? (view.visible[Number(row.dataset.place)] as Row) : undefined
   }
+  function fold(key: string) {
+    const { opened = new Set<string>() } = wanted
+    const others = staysOpen() ? [...opened].filter(other => other !== key) : []
+    find({ opened: new Set(opened.has(key) ? others : [...others, key]) }, true)
+    return rows.rowAt(view.visible.findIndex(entry => isLine(entry) && entry.key === key))
+  }
+
+  if (sorts)
+    head.addEventListener('click', event => {
+      const name = (event.target as Element).closest<HTMLElement>('[data-ts-dir]')?.dataset.column
+      if (!name) return
+      const { sort } = wanted
+      arrange({ sort: sort?.column !== name ? { column: name, down: false } : sort.down ? undefined : { column: name, down: true } })
+      drawHead()
+      draw(0)
+    })
   body.addEventListener('click', event => {
     const button = (event.target as Element).closest<HTMLButtonElement>('[data-action], .row-more')
     const key = (event.target as Element).closest<HTMLElement>('[data-fold]')?.dataset.fold
@@ -517,15 +289,10 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     if (button.matches('.row-more')) rowMenu(button, actions, row)
     else void actions.find(({ name }) => name === button.dataset.action)?.act(row)
   })
-
-  // A text that is cut off is told in full under the mouse.
-  body.addEventListener('mouseover', ({ target }) => {
-    const cut = (target as Element).closest<HTMLElement>('td, .party-name > span')
-    if (cut && cut.scrollWidth > cut.clientWidth) cut.title = cut.textContent!.trim()
-  })
+  tellCutTexts(body)
 
   drawHead()
-  const list = {
+  const list: ListTable<Row> = {
     title,
     into,
     tools: options.tools,
@@ -535,128 +302,89 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     body,
     record,
     off,
-    /** The record whose row holds this element. */
-    rowOf,
-    /** All records, whatever the search. */
-    rows: () => view.records,
-    /** The records that search, filter and sort leave, with the headings and sums between them. */
-    found: () => view.found,
-    /** The text that the list is searched for. */
-    searched: typed,
-    /** Ignores the text in the search box until the user types there again. */
-    unsearch: () => void (isUnsearched = true),
-    /** Searches now, without waiting until the user stops typing. */
-    search() {
-      stopWaiting()
-      find()
-    },
-    /** Shows these records. Search, filter and sort stay, and so do the place and the marked row, unless the list is another one (`anew`). */
-    show(changed: readonly Entry<Row>[], { anew = false, empty: says = empty }: { anew?: boolean; empty?: string } = {}) {
-      entries = [...changed]
-      isKnown = true
-      nothing = says
-      if (anew) opened = new Set()
-      find(!anew)
-      checkFields()
-    },
-    /** Says that the records could not be read. Those on the page stay, and an empty list says so instead of "none". */
-    unread(why: string) {
-      nothing = why ? `${notRead.replace(/\.$/, '')}. ${why}` : notRead
-      draw()
-    },
-    /**
-     * Shows the records once `asked` resolves, and returns true. If they can't be read, the user is told; with `orNone` the list is then emptied, because it
-     * shows something else. False then, and when a newer reading has begun.
-     */
-    async read(asked: Promise<readonly Entry<Row>[]>, { anew, orNone = false }: { anew?: boolean; orNone?: boolean } = {}) {
-      reading = asked
-      if (entries.length === 0) {
-        nothing = loading
-        draw()
-      }
-      try {
-        const read = await asked
-        if (asked === reading) list.show(read, { anew })
-        return asked === reading
-      } catch (error) {
-        if (!(error instanceof Unanswered)) throw error
-        if (asked !== reading) return false
-        if (orNone) list.show([])
-        list.unread(error.message)
-        if (!error.isUnknown) ui.toast(notRead, 'error', error.message)
-        return false
-      }
-    },
-    /**
-     * Resolves when the list shows what was last asked for and typed into its search, so that keys pressed early act on that. False when it could not be
-     * read.
-     */
+
+    show,
+    read: reading.read,
+    unread,
     async ready() {
-      let seen: typeof reading
-      let isRead = true
-      while (seen !== reading) {
-        seen = reading
-        isRead = await seen!.then(
-          () => true,
-          () => false,
-        )
-      }
-      if (waiting) findTyped()
+      const isRead = await reading.answered()
+      search.hurry()
       return isRead
     },
-    setColumns(changed: Column<Row>[]) {
-      columns = changed
-      drawHead()
-      find(true)
-      checkFields()
-    },
-    columns: () => columns,
-    /** Applies a filter, or removes it. `again`: the same filter, now that more is known; the list keeps its place. */
-    narrow(by: Narrowing<Row> | undefined, { again = false } = {}) {
-      narrowing = by
-      find(again)
-    },
-    notes: () => notes,
-    /** Sets the details that are shown below each row, from the next drawing on. */
-    annotate: (by: typeof notes) => void (notes = by),
-    /** The column below which files say when a record was made. */
-    createdAt,
-    /** True once the list has shown its records, even if there are none. */
     isKnown: () => isKnown,
-    /** How many records search and filter leave. */
+
+    rows: () => view.records,
+    found: () => view.found,
+    holds: rk => view.found.some(entry => !isLine(entry) && record(entry) === rk),
     count: () => view.count,
-    /** The sums of these records, by column. */
     sums: () => view.sums,
-    /** Calls `tell` at each drawing. */
-    whenDrawn: (tell: () => unknown) => void told.push(tell),
-    beside,
-    fold,
-    /** Draws the rows again, for a list that was hidden, or whose records were changed in place. */
-    draw: () => draw(first, true),
-    /** The same for one row: the one around an element. */
-    refresh,
-    /** The same for the rows below the list, where it has its own (`foot`). */
-    resum: () => void (options.foot && !narrowing && putFoot(options.foot(view.found))),
-    /** True when search and filter leave this record. */
-    holds: (rk: string) => view.found.some(entry => !isLine(entry) && record(entry) === rk),
-    /** Turns to the page with this record, and returns its row. */
-    reveal(rk: string) {
+
+    searched: search.text,
+    search() {
+      search.stopWaiting()
+      find()
+    },
+    unsearch: search.ignore,
+    narrow(by, { again = false } = {}) {
+      marks = { ...marks, hits: by?.hits }
+      find({ stays: by?.stays }, again)
+    },
+    annotate: by => void (marks = { ...marks, notes: by }),
+    notes: () => marks.notes,
+    columns: () => wanted.columns,
+    setColumns(changed) {
+      markup = listMarkup(changed, options)
+      drawHead()
+      find({ columns: changed }, true)
+      checkFields(view.records, changed)
+    },
+    createdAt: () => markup.created,
+
+    rowOf,
+    reveal(rk) {
       const isIt = (entry: Entry<Row>) => !isLine(entry) && record(entry) === rk
       const head = view.found.slice(0, view.found.findIndex(isIt) + 1).findLast((entry): entry is Line<Row> => isLine(entry) && entry.key !== undefined)
       if (head && !view.isOpen(head.key!)) fold(head.key!)
-      return rowAt(view.visible.findIndex(isIt))
+      return rows.rowAt(view.visible.findIndex(isIt))
     },
+    beside: (row, by) => rows.rowAt(placeBeside(view.visible, Number(row.dataset.place), by)),
+    fold,
+    draw: () => draw(rows.first(), true),
+    refresh(element) {
+      const row = element.closest<HTMLElement>('tr[data-rk]')
+      if (row) rows.redraw(row)
+    },
+    resum: () => void (options.foot && !wanted.stays && putFoot(options.foot(view.found))),
+    whenDrawn: tell => void told.push(tell),
   }
   if (title) for (const join of joining) join(list)
   return list
 }
 
-/** The buttons of the pager: at most five pages, around the present one. */
-function pageButtons(page: number, pages: number): Markup {
-  const from = Math.max(0, Math.min(page - 2, pages - 5))
-  const button = (to: number, label: string | number, name: string) =>
-    html`<button type="button" class="btn btn-row ${to === page && 'current'}" data-page="${to}" aria-label="${name}"${(to < 0 || to >= pages) && html` disabled`}>${label}</button>`
-  return html`<span class="pager">${button(page - 1, '«', 'Earlier page')}${Array.from({ length: Math.min(5, pages) }, (_, index) =>
-    button(from + index, from + index + 1, `Page ${from + index + 1}`),
-  )}${button(page + 1, '»', 'Next page')}</span>`
+/** Warns about columns that no record has a field for, for `npm run screens`: such a column stays empty, and nobody would notice. */
+function checkFields<Row>(records: readonly Row[], columns: readonly Column<Row>[]) {
+  for (const { name, value } of columns) if (!value && records.length > 0 && !records.some(row => name in (row as object))) console.warn(`No row has "${name}"`)
+}
+
+/** The place of the entry that is `by` records or groups below the one at `place`, or above it when `by` is below 0; at most the last one there is, or -1. */
+function placeBeside<Row>(entries: readonly Entry<Row>[], place: number, by: number) {
+  const step = Math.sign(by)
+  let reached = -1
+  for (let left = Math.abs(by); left > 0; ) {
+    place += step
+    const entry = entries[place]
+    if (!entry) break
+    if (isLine(entry) && entry.key === undefined) continue
+    reached = place
+    left--
+  }
+  return reached
+}
+
+/** Shows a text that is cut off in full under the mouse. */
+function tellCutTexts(body: HTMLElement) {
+  body.addEventListener('mouseover', ({ target }) => {
+    const cut = (target as Element).closest<HTMLElement>('td, .party-name > span')
+    if (cut && cut.scrollWidth > cut.clientWidth) cut.title = cut.textContent!.trim()
+  })
 }

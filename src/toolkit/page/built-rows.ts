@@ -1,0 +1,173 @@
+// The rows of a list that are built, for all at once would keep the user waiting. Most lists have pages, of which one is built. A long list has none: it builds
+// more rows as the user comes near its end.
+import { readCreated } from './created-lines.ts'
+import { the } from './dom.ts'
+import { type KeptRow, keptRows } from './kept-rows.ts'
+
+/** How many rows a page has. */
+const rowsAPage = 20
+/** How many rows a long list builds at once. */
+const rowsAtOnce = 50
+/** With more rows than these, a list with pages prints only the page on show, and says which rows these are: all of them would keep the user waiting. */
+const mostPrinted = 5000
+
+/**
+ * Makes the lists in an element build all their rows, for paper and files, and not only the page on show. A list with pages and more than 5000 rows stays as it
+ * is.
+ */
+export function buildWhole(within: ParentNode) {
+  for (const list of within.querySelectorAll('.list')) list.dispatchEvent(new Event('whole'))
+}
+addEventListener('beforeprint', () => buildWhole(document))
+
+/** Which part of a list is built. */
+export interface BuiltPart {
+  /** The places of these rows in the list: from `first` up to, but without, `end`. */
+  first: number
+  end: number
+  /** The number of the page on show, from 0, and that of all pages. A long list is one page. */
+  page: number
+  pages: number
+  isLong: boolean
+}
+
+interface BuiltRowsOptions {
+  /** The element that holds the list. While it is hidden, no rows are built. */
+  into: HTMLElement
+  /** Draws the list's rows from the place `from` up to, but without, `to`. For an empty list it draws the row that says so. */
+  rowsAt: (from: number, to: number) => KeptRow[]
+  /** How many rows a long list builds first. */
+  atFirst?: number
+  /** Called with the rows that are new or have changed. */
+  built?: (rows: HTMLElement[]) => void
+  /** Called when the list was drawn or its page turned, to draw the foot. */
+  turned: (part: BuiltPart) => void
+}
+
+/**
+ * Returns what builds the rows of a list as they are needed, turns its pages, and prints it whole. `show` draws the list again, `rowAt` finds or builds a row,
+ * and `redraw` changes one.
+ */
+export function builtRows({ into, rowsAt, atFirst = rowsAtOnce, built, turned }: BuiltRowsOptions) {
+  const table = the<HTMLTableElement>('.list', into)
+  const scroll = the('.list-scroll', into)
+  const body = table.tBodies[0]!
+  const kept = keptRows(body)
+  /** What `show` was last told of the list. */
+  let shown = { count: 0, isLong: false }
+  /** The built rows are those from the place `first` up to, but without, `end`. */
+  let first = 0
+  let end = 0
+  /** True while the list is printed: then it has no pages. */
+  let isPrinted = false
+  /** True once the list was scrolled. To ask the browser for that would make it lay out the rows at once. */
+  let isScrolled = false
+  scroll.addEventListener('scroll', () => void (isScrolled = true), { passive: true })
+  const isLong = () => isPrinted || shown.isLong
+
+  /** The last row of a long list. It comes into view before the user gets there, and more rows are built above it. */
+  const more = Object.assign(document.createElement('tr'), { className: 'more', innerHTML: '<td>Loading more…</td>' })
+  const nearEnd = new IntersectionObserver(([more]) => more!.isIntersecting && build(rowsAtOnce), { root: scroll, rootMargin: '400px' })
+  function removeMore() {
+    nearEnd.disconnect()
+    more.remove()
+  }
+
+  /** Finishes a drawing: hands on the changed rows, and watches the end of a long list. */
+  function drawn(changed: Element[]) {
+    built?.(changed.filter((row): row is HTMLElement => (row as HTMLElement).dataset.place !== undefined))
+    void tellCreated()
+    if (!isLong() || end >= shown.count) return
+    more.cells[0]!.colSpan = table.tHead!.rows[0]!.cells.length
+    body.append(more)
+    nearEnd.observe(more)
+  }
+
+  function draw(place: number, stays: boolean) {
+    removeMore()
+    if (into.hidden) return void kept.show([])
+    const { count } = shown
+    const pageSize = isLong() ? Math.max(1, count) : rowsAPage
+    const pages = Math.max(1, Math.ceil(count / pageSize))
+    const page = Math.max(0, Math.min(Math.floor(place / pageSize), pages - 1))
+    const many = Math.max(isLong() ? atFirst : rowsAPage, stays && isLong() ? end - first : 0)
+    first = page * pageSize
+    end = Math.min(first + many, count)
+    the('.list-sheet', into).classList.toggle('grows', isLong())
+    const changed = kept.show(rowsAt(first, end))
+    if (!stays) {
+      body.querySelector('tr.current')?.classList.remove('current')
+      if (isScrolled) scroll.scrollTop = 0
+      isScrolled = false
+    }
+    drawn(changed)
+    turned({ first, end, page, pages, isLong: isLong() })
+  }
+
+  /** Adds so many more rows below the others. */
+  function build(many: number) {
+    const from = end
+    end = Math.min(from + many, shown.count)
+    removeMore()
+    drawn(kept.add(rowsAt(from, end)))
+  }
+
+  /** Draws the row of a record again, with what is known about it now. */
+  function redraw(row: HTMLElement) {
+    const place = Number(row.dataset.place)
+    if (place < shown.count && kept.redraw(row, rowsAt(place, place + 1)[0]![1])) built?.([row])
+  }
+
+  /** Reads when the records of the built rows were made, and shows it. */
+  async function tellCreated() {
+    const waiting = [...body.querySelectorAll('.created:empty')].map(line => line.closest('tr')!)
+    if (waiting.length === 0) return
+    await readCreated(waiting.map(({ dataset }) => dataset.rk!))
+    for (const row of waiting) if (row.isConnected) redraw(row)
+  }
+
+  table.addEventListener('whole', () => {
+    const { count } = shown
+    if (into.hidden) return
+    if (!isLong() && count > rowsAPage && count <= mostPrinted) printWhole()
+    if (isLong() && end < count) build(count)
+  })
+  /** Shows the whole list until it is printed, and then the same page again. */
+  function printWhole() {
+    const place = first
+    const turn = (printed: boolean) => {
+      isPrinted = printed
+      draw(place, true)
+    }
+    addEventListener('afterprint', () => turn(false), { once: true })
+    turn(true)
+  }
+
+  table.tFoot!.addEventListener('click', event => {
+    const wanted = (event.target as HTMLElement).closest<HTMLElement>('[data-page]')?.dataset.page
+    if (wanted === undefined) return
+    draw(Number(wanted) * rowsAPage, false)
+    into.scrollIntoView({ block: 'nearest' })
+  })
+
+  return {
+    /** The place of the first built row. */
+    first: () => first,
+    /**
+     * Draws the list again: the page with the row at `place`. When the list `stays`, it keeps its scroll position, its marked row and the number of built rows.
+     * `count`: the number of all rows. Without `isLong` the list has pages.
+     */
+    show(list: { count: number; isLong: boolean }, place: number, stays: boolean) {
+      shown = list
+      draw(place, stays)
+    },
+    /** The row at this place of the list. If it isn't there yet, the page is turned, or more rows are built. */
+    rowAt(place: number) {
+      if (place < 0 || place >= shown.count) return
+      if (isLong() && place >= end) build(place + rowsAtOnce - end)
+      else if (place < first || place >= end) draw(place, false)
+      return the(`[data-place="${place}"]`, body)
+    },
+    redraw,
+  }
+}

@@ -1,0 +1,106 @@
+// The list that opens below a text box, or above it where there is more room. A press in it never takes the cursor out of the box, so a slow one still counts.
+import { html, type Markup } from '../rules/html.ts'
+
+const rowHeight = 30
+/** How many rows the list shows at its greatest height (`suggest.css`). */
+const inView = 10
+/** How many more rows are drawn above and below those in view. */
+const spare = 3
+
+/** Draws the rows that are in view when the list is `scrolled` by so many pixels, and leaves room above and below for all others. */
+export function rowsInView<Row>(rows: readonly Row[], scrolled: number, draw: (row: Row, place: number) => Markup) {
+  const from = Math.max(0, Math.floor(scrolled / rowHeight) - spare)
+  const drawn = rows.slice(from, from + inView + 2 * spare)
+  return html`<div style="padding: ${from * rowHeight}px 0 ${(rows.length - from - drawn.length) * rowHeight}px">${drawn.map((row, i) => draw(row, from + i))}</div>`
+}
+
+interface DropListOptions {
+  /** The list's element id while it is open. */
+  id?: string
+  /** Draws what the list holds, when it is `scrolled` by so many pixels. */
+  content: (scrolled: number) => Markup
+  /** Called with the `data-index` of a `.suggest-row` that is pressed. */
+  pressed: (index: number) => unknown
+  /** Called when the page is scrolled, and the list must close. */
+  scrolledAway: () => unknown
+}
+
+/**
+ * Makes the list of a text box, which is closed at first. Returns functions that open it at its top (`show`), draw it again where it is, scroll to a row, and
+ * close it.
+ */
+export function dropList(box: HTMLInputElement, { id, content, pressed, scrolledAway }: DropListOptions) {
+  let list: HTMLElement | undefined
+  let opened = new AbortController()
+
+  function open() {
+    const made = document.createElement('div')
+    made.className = 'suggest'
+    if (id) made.id = id
+    made.role = 'listbox'
+    made.ariaLabel = box.ariaLabel || box.labels?.[0]?.textContent || box.placeholder
+    made.popover = 'manual' // above every dialog
+    made.addEventListener('scroll', () => {
+      made.style.minWidth = `${made.offsetWidth}px` // no narrower while it scrolls
+      draw()
+    })
+    made.addEventListener('mousedown', event => {
+      event.preventDefault()
+      if (event.button === 0) press(event)
+    })
+    made.addEventListener('click', event => event.detail === 0 && press(event)) // by code or a screen reader
+    box.scrollIntoView({ block: 'nearest', behavior: 'instant' })
+    made.style.minWidth = `${box.offsetWidth}px`
+    document.body.append(made)
+    made.showPopover()
+    opened = new AbortController()
+    const { signal } = opened
+    const scrolled = ({ target }: Event) => target !== box && !made.contains(target as Node) && scrolledAway()
+    addEventListener('resize', place, { signal })
+    const placed = new ResizeObserver(place) // once a frame, when it is laid out anyway
+    placed.observe(made)
+    signal.addEventListener('abort', () => placed.disconnect())
+    requestAnimationFrame(() => addEventListener('scroll', scrolled, { signal, capture: true })) // bringing the box into view closes nothing
+    return made
+  }
+
+  function press({ target }: Event) {
+    const line = (target as Element).closest<HTMLElement>('.suggest-row')
+    if (line) pressed(Number(line.dataset.index))
+  }
+
+  function place() {
+    const { left, top, bottom } = box.getBoundingClientRect()
+    const { offsetHeight, offsetWidth, style } = list!
+    const above = bottom + offsetHeight + 4 > innerHeight && top > innerHeight - bottom
+    style.left = `${Math.max(4, Math.min(left, innerWidth - offsetWidth - 4))}px`
+    style.top = `${above ? top - offsetHeight - 4 : bottom + 4}px`
+  }
+
+  function draw() {
+    if (list) list.innerHTML = content(list.scrollTop).text
+  }
+
+  return {
+    isOpen: () => list !== undefined,
+    show() {
+      list ??= open()
+      list.scrollTop = 0
+      draw()
+    },
+    draw,
+    /** Scrolls until the row at this place is in view. `hasHead`: a line above the rows covers the first of them. */
+    scrollTo(place: number, hasHead: boolean) {
+      if (!list) return
+      const top = place * rowHeight
+      const room = list.clientHeight - (hasHead ? rowHeight : 0)
+      list.scrollTop = Math.min(top, Math.max(list.scrollTop, top + rowHeight - room))
+      draw()
+    },
+    close() {
+      opened.abort()
+      list?.remove()
+      list = undefined
+    },
+  }
+}

@@ -1,0 +1,193 @@
+// The markup of a list: its head, its rows and its foot. It follows from the columns and from what is listed; `built-rows.ts` says which rows are on the page.
+import { type Column, cellAmount, circle, isFigure, shownCell } from '../rules/columns.ts'
+import { html, type Markup } from '../rules/html.ts'
+import { grouped, rupees } from '../rules/inr.ts'
+import { isLine, type Line, recordsBelow, type Sort } from '../rules/list-lines.ts'
+import type { ListView } from '../rules/list-view.ts'
+import type { BuiltPart } from './built-rows.ts'
+import { createdLine, createdParts } from './created-lines.ts'
+import type { KeptRow } from './kept-rows.ts'
+import type { ListTableOptions } from './list-table.ts'
+import { saysOf } from './row-menu.ts'
+
+/** What the list filter adds to the rows. */
+export interface FilterMarks<Row> {
+  /** The names of the columns in which a record matched. */
+  hits?: (row: Row) => readonly string[]
+  /** The details of a record that are shown below its row, a line each. */
+  notes?: (row: Row) => readonly (readonly [label: string, text: string])[]
+}
+
+/**
+ * Returns what draws a list with these columns: its `head`, its `rows` and its `foot`. `created` is the column below which the rows say when their record was
+ * made. Make it anew when the columns change.
+ */
+export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTableOptions<Row>) {
+  const { title, ownCreated, record, number, off, says } = options
+  const shown = columns.filter(({ fileOnly }) => !fileOnly)
+  const classes = new Map(shown.map(column => [column, classesOf(column)]))
+  const created =
+    title && !ownCreated ? (columns.find(({ kind }) => kind === 'date') ?? columns.find(({ fileOnly, kind, show }) => !fileOnly && !kind && !show)) : undefined
+  /** The column that says who made a record. Below a party's name there is more room for that than below a day. */
+  const makers = created?.kind === 'date' ? shown.find(({ party }) => party) : undefined
+  /** How many columns there are before those of the list: the one for "#". */
+  const before = number === false ? 0 : 1
+  const hasActions = (options.actions ?? []).length > 0
+  /** The number of all columns. One too many in a `colspan` would take room of its own. */
+  const across = before + shown.length + Number(hasActions)
+
+  function cell(column: Column<Row>, row: Row, hits: readonly string[]) {
+    const amount = column.kind === 'amount' && !column.show && cellAmount(column, row)
+    const text = amount === false ? shownCell(column, row) : rupees(amount)
+    const maker = column === makers && createdParts(record(row))?.[1]
+    const second = (column.second || maker) && [column.second?.(row), maker && `Created by: ${maker}`].filter(Boolean).join(' · ')
+    const hangs = column.kind === 'date' && !column.wide && 'hangs'
+    const made = column === created && (makers ? createdParts(record(row))?.[0] : createdLine(record(row))) // undefined: it is still to be read
+    const isMade = made !== false && made !== ''
+    const under =
+      (second || isMade) &&
+      html`${second && html`<span class="second ${hangs}">${second}</span>`}${isMade && html`<span class="second created ${hangs}">${made}</span>`}`
+    let look = classes.get(column)!
+    if (under && hangs) look += ' hung'
+    if (amount !== false) look += amount === 0 ? ' rupees zero' : ' rupees'
+    if (column.sum === 'main') look += ' main'
+    if (hits.includes(column.name)) look += ' tf-hit'
+    return html`<td class="${look}">${
+      column.party ? html`<div class="party-name">${circle(String(text))}<span>${text}</span>${under}</div>` : html`${text}${under}`
+    }</td>`
+  }
+
+  /** The row of a record, and those of its details. `count`: its number in the list. */
+  function recordRows(row: Row, place: number, count: number, { hits, notes }: FilterMarks<Row>): KeptRow[] {
+    const rk = record(row)
+    const matched = hits?.(row) ?? []
+    const below = notes?.(row) ?? []
+    const looks = [off?.(row) && 'off', below.length > 0 && 'noted', options.look?.(row)]
+    return [
+      [
+        rk,
+        html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}" data-place="${place}" class="${looks.filter(Boolean).join(' ')}"${says && html` title="${says}"`}>${
+          number !== false && html`<td class="amount muted">${number ? number(row) : count}</td>`
+        }${shown.map(column => cell(column, row, matched))}${hasActions && actionsCell(row, options)}</tr>`,
+      ],
+      ...below.map(([label, text]): KeptRow => [`note of ${rk}`, noteRow(label, text)]),
+    ]
+  }
+
+  /** A detail of a record as a row, below the column with the name. */
+  function noteRow(label: string, text: string) {
+    const named = Math.max(
+      0,
+      shown.findIndex(({ party, rest, wide }) => party || rest || wide),
+    )
+    return html`<tr class="tf-note-row"><td colspan="${named + before}" class="tf-note-pad"></td><td colspan="99" class="tf-note-cell ${shown[named]?.party && 'party'}"><span class="tf-note-lbl">${label}:</span> ${text}</td></tr>`
+  }
+
+  /** A heading or sum between the records. Its text reaches up to the first column that has a value. */
+  function lineRow(line: Line<Row>, place: number, { found, isOpen }: ListView<Row>): KeptRow {
+    const { key } = line
+    const cells = line.cells(line.kind === 'head' ? recordsBelow(found, found.indexOf(line)) : [])
+    const filled = shown.findIndex(({ name }) => name in cells)
+    const from = filled < 0 ? shown.length : filled
+    const figure = (column: Column<Row>) => {
+      const value = cells[column.name]
+      return typeof value === 'number' ? (column.kind === 'amount' ? rupees(value) : grouped(value)) : value
+    }
+    const folding = key !== undefined && html` data-fold="${key}" data-place="${place}" aria-expanded="${isOpen(key) ? 'true' : 'false'}"`
+    const markup = html`<tr class="line ${line.kind} depth-${line.depth}"${folding}><td colspan="${from + before}">${line.text}</td>${shown
+      .slice(from)
+      .map(column => html`<td class="${classes.get(column)}">${figure(column)}</td>`)}${hasActions && groupCell(key, options)}</tr>`
+    return [`${line.kind} ${key ?? line.text}`, markup]
+  }
+
+  return {
+    created,
+    /** True when the rows have a second line. */
+    isTall: created?.kind === 'date' || shown.some(({ second }) => second),
+    /** The heads of the columns. `sorts`: a click on them sorts the list, which is sorted by `sort` now. */
+    head: (sorts: boolean, sort: Sort | undefined) =>
+      html`<tr>${before > 0 && html`<th class="amount">#</th>`}${shown.map(
+        column =>
+          html`<th data-column="${column.name}" data-kind="${column.kind ?? 'text'}" class="${classes.get(column)}" id="${column.headId}"${headTips(column, sorts, sort)}>${column.head || html`<span class="visually-hidden">${column.name}</span>`}${column.note && html` <span class="note">— ${column.note}</span>`}</th>`,
+      )}${hasActions && html`<th><span class="visually-hidden">Actions</span></th>`}</tr>`,
+    /** The visible rows from the place `from` up to, but without, `to`. */
+    rows: (view: ListView<Row>, from: number, to: number, marks: FilterMarks<Row>) =>
+      view.visible.slice(from, to).flatMap((entry, index) => {
+        const place = from + index
+        return isLine(entry) ? [lineRow(entry, place, view)] : recordRows(entry, place, view.numberAt(place), marks)
+      }),
+    /** A text across all columns, in place of the rows. */
+    nothing: (text: string): KeptRow => ['nothing', html`<tr class="nothing"><td colspan="${across}">${text}</td></tr>`],
+    /** The pager, and the sums of all pages under their columns. `below`: a line below the sums. */
+    foot({ count, sums, visible, numberAt }: ListView<Row>, { first, end, page, pages, isLong }: BuiltPart, below: Markup | undefined) {
+      const summed = shown.findIndex(({ sum }) => sum)
+      const from = summed < 0 ? shown.length : summed
+      const entries = `${grouped(count)} ${count === 1 ? 'entry' : 'entries'}`
+      const showing =
+        count > 0 &&
+        (isLong
+          ? summed >= 0 && entries
+          : (pages > 1 || summed >= 0) && `Showing ${numberAt(first) + Number(isLine(visible[first]!))} to ${numberAt(end - 1)} of ${entries}`)
+      const own =
+        (showing || summed >= 0) &&
+        html`<tr class="${below && 'sums-above'}"><td colspan="${from + before}"><div class="foot-pager"><span class="muted">${showing}</span>${pages > 1 && pageButtons(page, pages)}</div></td>${shown
+          .slice(from)
+          .map(column =>
+            column.sum
+              ? html`<td class="amount ${column.kind === 'amount' && !column.total && 'rupees'} ${column.sum} ${narrowClasses(column)}">${totalOf(column, sums[column.name]!)}</td>`
+              : html`<td class="${narrowClasses(column)}"></td>`,
+          )}${hasActions && html`<td></td>`}</tr>`
+      return html`${own}${below && html`<tr class="below-sums"><td colspan="${shown.length + before + 1}" class="amount">${below}</td></tr>`}`
+    },
+  }
+}
+
+/** The classes by which a column is left out where there is no room or no tax. */
+const narrowClasses = <Row>({ spare, tax }: Column<Row>) => [spare && 'spare', tax && 'tax'].filter(Boolean).join(' ')
+/** The classes for every cell of a column. */
+const classesOf = <Row>(column: Column<Row>) =>
+  [isFigure(column) ? 'amount' : column.wide && 'wide', column.rest && 'rest', narrowClasses(column)].filter(Boolean).join(' ')
+const totalOf = <Row>(column: Column<Row>, sum: number) => column.total?.(sum) ?? (column.kind === 'amount' ? rupees(sum) : grouped(sum))
+
+/** The attributes of a column's head: its text under the mouse, and how it sorts. */
+function headTips<Row>({ name, head, note, about = note }: Column<Row>, sorts: boolean, sort: Sort | undefined) {
+  if (!head || !sorts) return html` title="${about}"`
+  const way = sort?.column !== name ? undefined : sort.down ? 'desc' : 'asc'
+  const tips = { asc: 'Sorted ascending — click for descending', desc: 'Sorted descending — click to clear sort' }
+  return html` data-ts-dir="${way ?? 'none'}" title="${[about, way ? tips[way] : 'Click to sort ascending'].filter(Boolean).join('\n')}"`
+}
+
+/** The last cell of a record's row: its buttons, its menu, or why it doesn't count. */
+function actionsCell<Row>(row: Row, { off, menu, actions = [] }: ListTableOptions<Row>) {
+  const why = off?.(row)
+  if (why) return html`<td class="row-actions"><span class="badge-soft off">${why}</span></td>`
+  if (menu)
+    return html`<td class="row-actions"><button type="button" tabindex="-1" class="row-more" title="Actions"><i class="bi bi-three-dots-vertical"></i></button></td>`
+  return html`<td class="row-actions">${actions
+    .filter(({ when }) => when?.(row) ?? true)
+    .map(action => {
+      const { name, label, look } = action
+      const title = saysOf(action, row)
+      return html`<button type="button" tabindex="-1" class="btn btn-row ${look === 'danger' && 'btn-danger-quiet'}" data-action="${name}"${title && html` title="${title}"`}>${label}</button>`
+    })}</td>`
+}
+
+/** The last cell of a heading or sum: the buttons of a group that folds. */
+function groupCell<Row>(key: string | undefined, { groupActions = [] }: ListTableOptions<Row>) {
+  if (key === undefined) return html`<td></td>`
+  return html`<td class="row-actions">${groupActions
+    .filter(({ when }) => when?.(key) ?? true)
+    .map(
+      ({ name, label }) => html`<button type="button" tabindex="-1" class="btn btn-row" data-action="${name}">${label}</button>`,
+    )}<i class="bi bi-chevron-down fold"></i></td>`
+}
+
+/** The buttons of the pager: at most five pages, around the present one. */
+function pageButtons(page: number, pages: number): Markup {
+  const from = Math.max(0, Math.min(page - 2, pages - 5))
+  const button = (to: number, label: string | number, name: string) =>
+    html`<button type="button" class="btn btn-row ${to === page && 'current'}" data-page="${to}" aria-label="${name}"${(to < 0 || to >= pages) && html` disabled`}>${label}</button>`
+  return html`<span class="pager">${button(page - 1, '«', 'Earlier page')}${Array.from({ length: Math.min(5, pages) }, (_, index) =>
+    button(from + index, from + index + 1, `Page ${from + index + 1}`),
+  )}${button(page + 1, '»', 'Next page')}</span>`
+}

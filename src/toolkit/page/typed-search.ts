@@ -1,0 +1,35 @@
+// Searches while the user types, but only once he stops for a moment: a search at each key would hold up the next one.
+
+/** Milliseconds without a key before the search. */
+const pause = 250
+
+/**
+ * Calls `find` a moment after the user has typed into a search box. Returns `text`, the text to search for, and functions that search earlier or not at all.
+ * Without a box the text is empty.
+ */
+export function typedSearch(box: HTMLInputElement | undefined, find: () => void) {
+  let waiting: ReturnType<typeof setTimeout> | undefined
+  let isIgnored = false
+  function stopWaiting() {
+    clearTimeout(waiting)
+    waiting = undefined
+  }
+  function findNow() {
+    stopWaiting()
+    find()
+  }
+  box?.addEventListener('input', () => {
+    isIgnored = false
+    stopWaiting()
+    waiting = setTimeout(findNow, pause)
+  })
+  return {
+    text: () => (isIgnored ? '' : (box?.value.trim() ?? '')),
+    /** Takes the box for empty until the user types there again. */
+    ignore: () => void (isIgnored = true),
+    /** Doesn't search for what was just typed, because the caller does. */
+    stopWaiting,
+    /** Searches at once for what was just typed. */
+    hurry: () => waiting && findNow(),
+  }
+}
