@@ -6,7 +6,7 @@ import { Line } from '../../toolkit/rules/list-lines.ts'
 import type { Entry } from '../rules/entries.ts'
 import type { MatchProgress } from '../rules/matching.ts'
 import { dmy } from '../rules/report-tables.ts'
-import { addFoot, openSums, sided } from './says.ts'
+import { addFoot, sided, sumsOfOpen } from './says.ts'
 
 /** The head of a group of entries. `says` explains it under the mouse. */
 const head = (text: string, says: string, rows: readonly Entry[], more: Markup | string) =>
@@ -74,7 +74,7 @@ export function booksSide(into: HTMLElement, unmatch: (entry: Entry) => unknown)
       ...(showsReconciled ? matched : []),
     ])
     const open = [...partial, ...unmatched].map((entry): [number, string] => [pending(entry), entry.dir])
-    foot.innerHTML = openSums(
+    foot.innerHTML = sumsOfOpen(
       'entries',
       open.filter(([amount]) => amount > 0),
     ).text

@@ -107,7 +107,7 @@ function question(picks: readonly Pick[], left: number, now: MatchProgress) {
 
 /**
  * Makes the drawer for matching a bank line. Returns `open`, which shows a line, and `isOpen`. `known` must return the latest entries and matches. `changed` is
- * called after each match or unmatch, `closed` when the user leaves the drawer without having changed anything.
+ * called after a match (`isMatched`) or an unmatch, `closed` when the user leaves the drawer without having changed anything.
  */
 export function matchDrawer({
   known,

@@ -7,7 +7,7 @@ import { grouped, money } from '../../toolkit/rules/inr.ts'
 import type { LineNow, MatchProgress, Suggestion } from '../rules/matching.ts'
 import { dmy } from '../rules/report-tables.ts'
 import type { State, Store } from '../rules/store.ts'
-import { addFoot, openSums, sided } from './says.ts'
+import { addFoot, sided, sumsOfOpen } from './says.ts'
 import { scores } from './suggestions.ts'
 
 const chips: [State | 'all', string][] = [
@@ -111,7 +111,7 @@ export function statementSide(into: HTMLElement, { open, active, clear }: Option
     const last = store.statements.at(-1)?.fileName
     foot.hidden = lines.length === 0
     foot.innerHTML =
-      html`<span class="muted"><i class="bi bi-device-ssd"></i> Saved on this PC${last && ` · last: ${last}`}<button type="button" class="icon-row remove" id="clearBtn" title="Clear saved statement from this PC" aria-label="Clear saved statement from this PC"><i class="bi bi-trash3"></i></button></span>${openSums(
+      html`<span class="muted"><i class="bi bi-device-ssd"></i> Saved on this PC${last && ` · last: ${last}`}<button type="button" class="icon-row remove" id="clearBtn" title="Clear saved statement from this PC" aria-label="Clear saved statement from this PC"><i class="bi bi-trash3"></i></button></span>${sumsOfOpen(
         'lines',
         lines.flatMap(({ remaining, type, state }): [number, string][] => (state === 'matched' ? [] : [[remaining, type]])),
       )}`.text

@@ -34,7 +34,7 @@ const typed = (id: string) => the<HTMLInputElement>(`#${id}`).value.trim()
  * Asks for the transport of an e-invoice, and makes its e-way bill: the portal has the invoice already. The form begins with the bill's own `transport`. Returns
  * the server's reply; undefined when the user closes the form without an e-way bill.
  */
-export async function makeByIrn(invoiceId: number, transport: SaleBill['now']['transport']) {
+export async function makeEwayByIrn(invoiceId: number, transport: SaleBill['now']['transport']) {
   const modal = formOf(
     'ewbGenModal',
     'E-Way Bill of the e-invoice',

@@ -10,7 +10,7 @@ import type { SaleEwayMade } from '../operations.ts'
 import { allCombinations } from '../rules/combinations.ts'
 import { type EwayData, shownTime, whyNotNumbered } from '../rules/documents.ts'
 import { transportOf, wayOfBill } from '../rules/transport.ts'
-import { enterEinvoice, makeByIrn } from './einvoice-forms.ts'
+import { enterEinvoice, makeEwayByIrn } from './einvoice-forms.ts'
 import { downloadPaper, ewayFlow, sayMade } from './flow.ts'
 import type { EwayKind } from './kinds.ts'
 import { mayRegister, type PortalLoginPopup, portalLoginPopup } from './portal-login.ts'
@@ -163,7 +163,7 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
   /** Makes the e-way bill of an e-invoice. The portal has the invoice already, so the form only asks for the transport. */
   const byIrn = step(async () => {
     if (!(await isSaved())) return
-    const done = await makeByIrn(id(), bill.now.transport)
+    const done = await makeEwayByIrn(id(), bill.now.transport)
     if (done) await ewayMade(done, { Distance: `${done.distance ?? ''} KM` })
   })
 

@@ -16,7 +16,7 @@ import { type Period, type PeriodBoxes, periodBoxes } from './period-boxes.ts'
 import { portalOf, showError, showGuide } from './portal.ts'
 import { openPortalWork } from './portal-work.ts'
 import type { FilingPage, Profile, Visit } from './profile.ts'
-import { openSteps } from './step-panels.ts'
+import { openStepPanels } from './step-panels.ts'
 
 /** The page without its steps and its log. */
 const frame = ({ title }: Pick<Profile<unknown>, 'title'>, { name, gstin }: { name: string; gstin: string }, { typeTabs, monthBoxes }: PeriodBoxes) =>
@@ -89,7 +89,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     works: step => Object.values(steps).find(({ sending }) => sending?.step === step)!.sending!.works,
     log: { newest: () => log.newest(), refresh: () => log.refresh() },
     redraw: () => page.redraw(),
-    leadOn: () => panels.leadOn(),
+    focusNext: () => panels.focusNext(),
   })
   const beside = besideReturns<Own>({ profile, gstin, call, redraw: () => page.redraw() })
   const page: FilingPage<Own> = {
@@ -112,7 +112,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     ...portal,
   }
   const steps = profile.steps(page)
-  const panels = openSteps({ steps, flows, now: () => now, redraw: page.redraw, check: portal.check })
+  const panels = openStepPanels({ steps, flows, now: () => now, redraw: page.redraw, check: portal.check })
   const log = openLog(the('#gfLog'), { call, gstin, period: () => now.period, fileStart: name, words: profile.words, onRead: heed })
   const connection = openConnection(the('#connectBox'), {
     gstin,
@@ -121,7 +121,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     pill: the('#sessPill'),
     onChange: () => page.redraw(),
     onStep: () => void log.refresh(),
-    onLogin: isIn => (isIn ? setTimeout(panels.goToDo, 300) : panels.go('connect')),
+    onLogin: isIn => (isIn ? setTimeout(panels.goToFirstUndone, 300) : panels.go('connect')),
   })
 
   /** Takes over what another PC has done since. The summaries that were loaded and reviewed here are then out of date, and go. */
@@ -140,13 +140,13 @@ export async function openFiling<Own>(profile: Profile<Own>) {
   async function load() {
     const visit = now
     drawPeriod(title, now)
-    panels.begin()
+    panels.beginPeriod()
     log.show(undefined)
     const session = await portal.open(visit)
     if (!session) return
     if (now.filed) void beside.filed(now)
     renew()
-    panels.goOn()
+    panels.showRead()
     if (!visit.isRead) await showError(session, 'Could not read the filing status')
   }
   /** Opens the period in the boxes. Nothing of the last one stays. */

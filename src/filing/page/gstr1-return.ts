@@ -28,7 +28,7 @@ export type Gstr1Visit = Visit<OwnOfGstr1>
 export const changedInBooks: Profile<OwnOfGstr1>['changed'] = async (sent, { from, to }) =>
   changedSince((sent ?? {}) as Gstr1Return, await readReturn(from, to))
 
-/** Notes on the visit what has changed in the books since the upload. When nobody can tell, nothing is noted. */
+/** Finds what has changed in the books since the upload, and notes it in `now.own.changed`. If the log or the books can't be read, nothing is noted. */
 export async function compareBooks(page: FilingPage<OwnOfGstr1>, now: Gstr1Visit) {
   try {
     now.own.uploaded ??= await sentBefore<Gstr1Return>(page.call, now.period)
@@ -45,5 +45,5 @@ export const sinceUpload = ({ own: { changed = [] }, filed }: Gstr1Visit) =>
 /** True when the user has ticked that the portal's summary is right. */
 export const isReviewed = ({ own }: Gstr1Visit) => own.summary !== undefined && own.isReviewed === true
 
-/** The explanations of `sentShown` for this return. */
-export const answered = { taken: 'The GST portal accepted it. Go to the next step.', refused: 'Rejected by the GST portal — see the details below.' }
+/** What `sentShown` says of an upload, or of a return that was made ready, once the portal has taken or refused it. */
+export const portalSays = { taken: 'The GST portal accepted it. Go to the next step.', refused: 'Rejected by the GST portal — see the details below.' }

@@ -7,7 +7,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 import type { Gstr1Summary } from '../operations.ts'
 import { periodLabel } from '../rules/portal.ts'
 import { isTaken } from '../rules/progress.ts'
-import { answered, compareBooks, isReviewed, type OwnOfGstr1, sinceUpload } from './gstr1-return.ts'
+import { compareBooks, isReviewed, type OwnOfGstr1, portalSays, sinceUpload } from './gstr1-return.ts'
 import type { FilingPage, Step } from './profile.ts'
 import { sentShown } from './sent-shown.ts'
 
@@ -92,7 +92,7 @@ export function proceedStep(page: FilingPage<OwnOfGstr1>): Step<OwnOfGstr1> {
       const shown = sentShown(
         sent,
         { taken: `The portal has prepared ${label}`, waits: 'The portal is preparing the return', none: 'The portal refused to prepare the return' },
-        { ...answered, next: isNil ? 'sign the return.' : 'review the portal’s summary.', mend: 'correct this, then upload again and repeat this step.' },
+        { ...portalSays, next: isNil ? 'sign the return.' : 'review the portal’s summary.', mend: 'correct this, then upload again and repeat this step.' },
       )
       return { ...shown, back: 'Back' }
     },

@@ -13,7 +13,7 @@ import type { Statement } from '../rules/gstr2b.ts'
 import { fileLines, fileName, type ShownRow, type Tab, tabs, wordsOf } from '../rules/gstr2b-tabs.ts'
 import { type Gstr2bMatchRow, type MatchState, matchStates } from '../rules/match-books.ts'
 
-/** The elements that `openDocuments` fills. */
+/** The elements that `openStatementDocuments` fills. */
 export const documentsMarkup = html`<div class="filters" id="docFilters"><div class="tabs" role="group" aria-label="Documents" id="docTabs"></div><input type="search" class="form-control list-search" id="docSearch" placeholder="Search documents" aria-label="Search supplier, GSTIN or number" autocomplete="off"></div>
 <div class="match-line" id="matchLine"><button type="button" class="btn btn-quiet" id="btnMatch"></button><div class="tabs" role="group" aria-label="Status" id="matchChips"></div></div>
 <section class="sheet" id="matchIntro">Compares each <b>B2B invoice in GSTR-2B</b> with your <b>purchases and expenses in Nivra</b> (same data as Excel Report → GST Input), by supplier GSTIN + invoice number, then by supplier + amount.<ul>
@@ -39,7 +39,7 @@ function totalRow(all: readonly Column<ShownRow>[], rows: readonly ShownRow[]): 
  * Makes the tabs and the list of a GSTR-2B's documents. Returns `showStatement`, which shows another month's documents; `showMatch`, which shows how they agree
  * with the books; and `saveCsv`, which saves the open tab as a file.
  */
-export function openDocuments() {
+export function openStatementDocuments() {
   let statement: Statement | undefined
   let match: readonly Gstr2bMatchRow[] | undefined
   /** The result to which the match is narrowed down. */
@@ -126,6 +126,7 @@ export function openDocuments() {
       if (statement && tab === 'log') tab = 'b2b'
       draw()
     },
+    /** `found`: the result for each invoice. */
     showMatch(found: readonly Gstr2bMatchRow[]) {
       match = found
       status = undefined

@@ -14,7 +14,7 @@ import { type Gstr2bMatchRow, isBefore, type MatchState, matchBooks, matchStates
 import { daysOf, periodLabel, periodOf, shownTime, whoDid } from '../rules/portal.ts'
 import { filingCompany } from './company.ts'
 import { openConnection } from './connection.ts'
-import { documentsMarkup, openDocuments } from './gstr2b-documents.ts'
+import { documentsMarkup, openStatementDocuments } from './gstr2b-documents.ts'
 import { openLog } from './log.ts'
 import { type Answered, busy, type Portal, portalOf, showError, showGuide } from './portal.ts'
 import '../../toolkit/page/report-page.css'
@@ -175,7 +175,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
     onChange: () => drawWay(),
     onStep: () => void log.refresh(),
   })
-  const documents = openDocuments()
+  const documents = openStatementDocuments()
 
   const drawWay = () => drawWayTo(visit, connection.session.active, isConnecting)
   function draw() {

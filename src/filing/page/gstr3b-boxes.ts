@@ -103,8 +103,8 @@ function addWays(body: HTMLElement) {
 }
 
 /**
- * Draws the tables of GSTR-3B at the end of `place`, with empty boxes. Returns the `form` that they show; `fill`, which fills it by a function, and returns what
- * that returns; and `reset`, which empties it. `entered` is called when the user has changed something.
+ * Draws the tables of GSTR-3B at the end of `place`, with empty boxes. Returns the `form` with their amounts; `fill`, which lets a function change the form, and
+ * shows the result; and `reset`, which empties all boxes. `entered` is called when the user has changed something.
  */
 export function openGstr3bBoxes(place: HTMLElement, entered: () => void) {
   let form = emptyForm()
@@ -165,7 +165,7 @@ export function openGstr3bBoxes(place: HTMLElement, entered: () => void) {
     field.value = shown(line && name ? line[name] : form.boxes[path]!)
     for (const each of ['portal', 'nivra']) field.classList.toggle(`src-${each}`, each === source)
   }
-  /** The box with the cursor changes only when the cursor leaves it, so that users can go on typing. */
+  /** Returns what `by` returns: how many values it has filled. The box with the cursor changes only when the cursor leaves it, so that users can go on typing. */
   function fill(by: (form: Gstr3bForm) => number) {
     const before = { ...form }
     const filled = by(form)

@@ -7,7 +7,7 @@ import { rupees } from '../../toolkit/rules/inr.ts'
 import { figuresOf, type Gstr3bPayload, isZero } from '../rules/gstr3b.ts'
 import { isRefused, isTaken } from '../rules/progress.ts'
 import { openGstr3bForm } from './gstr3b-form.ts'
-import { each, type OwnOfGstr3b, refused } from './gstr3b-return.ts'
+import { entriesWere, type OwnOfGstr3b, refusedSays } from './gstr3b-return.ts'
 import type { FilingPage, Step } from './profile.ts'
 import { sentShown } from './sent-shown.ts'
 import { taxesSaid, tile } from './tile.ts'
@@ -118,10 +118,10 @@ export function draftSteps(page: FilingPage<OwnOfGstr3b>): Record<'prepare' | 's
           }
         const shown = sentShown(
           sent,
-          { taken: `The portal has a draft of ${label}`, waits: 'The portal is working through the draft', none: 'The draft was refused', each },
+          { taken: `The portal has a draft of ${label}`, waits: 'The portal is working through the draft', none: 'The draft was refused', each: entriesWere },
           {
             taken: 'Saved. Go to the next step to see the tax payable.',
-            refused,
+            refused: refusedSays,
             next: 'see what is to pay. The return isn’t filed yet.',
             mend: 'correct this in the tables, then save again.',
           },

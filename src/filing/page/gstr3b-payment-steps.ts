@@ -7,7 +7,7 @@ import { figuresOf } from '../rules/gstr3b.ts'
 import { cashLines, creditLines, type Gstr3bSummary, type PaymentLine, payableLines, paymentTotals, type SetOff, setOffOf } from '../rules/gstr3b-payment.ts'
 import { endsQuarter, monthOf, spanOf } from '../rules/portal.ts'
 import { isTaken } from '../rules/progress.ts'
-import { compareSales, each, type Gstr3bVisit, isReviewed, isSetOff, type OwnOfGstr3b, refused, sinceSaved } from './gstr3b-return.ts'
+import { compareSales, entriesWere, type Gstr3bVisit, isReviewed, isSetOff, type OwnOfGstr3b, refusedSays, sinceSaved } from './gstr3b-return.ts'
 import { portalSite } from './portal.ts'
 import type { FilingPage, Step } from './profile.ts'
 import { sentShown } from './sent-shown.ts'
@@ -164,10 +164,10 @@ export function offsetStep(page: FilingPage<OwnOfGstr3b>): Step<OwnOfGstr3b> {
           return { head: `The tax of ${label} is set off`, look: 'good', says: 'Liability already set off for this period.', next: 'load the final summary.' }
         const shown = sentShown(
           sent,
-          { taken: `The tax of ${label} is set off`, waits: 'The portal is working through the set-off', none: 'The set-off was refused', each },
+          { taken: `The tax of ${label} is set off`, waits: 'The portal is working through the set-off', none: 'The set-off was refused', each: entriesWere },
           {
             taken: 'Tax set off. Go to the next step to load the final summary.',
-            refused,
+            refused: refusedSays,
             next: 'load the final summary. The return isn’t filed yet.',
             mend: 'correct this, then set off again.',
           },

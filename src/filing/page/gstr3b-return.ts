@@ -24,7 +24,7 @@ export interface OwnOfGstr3b {
 }
 export type Gstr3bVisit = Visit<OwnOfGstr3b>
 
-/** Notes on the visit how the sales now differ from the tables that the portal has. When nobody can tell, nothing is noted. */
+/** Finds how the sales now differ from the tables that the portal has, and notes it in `own.unlike`. If they can't be read, nothing is noted. */
 export async function compareSales(page: FilingPage<OwnOfGstr3b>, { period, from, to, own }: Gstr3bVisit) {
   try {
     own.saved ??= await sentBefore<Gstr3bPayload>(page.call, period)
@@ -45,6 +45,6 @@ export const isSetOff = ({ sent }: Gstr3bVisit) => isTaken(sent.OFFSET)
 /** True when the user has ticked that the summary after the set-off is right. */
 export const isReviewed = ({ own }: Gstr3bVisit) => own.final !== undefined && own.isReviewed === true
 
-/** How `sentShown` counts what the portal has refused of this return: "1 entry was refused". */
-export const each: [one: string, several: string] = ['entry was', 'entries were']
-export const refused = 'Rejected by the GST portal — see the details below, correct and try again.'
+/** The beginning of "1 entry was refused" and "2 entries were refused", for `sentShown`. */
+export const entriesWere: [one: string, several: string] = ['entry was', 'entries were']
+export const refusedSays = 'Rejected by the GST portal — see the details below, correct and try again.'

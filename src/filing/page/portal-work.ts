@@ -19,7 +19,7 @@ interface Options<Own> {
   log: { newest: () => number; refresh: () => Promise<void> }
   redraw: () => void
   /** Moves the cursor on from a button whose work is done. */
-  leadOn: () => void
+  focusNext: () => void
 }
 
 /**
@@ -27,12 +27,12 @@ interface Options<Own> {
  * follows how the portal processes it; `check` asks for that status at once. `open` reads login and log of the chosen period, and `work` runs a task without
  * the portal.
  */
-export function openPortalWork<Own>({ call, way, now, take, works, log, redraw, leadOn }: Options<Own>) {
+export function openPortalWork<Own>({ call, way, now, take, works, log, redraw, focusNext }: Options<Own>) {
   const isOpen = (visit: Visit<Own>) => visit === now()
 
   async function run(button: HTMLButtonElement, says: string, work: () => Promise<unknown>) {
     await busy(button, says, work)
-    if (document.activeElement === button) leadOn() // a second Enter goes on, and does nothing twice
+    if (document.activeElement === button) focusNext() // a second Enter goes on, and does nothing twice
   }
 
   const readSession = (visit: Visit<Own>) => call('session', { ret_period: visit.isOff ? '' : visit.period })

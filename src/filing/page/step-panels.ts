@@ -76,10 +76,10 @@ function highlight(panel: HTMLElement, ahead: Shown['ahead']) {
 }
 
 /**
- * Draws a panel for each step, and opens none yet. Returns functions that open a step: `go` by its key, `goBack`, `goNext`, and `goToDo` the first that isn't
- * done. `begin` and `goOn` are for a period that is being opened. `draw` shows how far the steps are.
+ * Draws the list of steps and a panel for each; all panels are hidden. Returns functions that open a step: `go` by its key, `goBack`, `goNext`, and
+ * `goToFirstUndone`. `beginPeriod` and `showRead` are for a period that is being opened. `draw` shows how far the steps are.
  */
-export function openSteps<Own>({ steps, flows, now, redraw, check }: Options<Own>) {
+export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Options<Own>) {
   the('.panels').innerHTML = html`${Object.entries(steps).map(panelMarkup)}`.text
   for (const edge of [`[data-step=connect] [data-prev]`, `[data-step=file] [data-next]`]) the(edge).remove()
   const results = new Map(Object.entries(steps).map(([key, step]) => [key, keptRows(the(`#${step.results}`))]))
@@ -91,7 +91,7 @@ export function openSteps<Own>({ steps, flows, now, redraw, check }: Options<Own
 
   const flow = () => flows[now().isNil ? 'nil' : 'regular']
   const panelOf = (key: string) => the(`.step-panel[data-step=${key}]`)
-  const firstToDo = () => flow().find(key => !steps[key]!.isDone(now()) || (!now().filed && steps[key]!.isMissed?.(now()))) ?? 'file'
+  const firstUndone = () => flow().find(key => !steps[key]!.isDone(now()) || (!now().filed && steps[key]!.isMissed?.(now()))) ?? 'file'
 
   /** What the open step shows. Within a quarter, or before the log was read, it only says so. */
   function shown(): Shown {
@@ -169,20 +169,20 @@ export function openSteps<Own>({ steps, flows, now, redraw, check }: Options<Own
     go,
     goNext,
     goBack,
-    goToDo: () => go(firstToDo()),
+    goToFirstUndone: () => go(firstUndone()),
     /** Shows the open step for another period, of which nothing is known yet. */
-    begin() {
+    beginPeriod() {
       isAtWork = false
       open(current, true)
     },
     /** Opens the first step that isn't done, now that the log was read. Whoever works in a step already stays there. */
-    goOn: () => (isAtWork ? redraw() : open(firstToDo(), true)),
+    showRead: () => (isAtWork ? redraw() : open(firstUndone(), true)),
     draw() {
       rows.show(flow().map((key, place) => stepRow(key, place + 1, steps[key]!, now(), key === current)))
       drawPanel()
     },
     /** Moves the cursor to what comes next in the open step. */
-    leadOn() {
+    focusNext() {
       const panel = panelOf(current)
       const next = panel.querySelector<HTMLElement>('.btn-primary') ?? panel.querySelector<HTMLElement>('.declare :not(:checked)')
       next?.focus()
