@@ -4,33 +4,24 @@ import { show, the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
-import { listCursor } from '../../toolkit/page/list-cursor.ts'
-import { listTable } from '../../toolkit/page/list-table.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { takeReturn } from '../../toolkit/page/return-trip.ts'
 import { chooseSheet } from '../../toolkit/page/sheet-import.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
-import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { grouped, money, sumOf } from '../../toolkit/rules/inr.ts'
-import { Line } from '../../toolkit/rules/list-lines.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
 import type { Changed } from '../operations.ts'
 import type { Entry } from '../rules/entries.ts'
 import { allocationOf, asTold, type LineNow, type MatchProgress, matchedAlready, matchProgress, type Suggestion, suggestionsFor } from '../rules/matching.ts'
-import { dmy } from '../rules/report-tables.ts'
-import { emptyStore, type State, type Store } from '../rules/store.ts'
+import { emptyStore, type Store } from '../rules/store.ts'
+import { booksSide } from './books-side.ts'
 import { matchDrawer } from './match-drawer.ts'
-import { guide, sided } from './says.ts'
-import { chooseSuggestions, scores } from './suggestions.ts'
+import { guide } from './says.ts'
+import { lineFilters, statementSide } from './statement-side.ts'
+import { chooseSuggestions } from './suggestions.ts'
 import '../../toolkit/page/report-page.css'
 import './bank.css'
-
-const chips: [State | 'all', string][] = [
-  ['all', 'All'],
-  ['open', 'Pending'],
-  ['partial', 'Partial'],
-  ['matched', 'Matched'],
-]
 
 show(html`<div class="page-head"><h1>Bank Reconciliation</h1><div class="head-tools">
     <button type="button" class="btn btn-quiet" id="guideBtn">How to use</button>
@@ -46,184 +37,41 @@ show(html`<div class="page-head"><h1>Bank Reconciliation</h1><div class="head-to
     <p class="legend"><span><i class="bi bi-circle"></i>Pending — not matched yet</span><span><i class="bi bi-circle-half warn"></i>Partial — only part of the amount matched</span><span><i class="bi bi-check-lg good"></i>Matched</span>
       <span><i class="bi bi-scissors"></i>One bank line can be split over several entries, and several lines can settle one entry — just edit the amounts.</span>
       <span><i class="bi bi-plus-lg"></i>Entry missing in Nivra? Create it from the icons in the match panel, then match.</span></p></section>
-  <div class="filters"><input type="search" class="form-control party" id="lineSearch" placeholder="Search ref / narration / amount (ALT+F)" aria-label="Search ref, narration or amount">
-    <div class="tabs" role="group" aria-label="Lines">${chips.map(([state, text]) => html`<button type="button" class="tab" data-state="${state}">${text}<b></b></button>`)}</div>
+  <div class="filters">${lineFilters}
     <label for="from_date">From</label><input type="date" class="form-control" id="from_date" title="From date (ALT+1)"><label for="to_date">To</label><input type="date" class="form-control" id="to_date" title="To date (ALT+2)"></div>
   <section class="sides"><div id="statementSide"></div><div id="booksSide"></div></section>`)
 
 const [from, to] = [the<HTMLInputElement>('#from_date'), the<HTMLInputElement>('#to_date')]
 let store: Store = emptyStore()
-let entries: readonly Entry[] = []
-let listsDeposits = true
-/** True once the entries have been read. */
-let isKnown = false
+/** The bank entries of the books, and whether deposits are among them; undefined until they have been read. */
+let known: { entries: readonly Entry[]; listsDeposits: boolean } | undefined
 let now: MatchProgress = matchProgress(store)
 let offers = new Map<string, Suggestion>()
-let filter: State | 'all' = 'all'
-let showsReconciled = false
 /** True after a match: the entries of all dates are listed, until a date is changed. */
 let isWhole = false
 
-// ---- the statement
+// ---- what is on the page
 
-const sayEntry = (line: LineNow) => {
-  const own = store.allocations.filter(({ lineId }) => lineId === line.id)
-  const labels = own.map(({ label }) => label).join(' + ')
-  const offer = offers.get(line.id)
-  if (line.state === 'matched')
-    return html`<i class="bi bi-check-lg good"></i>${labels}<span class="second">${own.flatMap(({ sysDate }) => dmy(sysDate ?? '') || []).join(', ')}</span>`
-  if (line.state === 'partial')
-    return html`<i class="bi bi-circle-half warn"></i>${labels}<span class="second"><b class="warn">Pending ₹${money(line.remaining)}</b></span>`
-  if (line.lost > 0)
-    return html`<i class="bi bi-exclamation-triangle warn"></i>${labels}<span class="second warn">Its entry was corrected or deleted since</span>`
-  if (offer)
-    return html`<i class="bi bi-link-45deg"></i>${offer.entry.label}<span class="second">${[dmy(offer.entry.date ?? ''), scores[offer.score].says].filter(Boolean).join(' · ')}</span>`
-  return html`<span class="muted">${isKnown ? 'No sure match' : ''}</span>`
-}
-
-const statement = listTable<LineNow>({
-  into: the('#statementSide'),
-  number: false,
-  grows: true,
-  search: the('#lineSearch'),
-  words: ({ ref, desc, amount, date }) => [ref, desc, amount, dmy(date)].join(' '),
-  columns: [
-    {
-      name: 'desc',
-      head: 'Bank Statement',
-      note: 'click a line to match',
-      rest: true,
-      show: ({ desc }) => desc || 'No narration',
-      second: ({ date, ref }) => [dmy(date), ref || 'No Ref'].filter(Boolean).join(' · '),
-    },
-    { name: 'amount', head: 'Amount', kind: 'amount', show: ({ amount, type }) => sided(amount, type) },
-    { name: 'pair', head: 'In Nivra', value: () => '', show: sayEntry },
-  ],
-  record: ({ id }) => `line:${id}`,
-  look: ({ state }) => state === 'matched' && 'settled',
-  empty: `No bank statement yet. Click Upload Statement and choose the Excel file from your bank. Need a format? Use Template — columns: Date, Withdrawals, Deposits, Description, Reference Number. It is saved on this PC, so you can continue matching later.`,
-  unfound: 'No lines for this filter',
-})
 /** The entries that are being read. A line opens only when they are there, as its matches are among them. */
 let reading: Promise<unknown> | undefined
 async function openLine(line: LineNow) {
   await reading
   drawer.open(now.lines.find(({ id }) => id === line.id) ?? line)
 }
-const cursor = listCursor(statement, {
-  active: () => !drawer.isOpen(),
-  leave: () => the('#uploadBtn').focus(),
-  search: the<HTMLInputElement>('#lineSearch'),
-  open: { label: 'Match', act: openLine },
-})
-statement.body.addEventListener('click', ({ target }) => {
-  const line = statement.rowOf((target as Element).closest<HTMLElement>('tr[data-place]'))
-  if (line) openLine(line)
-})
+const lines = statementSide(the('#statementSide'), { open: openLine, active: () => !drawer.isOpen(), clear: () => clear() })
+const books = booksSide(the('#booksSide'), entry => void unmatchEntry(entry))
 
-// ---- the books
-
-const books = listTable<Entry>({
-  into: the('#booksSide'),
-  number: false,
-  grows: true,
-  columns: [
-    {
-      name: 'label',
-      head: 'System Records',
-      note: 'bank entries recorded in Nivra for the selected period',
-      rest: true,
-      second: entry => {
-        const given = now.given(entry.key)
-        const progress =
-          entry.bucket !== 'matched' && given > 0 && `Matched ₹${money(given)} of ₹${money(entry.amount)} · Pending ₹${money(now.pending(entry))}`
-        return [(entry.ref || entry.bucket === 'matched') && `Ref: ${entry.ref || '-'}`, dmy(entry.date ?? ''), progress].filter(Boolean).join(' · ')
-      },
-    },
-    { name: 'amount', head: 'Amount', kind: 'amount', show: ({ amount, dir }) => sided(amount, dir) },
-  ],
-  record: ({ key }) => `entry:${key}`,
-  look: ({ bucket }) => bucket === 'matched' && 'settled',
-  empty: 'No bank entries in this period',
-})
-books.body.addEventListener('click', ({ target }) => {
-  if ((target as Element).closest('#reconciledBtn')) return toggleReconciled()
-  const entry = books.rowOf((target as Element).closest<HTMLElement>('tr[data-place]'))
-  if (entry?.bucket === 'matched') void unmatchEntry(entry)
-})
-const unmatchEntry = once(async ({ key, parts, label, amount }: Entry) => {
-  if (!(await ui.ask({ title: 'Unmatch?', text: html`${label}<br><b>₹${money(amount)}</b>`, yes: 'Yes, Unmatch', no: 'Cancel', loses: true }))) return
-  const answer = await ask('unmatchEntry', { key, parts })
-  if (!answer.success) return ui.alert('Unmatch Failed', answer.message, 'error')
-  take(answer)
-  await readEntries()
-})
-
-// ---- both
-
-const feet = [statement, books].map(({ into }) => {
-  const foot = Object.assign(document.createElement('footer'), { className: 'left-over' })
-  the('.list-sheet', into).append(foot)
-  return foot
-}) as [HTMLElement, HTMLElement]
-const leftOver = (word: string, open: [amount: number, side: string][]) => {
-  const sum = (side: string) => sumOf(open.flatMap(([amount, own]) => (own === side ? amount : [])))
-  return html`<span>${grouped(open.length)} ${word} open</span>${['CR', 'DR'].map(side => html`<span><b>${money(sum(side))}</b><small>${side === 'CR' ? 'Cr' : 'Dr'}</small></span>`)}`
-}
-
-function drawLines() {
-  const { lines } = now
-  for (const [state] of chips) {
-    const chip = the(`[data-state=${state}]`)
-    chip.classList.toggle('active', state === filter)
-    chip.ariaPressed = String(state === filter)
-    the('b', chip).textContent = grouped(state === 'all' ? lines.length : lines.filter(line => line.state === state).length)
-  }
-  const shown = filter === 'all' ? lines : lines.filter(({ state }) => state === filter)
-  const isDone = filter === 'open' && !the<HTMLInputElement>('#lineSearch').value.trim()
-  const none = isDone ? 'All lines are matched. Open Report to review the reconciliation.' : 'No lines for this filter'
-  statement.show(shown, lines.length > 0 ? { empty: none } : {})
-  const last = store.statements.at(-1)?.fileName
-  feet[0].hidden = lines.length === 0
-  feet[0].innerHTML =
-    html`<span class="muted"><i class="bi bi-device-ssd"></i> Saved on this PC${last && ` · last: ${last}`}<button type="button" class="icon-row remove" id="clearBtn" title="Clear saved statement from this PC" aria-label="Clear saved statement from this PC"><i class="bi bi-trash3"></i></button></span>${leftOver(
-      'lines',
-      lines.flatMap(({ remaining, type, state }): [number, string][] => (state === 'matched' ? [] : [[remaining, type]])),
-    )}`.text
-}
-
+const drawLines = () => lines.draw({ store, now, offers, isKnown: known !== undefined })
 function drawBooks() {
   const isIn = ({ date }: Entry) => isWhole || !date || ((!from.value || date.slice(0, 10) >= from.value) && (!to.value || date.slice(0, 10) <= to.value))
-  const shown = entries.filter(entry => entry.amount > 0 && isIn(entry))
-  const of = (bucket: Entry['bucket']) => shown.filter(entry => entry.bucket === bucket)
-  const head = (text: string, says: string, rows: readonly Entry[], more: Markup | string) =>
-    new Line<Entry>('head', html`<span title="${says}">${text}</span><span class="count">${grouped(rows.length)}</span>${more}`)
-  const none = (rows: readonly Entry[], text: string) => html`${rows.length === 0 && html` <small class="muted">${text}</small>`}`
-  const [partial, unmatched, matched] = [of('partial'), of('unmatched'), of('matched')]
-  const toggle = html`<button type="button" class="new-one" id="reconciledBtn">${showsReconciled ? 'Hide' : 'Show'}<kbd>Alt+L</kbd></button>`
-  books.show([
-    head(
-      'With Reference (Not Matched)',
-      'Entries that have a bank reference no. but are not matched to the statement yet',
-      partial,
-      none(partial, 'Nothing here.'),
-    ),
-    ...partial,
-    head('Unmatched Entries', 'Bank entries in Nivra not yet found in the bank statement', unmatched, none(unmatched, 'No unmatched entries for this period.')),
-    ...unmatched,
-    head('Reconciled Entries', 'Entries already matched with the bank — open to unmatch', matched, toggle),
-    ...(showsReconciled ? matched : []),
-  ])
-  feet[1].innerHTML = leftOver(
-    'entries',
-    [...partial, ...unmatched].flatMap((entry): [number, string][] => (now.pending(entry) > 0 ? [[now.pending(entry), entry.dir]] : [])),
-  ).text
+  const entries = known?.entries.filter(entry => entry.amount > 0 && isIn(entry)) ?? []
+  books.draw(entries, now)
 }
 
-const stand = () => void (now = matchProgress(store, isKnown ? entries : undefined))
+const stand = () => void (now = matchProgress(store, known?.entries))
 function draw() {
   stand()
-  offers = new Map(isKnown ? suggestionsFor(entries, now).map(offer => [offer.line.id, offer]) : [])
+  offers = new Map(known && suggestionsFor(known.entries, now).map(offer => [offer.line.id, offer]))
   drawLines()
   drawBooks()
 }
@@ -232,11 +80,12 @@ function take({ store: fresh }: Changed) {
   draw()
 }
 
+// ---- the entries
+
 const readEntries = latest(
   () => Promise.all([must('getBankEntries', undefined), must('listsDeposits')]),
-  read => {
-    ;[entries, listsDeposits] = read
-    isKnown = true
+  ([entries, listsDeposits]) => {
+    known = { entries, listsDeposits }
     draw()
   },
 )
@@ -254,7 +103,7 @@ function rereadAtRest() {
 
 /** Matches the lines of entries that the server calls matched already. */
 async function matchKnown() {
-  const found = matchedAlready(entries, now)
+  const found = matchedAlready(known?.entries ?? [], now)
   if (found.length > 0)
     take(
       await ask(
@@ -265,7 +114,7 @@ async function matchKnown() {
 }
 
 const drawer = matchDrawer({
-  known: () => ({ now, entries, listsDeposits, allocations: store.allocations }),
+  known: () => ({ now, entries: known?.entries ?? [], listsDeposits: known?.listsDeposits ?? true, allocations: store.allocations }),
   async changed(answer, line, isMatched) {
     isWhole = true
     if (answer.store) {
@@ -278,25 +127,19 @@ const drawer = matchDrawer({
     if (isMatched) {
       stand()
       drawLines()
-      pointToNext(line)
+      lines.selectNext(line)
       await new Promise(done => setTimeout(done)) // the next line is there before the long list of the books
       drawBooks()
     } else {
       draw() // the line may have a sure match again
-      cursor.start(`line:${line.id}`)
+      lines.select(line)
     }
     rereadAtRest()
   },
-  closed: line => cursor.start(`line:${line.id}`),
+  closed: lines.select,
 })
-/** Selects the next open line, so that Enter opens it. */
-function pointToNext(after?: LineNow) {
-  const place = now.lines.findIndex(({ id }) => id === after?.id) + 1
-  const next = [...now.lines.slice(place), ...now.lines.slice(0, place)].find(({ state }) => state !== 'matched')
-  if (!next) return
-  ;(document.activeElement as HTMLElement | null)?.blur() // Enter is for the line, not for the button that was pressed
-  cursor.start(`line:${next.id}`)
-}
+
+// ---- what the buttons do
 
 const upload = once(async () => {
   try {
@@ -313,7 +156,7 @@ const upload = once(async () => {
     ui.toast('Statement Saved', 'success', [`${added} new line(s) added`, ...more.filter(Boolean)].join('. '), 2600)
     await reread()
     await matchKnown()
-    pointToNext()
+    lines.selectNext()
   } catch (error) {
     await ui.alert('Not Saved', (error as Error).message, 'error')
   }
@@ -334,7 +177,7 @@ const suggestMatches = once(async () => {
   if (answer.untold) await ui.alert(text, 'Saved on this PC; some server updates failed and will retry next time.')
   else ui.toast(text, 'success', '', 1600)
   await reread()
-  pointToNext()
+  lines.selectNext()
 })
 
 const clear = once(async () => {
@@ -346,10 +189,14 @@ const clear = once(async () => {
   take(answer)
 })
 
-function toggleReconciled() {
-  showsReconciled = !showsReconciled
-  drawBooks()
-}
+const unmatchEntry = once(async ({ key, parts, label, amount }: Entry) => {
+  if (!(await ui.ask({ title: 'Unmatch?', text: html`${label}<br><b>₹${money(amount)}</b>`, yes: 'Yes, Unmatch', no: 'Cancel', loses: true }))) return
+  const answer = await ask('unmatchEntry', { key, parts })
+  if (!answer.success) return ui.alert('Unmatch Failed', answer.message, 'error')
+  take(answer)
+  await readEntries()
+})
+
 const openReport = () => go('bank_recon_report')
 
 const press = (id: string, act: () => unknown) => the(id).addEventListener('click', () => void act())
@@ -357,13 +204,6 @@ press('#uploadBtn', upload)
 press('#autoBtn', suggestMatches)
 press('#reportBtn', openReport)
 press('#templateBtn', () => ask('saveStatementTemplate'))
-feet[0].addEventListener('click', ({ target }) => void ((target as Element).closest('#clearBtn') && clear()))
-for (const [state] of chips)
-  press(`[data-state=${state}]`, () => {
-    filter = state
-    drawLines()
-  })
-the('#lineSearch').addEventListener('input', () => statement.rows().length === 0 && drawLines()) // the text of an empty list depends on the search, too
 for (const box of [from, to])
   box.addEventListener('change', async () => {
     isWhole = false
@@ -375,7 +215,7 @@ addKeys([
   { key: 'Alt+G', label: 'Upload Statement', act: () => void upload() },
   { key: 'Alt+U', label: 'Auto Match', says: 'Auto Match (suggestions)', act: () => void suggestMatches() },
   { key: 'Alt+R', label: 'Recon Report', says: 'Bank Reconciliation Report', act: openReport },
-  { key: 'Alt+L', label: 'Show Reconciled', says: 'Show / hide reconciled entries', act: toggleReconciled },
+  { key: 'Alt+L', label: 'Show Reconciled', says: 'Show / hide reconciled entries', act: books.toggleReconciled },
 ])
 
 const back = takeReturn<{ line: string }>('bank_reconciliation')
@@ -388,12 +228,12 @@ if (kept?.isLost)
   void ui.alert('Statement Lost', "What this PC had kept of the bank's statement can't be read. It was set aside; please upload the statement again.")
 reading = (async () => {
   await reread()
-  if (store.lines.length === 0 || !isKnown) return
+  if (store.lines.length === 0 || !known) return
   const untold = store.allocations.filter(({ synced }) => !synced)
   if (untold.length > 0 && (await ask('tellMatches', Object.fromEntries(untold.map(({ key }) => [key, now.entry(key)?.ref ?? ''])))) > 0) await reread()
   await matchKnown()
 })()
 const line = back && now.lines.find(({ id }) => id === back.line)
 if (line) await openLine(line)
-else if (!the<HTMLInputElement>('#lineSearch').value) pointToNext()
+else if (!the<HTMLInputElement>('#lineSearch').value) lines.selectNext()
 await reading

@@ -9,13 +9,14 @@ import { goFrom } from '../../toolkit/page/return-trip.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { compareMoney, money, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { Changed, Matched } from '../operations.ts'
 import type { Entry } from '../rules/entries.ts'
-import { allocationOf, type Candidate, candidatesFor, fitting, type LineNow, type MatchProgress, type Pick } from '../rules/matching.ts'
+import { allocationOf, type Candidate, candidatesFor, type LineNow, type MatchProgress, type Pick } from '../rules/matching.ts'
 import { contrasSay, depositsSay, dmy } from '../rules/report-tables.ts'
 import type { Allocation } from '../rules/store.ts'
+import { pickedEntries, totalOf } from './picked-entries.ts'
 
 export interface Known {
   now: MatchProgress
@@ -42,9 +43,71 @@ const missing: [screen: ScreenName, says: string, icon: string][] = [
 const sideOf = (type: string) => html`<small class="dr-cr">${type === 'CR' ? 'Cr' : 'Dr'}</small>`
 const about = (...texts: (string | null | undefined | false)[]) => texts.filter(Boolean).join(' · ')
 
+/** A match that the line has. */
+const matchedWith = ({
+  id,
+  label,
+  amount,
+  source,
+}: Allocation) => html`<tr><td><i class="bi bi-check-lg good"></i>${label}${source === 'auto' && html` <span class="badge-soft">auto</span>`}</td>
+  <td class="amount">${money(amount)}</td><td><button type="button" class="icon-row remove" data-unmatch="${id}" title="Unmatch"><i class="bi bi-x-lg"></i></button></td></tr>`
+/** The bank line with its matches, and while it is open, what helps to match it. */
+function lineMarkup({ date, ref, desc, amount, type, state, remaining, lost }: LineNow, own: readonly Allocation[], listsDeposits: boolean) {
+  const isOpenStill = state !== 'matched'
+  return html`<div class="match-line"><div>${desc || 'No narration'}<small>${about(dmy(date), ref || 'No Ref')}</small></div><strong>₹ ${money(amount)}${sideOf(type)}</strong></div>
+  ${lost > 0 && html`<p class="warn">₹${money(lost)} of its matches is gone: the entry was corrected or deleted since.</p>`}
+  ${state === 'partial' && html`<p class="warn">Pending on this bank line: <b>₹${money(remaining)}</b></p>`}
+  <table class="picks"><tbody>${own.map(matchedWith)}${
+    isOpenStill &&
+    html`<tr><td colspan="3"><label for="matchPick">Pick the Nivra entry</label><input class="form-control" id="matchPick" placeholder="Search & select..." autocomplete="off"></td></tr>`
+  }</tbody><tbody class="picked"></tbody></table>
+  ${
+    isOpenStill
+      ? html`<p class="missing"><i class="bi bi-info-circle"></i> Pick the Nivra entry for this bank line. Same-side entries with the exact amount are listed first. You can pick more than one and change the amounts to split it (partial match).</p>
+    ${!listsDeposits && html`<p class="missing">${depositsSay}</p>`}
+    <p class="missing">Entry not in Nivra? (bank charges, interest, a missed receipt…) Create it with one of these, then come back and match:</p>
+    <div class="tools">${missing
+      .filter(([screen]) => isBuilt(screen))
+      .map(
+        ([screen, says, icon]) => html`<button type="button" data-missing="${screen}" title="${says}" aria-label="${says}"><i class="bi ${icon}"></i></button>`,
+      )}</div>
+    <p class="missing">${contrasSay}</p>`
+      : html`<p class="good">✅ Already Matched</p>${own.length > 0 && html`<button type="button" class="btn btn-quiet" id="unmatchLine">Unmatch this line</button>`}`
+  }`
+}
+
+/** The words of an entry for the search. */
+const textOf = ({ entry: { label, ref, date }, pending }: Candidate) => `${label} ${ref} ${dmy(date ?? '')} ${pending}`.toLowerCase()
+const candidateLine = ({ entry, pending, isSameSide }: Candidate) =>
+  html`${entry.label} <b>₹${money(pending)}</b>${compareMoney(pending, entry.amount) < 0 && ` (of ₹${money(entry.amount)})`} <small>${about(entry.ref && `Ref: ${entry.ref}`, dmy(entry.date ?? ''), !isSameSide && '⇄ other side')}</small>`
+
+/** Returns why the picks can't be matched with the line, as a message's title, text and icon; undefined when they can. */
+function whyNotMatched({ remaining }: LineNow, picks: readonly Pick[], now: MatchProgress): Parameters<typeof ui.alert> | undefined {
+  if (picks.length === 0) return ['Select Entry', 'Please select an entry to match']
+  for (const { entry, amount } of picks) {
+    if (!now.entry(entry.key)) return ['Error', 'Selected record not found', 'error']
+    if (amount <= 0) return ['Enter Amount', `Enter the amount to match for: ${entry.label}`]
+    const pending = now.pending(entry)
+    if (compareMoney(amount, pending) > 0)
+      return ['Amount Mismatch', html`<b>${entry.label}</b><br>Pending: ₹${money(pending)}<br>Entered: ₹${money(amount)}`, 'error']
+  }
+  const total = totalOf(picks)
+  if (toPaise(remaining - total) < 0) return ['Amount Mismatch', html`<b>Excel:</b> ₹${money(remaining)}<br><b>System:</b> ₹${money(total)}`, 'error']
+}
+
+/** The last question before a match: what is matched, and what stays open on the entries and on the line (`left`). */
+function question(picks: readonly Pick[], left: number, now: MatchProgress) {
+  const rows = picks.map(({ entry, amount }) => {
+    const open = toPaise(now.pending(entry) - amount)
+    return html`<br>• ${entry.label} — ₹${money(amount)}${open > 0 && html` <span class="warn">(₹${money(open)} still pending)</span>`}`
+  })
+  const partial = left > 0 && html`<br><span class="warn">Partial: ₹${money(left)} remains pending on the bank line</span>`
+  return html`<b>₹${money(totalOf(picks))}</b><br>Do you want to match this entry?${rows}${partial}`
+}
+
 /**
  * Makes the drawer for matching a bank line. Returns `open`, which shows a line, and `isOpen`. `known` must return the latest entries and matches. `changed` is
- * called after each match or unmatch, `closed` when the user leaves the drawer without having changed anything.
+ * called after a match (`isMatched`) or an unmatch, `closed` when the user leaves the drawer without having changed anything.
  */
 export function matchDrawer({
   known,
@@ -61,152 +124,64 @@ export function matchDrawer({
       <button type="button" class="btn-close" title="Close (Esc)" aria-label="Close"></button></header><section></section><footer></footer></aside>`.text,
   )
   const drawer = the('#matchDrawer')
-  const [body, foot] = [the('section', drawer), the('footer', drawer)]
   let line: LineNow | undefined
-  let picks: Pick[] = []
   let picker: ReturnType<typeof suggest<Candidate>> | undefined
 
   const isOpen = () => line !== undefined && !topModal()
-  const boxes = () => [...drawer.querySelectorAll<HTMLInputElement>('[data-pick]')]
-  const matchButton = () => drawer.querySelector<HTMLButtonElement>('#matchBtn')
-  const selectBox = (box: HTMLInputElement | undefined) => {
-    if (!box) return matchButton()?.focus()
-    box.focus()
-    box.select()
-  }
-
-  const matchedWith = ({
-    id,
-    label,
-    amount,
-    source,
-  }: Allocation) => html`<tr><td><i class="bi bi-check-lg good"></i>${label}${source === 'auto' && html` <span class="badge-soft">auto</span>`}</td>
-    <td class="amount">${money(amount)}</td><td><button type="button" class="icon-row remove" data-unmatch="${id}" title="Unmatch"><i class="bi bi-x-lg"></i></button></td></tr>`
-  const picked = (
-    { entry, amount }: Pick,
-    place: number,
-  ) => html`<tr><td>${entry.label}<span class="second">Pending ₹${money(known().now.pending(entry))}</span></td>
-    <td><input class="cell amount" data-pick="${place}" value="${money(amount)}" inputmode="decimal" aria-label="Match ₹" data-inr-amt></td>
-    <td><button type="button" class="icon-row remove" data-drop="${place}" title="Take out" tabindex="-1"><i class="bi bi-x-lg"></i></button></td></tr>`
-
-  function drawSums() {
-    if (!line || line.state === 'matched') return void (foot.hidden = true)
-    const total = sumOf(picks.map(({ amount }) => amount))
-    const left = toPaise(line.remaining - total)
-    const verdict: Markup =
-      left < 0
-        ? html`<span class="bad"><b>₹ ${money(-left)}</b>Exceeds bank line by ₹${money(-left)}</span>`
-        : left > 0
-          ? html`<span class="warn"><b>₹ ${money(left)}</b>will stay pending on this bank line (partial)</span>`
-          : html`<span class="good"><b>₹ ${money(total)}</b>Fully matched ✔</span>`
-    foot.hidden = false
-    the('.match-sum output', foot).textContent = money(total)
-    the('.verdict > span', foot).outerHTML = verdict.text
-  }
-
-  function drawPicks() {
-    the('.picked', body).innerHTML = html`${picks.map(picked)}`.text
-    drawSums()
-  }
+  const picks = pickedEntries(drawer, { pendingOf: entry => known().now.pending(entry), isOpen })
 
   function draw() {
-    const { date, ref, desc, amount, type, state, remaining, lost } = line!
     const own = known().allocations.filter(({ lineId }) => lineId === line!.id)
-    const isOpenStill = state !== 'matched'
-    body.innerHTML =
-      html`<div class="match-line"><div>${desc || 'No narration'}<small>${about(dmy(date), ref || 'No Ref')}</small></div><strong>₹ ${money(amount)}${sideOf(type)}</strong></div>
-      ${lost > 0 && html`<p class="warn">₹${money(lost)} of its matches is gone: the entry was corrected or deleted since.</p>`}
-      ${state === 'partial' && html`<p class="warn">Pending on this bank line: <b>₹${money(remaining)}</b></p>`}
-      <table class="picks"><tbody>${own.map(matchedWith)}${
-        isOpenStill &&
-        html`<tr><td colspan="3"><label for="matchPick">Pick the Nivra entry</label><input class="form-control" id="matchPick" placeholder="Search & select..." autocomplete="off"></td></tr>`
-      }</tbody><tbody class="picked"></tbody></table>
-      ${
-        isOpenStill
-          ? html`<p class="missing"><i class="bi bi-info-circle"></i> Pick the Nivra entry for this bank line. Same-side entries with the exact amount are listed first. You can pick more than one and change the amounts to split it (partial match).</p>
-        ${!known().listsDeposits && html`<p class="missing">${depositsSay}</p>`}
-        <p class="missing">Entry not in Nivra? (bank charges, interest, a missed receipt…) Create it with one of these, then come back and match:</p>
-        <div class="tools">${missing
-          .filter(([screen]) => isBuilt(screen))
-          .map(
-            ([screen, says, icon]) =>
-              html`<button type="button" data-missing="${screen}" title="${says}" aria-label="${says}"><i class="bi ${icon}"></i></button>`,
-          )}</div>
-        <p class="missing">${contrasSay}</p>`
-          : html`<p class="good">✅ Already Matched</p>${own.length > 0 && html`<button type="button" class="btn btn-quiet" id="unmatchLine">Unmatch this line</button>`}`
-      }`.text
-    foot.innerHTML =
-      html`<div class="match-sum"><span>Bank line pending</span><b>${money(remaining)}</b></div><div class="match-sum"><span>Selected total</span><b><output></output></b></div>
-      <div class="verdict"><span></span><button type="button" class="btn btn-primary" id="matchBtn">Match <span class="key">ENTER</span></button></div>`.text
-    drawPicks()
-    if (!isOpenStill) return void the('.btn-close', drawer).focus()
+    the('section', drawer).innerHTML = lineMarkup(line!, own, known().listsDeposits).text
+    picks.begin(line!)
+    if (line!.state === 'matched') the('.btn-close', drawer).focus()
+    else offerEntries()
+  }
 
+  /** Lets the user pick an entry in the search box. */
+  function offerEntries() {
     const { now, entries } = known()
     const candidates = candidatesFor(line!, entries, now)
     let texts: string[] | undefined // made once, at the first letter
-    const textOf = ({ entry: { label, ref, date }, pending }: Candidate) => `${label} ${ref} ${dmy(date ?? '')} ${pending}`.toLowerCase()
     const box = the<HTMLInputElement>('#matchPick')
     picker = suggest<Candidate>(box, {
       rows(typed) {
         const text = typed.toLowerCase()
         if (text) texts ??= candidates.map(textOf)
-        return candidates.filter(({ entry }, at) => (!text || texts![at]!.includes(text)) && !picks.some(pick => pick.entry === entry))
+        return candidates.filter(({ entry }, at) => (!text || texts![at]!.includes(text)) && !picks.all().some(pick => pick.entry === entry))
       },
       text: () => '',
-      line: ({ entry, pending, isSameSide }) =>
-        html`${entry.label} <b>₹${money(pending)}</b>${compareMoney(pending, entry.amount) < 0 && ` (of ₹${money(entry.amount)})`} <small>${about(entry.ref && `Ref: ${entry.ref}`, dmy(entry.date ?? ''), !isSameSide && '⇄ other side')}</small>`,
+      line: candidateLine,
       key: ({ entry }) => entry.key,
       eager: true,
       nothing: 'No entry fits',
-      pick({ entry, pending }) {
-        picks = [...picks, { entry, amount: fitting(line!, pending, picks) }]
-        drawPicks()
+      pick(candidate) {
+        picks.add(candidate)
         box.focus()
       },
-      enter: () => selectBox(boxes()[0]),
+      enter: picks.selectFirst,
     })
     box.focus()
   }
 
-  const said = { failed: 'Match saved on this PC, but the server could not be updated. It will retry automatically next time.' }
   const match = once(async () => {
     const { now } = known()
     if (!line) return
-    if (picks.length === 0) return ui.alert('Select Entry', 'Please select an entry to match')
-    for (const { entry, amount } of picks) {
-      if (!now.entry(entry.key)) return ui.alert('Error', 'Selected record not found', 'error')
-      if (amount <= 0) return ui.alert('Enter Amount', `Enter the amount to match for: ${entry.label}`)
-      const pending = now.pending(entry)
-      if (compareMoney(amount, pending) > 0)
-        return ui.alert('Amount Mismatch', html`<b>${entry.label}</b><br>Pending: ₹${money(pending)}<br>Entered: ₹${money(amount)}`, 'error')
-    }
-    const total = sumOf(picks.map(({ amount }) => amount))
-    const left = toPaise(line.remaining - total)
-    if (left < 0) return ui.alert('Amount Mismatch', html`<b>Excel:</b> ₹${money(line.remaining)}<br><b>System:</b> ₹${money(total)}`, 'error')
-    const rows = picks.map(({ entry, amount }) => {
-      const open = toPaise(now.pending(entry) - amount)
-      return html`<br>• ${entry.label} — ₹${money(amount)}${open > 0 && html` <span class="warn">(₹${money(open)} still pending)</span>`}`
-    })
-    const partial = left > 0 && html`<br><span class="warn">Partial: ₹${money(left)} remains pending on the bank line</span>`
-    if (
-      !(await ui.ask({
-        title: 'Confirm Match',
-        text: html`<b>₹${money(total)}</b><br>Do you want to match this entry?${rows}${partial}`,
-        yes: 'Yes, Match',
-        no: 'Cancel',
-      }))
-    )
-      return
+    const chosen = picks.all()
+    const why = whyNotMatched(line, chosen, now)
+    if (why) return ui.alert(...why)
+    const left = toPaise(line.remaining - totalOf(chosen))
+    if (!(await ui.ask({ title: 'Confirm Match', text: question(chosen, left, now), yes: 'Yes, Match', no: 'Cancel' }))) return
     const stored = line
     const answer = await ask(
       'matchLines',
-      picks.map(pick => allocationOf(stored, pick, 'manual', new Date())),
+      chosen.map(pick => allocationOf(stored, pick, 'manual', new Date())),
     )
     tell(answer, left > 0 ? 'Partially matched — saved' : 'Transaction matched successfully')
   })
   function tell(answer: Matched, text: string) {
     if (!answer.success) return void ui.alert('Failed', answer.message || 'Unable to update record', 'error')
-    if (answer.untold) void ui.alert('Saved Locally', said.failed)
+    if (answer.untold) void ui.alert('Saved Locally', 'Match saved on this PC, but the server could not be updated. It will retry automatically next time.')
     else ui.toast('Matched!', 'success', text, 1500)
     const matched = line!
     close(false)
@@ -226,52 +201,28 @@ export function matchDrawer({
   function close(isLeft = true) {
     const left = line
     line = undefined
-    picks = []
     picker?.close()
     drawer.hidden = true
     if (left && isLeft) closed(left)
   }
 
-  drawer.addEventListener('input', ({ target }) => {
-    const { pick } = (target as HTMLInputElement).dataset
-    if (pick === undefined) return
-    picks = picks.map((one, place) =>
-      place === Number(pick) ? { ...one, amount: toPaise(Number((target as HTMLInputElement).value.replaceAll(',', '')) || 0) } : one,
-    )
-    drawSums()
-  })
   drawer.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest('button')
     if (!button || !line) return
-    const { unmatch: id, drop, missing: screen } = button.dataset
+    const { unmatch: id, missing: screen } = button.dataset
     if (button.matches('.btn-close')) return close()
     if (button.id === 'matchBtn') return void match()
     if (screen) return goFrom('bank_reconciliation', { line: line.id }, { screen: screen as ScreenName, query: {} })
-    if (drop) {
-      picks = picks.filter((_, place) => place !== Number(drop))
-      return drawPicks()
-    }
+    if (!id && button.id !== 'unmatchLine') return
     const own = known().allocations.filter(allocation => (id ? allocation.id === id : allocation.lineId === line!.id))
     const text = id ? html`${own[0]!.label}<br><b>₹${money(own[0]!.amount)}</b>` : html`Bank line <b>₹${money(line.amount)}</b> and all its matched entries`
     void unmatch(text, own)
   })
-  addKeys([
-    { key: 'Escape', layer: 'popup', when: isOpen, act: () => close() },
-    {
-      key: 'Enter',
-      layer: 'popup',
-      when: isOpen,
-      act() {
-        const at = boxes().indexOf(document.activeElement as HTMLInputElement)
-        return at < 0 ? false : selectBox(boxes()[at + 1])
-      },
-    },
-  ])
+  addKeys([{ key: 'Escape', layer: 'popup', when: isOpen, act: () => close() }])
 
   return {
     open(chosen: LineNow) {
       line = chosen
-      picks = []
       drawer.hidden = false
       draw()
     },

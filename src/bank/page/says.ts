@@ -1,9 +1,24 @@
+// What both lists of the bank's pages show in the same way, and their guide.
+import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money } from '../../toolkit/rules/inr.ts'
+import { grouped, money, sumOf } from '../../toolkit/rules/inr.ts'
 
 /** Returns the amount with "Cr" or "Dr" beside it. Money in and out share a column, and the letters hang outside it. */
 export const sided = (amount: number, type: string) =>
   html`${money(amount)}<span class="dr-cr" title="${type === 'CR' ? 'Deposit (money in)' : 'Withdrawal (money out)'}">${type === 'CR' ? 'Cr' : 'Dr'}</span>`
+
+/** Adds a foot below a list, and returns it. `into` is the element that the list was made in. */
+export function addFoot(into: HTMLElement) {
+  const foot = Object.assign(document.createElement('footer'), { className: 'left-over' })
+  the('.list-sheet', into).append(foot)
+  return foot
+}
+
+/** Returns the content of a list's foot: how many lines or entries are open, and their sums in and out. `open`: the amount of each, with its side (CR or DR). */
+export function sumsOfOpen(word: 'lines' | 'entries', open: readonly [amount: number, side: string][]) {
+  const sum = (side: string) => sumOf(open.flatMap(([amount, own]) => (own === side ? amount : [])))
+  return html`<span>${grouped(open.length)} ${word} open</span>${['CR', 'DR'].map(side => html`<span><b>${money(sum(side))}</b><small>${side === 'CR' ? 'Cr' : 'Dr'}</small></span>`)}`
+}
 
 const key = (name: string) => `${name}.guideHidden`
 /**

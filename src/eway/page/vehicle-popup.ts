@@ -28,23 +28,8 @@ const listed = <Code extends string | number>(codes: readonly Code[], names: Rec
 /** Enter moves the cursor along these boxes, and to any other that must still be filled in. After the last it saves. */
 const stops: Box[] = ['driverName', 'vehicleNo', 'transportType', 'vehicleDistance', 'shippingAddress', 'shippingPin']
 
-interface Opened {
-  rules: TransportRules
-  data: EwayData
-  /** Marks the boxes that must be filled in as soon as the pop-up opens. */
-  isMissing?: boolean
-  missing: string
-  save(details: VehicleDetails, stateName: (code: string) => string): Promise<Accepted>
-}
-
-export type VehiclePopup = ReturnType<typeof vehiclePopup>
-
-/**
- * Makes the pop-up that asks how goods travel; to be called once for a page. Returns a function that opens it, waits until it is closed, and returns whether
- * the transport was saved. The ids of all boxes begin with `prefix`.
- */
-export function vehiclePopup(prefix: Prefix) {
-  const id = (name: string) => idIn(prefix, name)
+/** The pop-up with empty boxes. `id` returns the id of a box or another element. */
+function popupMarkup(id: (name: string) => string) {
   const label = (name: Box, words: string, needed = false) => html`<label for="${id(name)}">${words}${needed && html` <span class="needed">*</span>`}</label>`
   const box = (name: Box, words: string, { wide = 3, needed = false, marks = html`` } = {}) =>
     html`<div class="col-${wide}">${label(name, words, needed)}<input class="form-control" id="${id(name)}" autocomplete="off" ${marks}></div>`
@@ -62,7 +47,7 @@ export function vehiclePopup(prefix: Prefix) {
     <div class="col-2" id="${id(`${side}PinWrap`)}">${label(`${side}Pin`, 'PIN code', true)}<input class="form-control" id="${id(`${side}Pin`)}" autocomplete="off"></div>
     <div class="col-2" id="${id(`${side}PlaceWrap`)}">${label(`${side}Place`, 'Place')}<input class="form-control" id="${id(`${side}Place`)}" autocomplete="off"></div>`
 
-  const modal = addElement(html`<div class="modal way-popup" id="${id('vehicleModal')}" tabindex="-1" aria-labelledby="${id('vehicleModalTitle')}">
+  return html`<div class="modal way-popup" id="${id('vehicleModal')}" tabindex="-1" aria-labelledby="${id('vehicleModalTitle')}">
   <div class="modal-dialog modal-lg modal-dialog-scrollable"><div class="modal-content"><div class="modal-header"><i class="bi bi-truck"></i>
     <h2 class="modal-title" id="${id('vehicleModalTitle')}">Vehicle Details<small>Transport details used for the E-Way Bill</small></h2>
     <button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
@@ -83,7 +68,37 @@ export function vehiclePopup(prefix: Prefix) {
     ${card('bi-signpost', 'Places', html`<div class="row g-2">${end('from')}${end('to')}</div>`, 'locationSection')}
   </div>
   <div class="modal-footer"><small class="me-auto"><span class="needed">*</span> Required fields</small>
-    <button type="button" class="btn btn-primary" id="${id('saveVehicleBtn')}">Save <span class="key">ALT+S</span></button></div></div></div></div>`)
+    <button type="button" class="btn btn-primary" id="${id('saveVehicleBtn')}">Save <span class="key">ALT+S</span></button></div></div></div></div>`
+}
+
+/** Returns the first of these elements that comes after `from` on the page. */
+function nextOf(from: HTMLElement, elements: readonly HTMLElement[]) {
+  const isLater = (element: HTMLElement, than: HTMLElement) => Boolean(than.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING)
+  const later = elements.filter(element => isLater(element, from))
+  return later.reduce<HTMLElement | undefined>((first, element) => (first && isLater(element, first) ? first : element), undefined)
+}
+
+interface Opened {
+  rules: TransportRules
+  /** The document whose transport is asked for. */
+  data: EwayData
+  /** Marks the boxes that must be filled in as soon as the pop-up opens. */
+  isMissing?: boolean
+  /** The message when the user saves without them. */
+  missing: string
+  /** Saves the transport with the document. `stateName` returns the name of a state by its code. */
+  save(details: VehicleDetails, stateName: (code: string) => string): Promise<Accepted>
+}
+
+export type VehiclePopup = ReturnType<typeof vehiclePopup>
+
+/**
+ * Makes the pop-up that asks how goods travel; to be called once for a page. Returns a function that opens it, waits until it is closed, and returns whether
+ * the transport was saved. The ids of all boxes begin with `prefix`.
+ */
+export function vehiclePopup(prefix: Prefix) {
+  const id = (name: string) => idIn(prefix, name)
+  const modal = addElement(popupMarkup(id))
 
   const control = (name: Box) => the<HTMLInputElement | HTMLSelectElement>(`#${id(name)}`)
   /** The elements to mark for a box: a select that is searched by typing has a second one. */
@@ -177,19 +192,11 @@ export function vehiclePopup(prefix: Prefix) {
   const unmark = () => opened && mark(badBoxes(opened.rules, typed(), shown).filter(name => control(name).classList.contains('is-invalid')))
   for (const type of ['input', 'change']) modal.addEventListener(type, unmark)
 
-  const next = (from: HTMLElement) => {
-    const wanted = [...stops, ...badBoxes(opened!.rules, typed(), shown)].flatMap(seen).filter(usable)
-    const later = wanted.filter(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING)
-    return later.reduce<HTMLElement | undefined>(
-      (first, stop) => (first && first.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING ? first : stop),
-      undefined,
-    )
-  }
   focusFlow(`#${id('vehicleModal')}`, [
     {
       at: 'input, select',
       Enter(from) {
-        const stop = next(from)
+        const stop = nextOf(from, [...stops, ...badBoxes(opened!.rules, typed(), shown)].flatMap(seen).filter(usable))
         if (!stop) void save()
         return stop
       },

@@ -126,3 +126,28 @@ test('a bill of a walk-in customer gets no e-way bill, for he has no address; th
   expect(await told()).toContain('enter him as a customer')
   expect(cloud.log.filter(({ endpoint }) => endpoint.startsWith('einvoice/'))).toEqual([])
 })
+
+test('an e-invoice that was made elsewhere is entered by its numbers, and its e-way bill needs only the transport', async () => {
+  const { page, db, row, open, told, text } = await openCounter()
+  const [{ id }] = (await db.query(`SELECT MAX(b.id) AS id FROM bill_mas b JOIN cus_mas c ON c.id = b.cus_id WHERE c.gst_num <> '' AND b.ewb_no = ''`)) as [
+    { id: number },
+  ]
+  await open(`billing?edit=${id}`)
+  await page.waitForSelector('#billingTableBody tr')
+  await page.click('#addIrnBtn')
+  await page.waitForSelector('#einvoiceModal.show')
+  const irn = 'a'.repeat(64)
+  for (const [box, value] of Object.entries({ einvIrn: irn, einvAckNo: '112610000000001', einvAckDate: '2026-12-24 10:00' })) await page.type(`#${box}`, value)
+  await page.click('#saveEinvoiceBtn')
+  await page.waitForSelector('#einvoiceStatusCard', { visible: true })
+  expect(await text('#showIrn')).toBe(irn)
+  await page.click('#ewayByIrnBtn')
+  await page.waitForSelector('#ewbGenModal.show')
+  await page.type('#ewbGenVehicle', 'ka 09 b 1207')
+  await page.type('#ewbGenDistance', '38')
+  await page.click('#ewbGenerateBtn')
+  const said = await told()
+  const { ewb_no } = await row(id)
+  expect(ewb_no).toMatch(/^\d{12}$/)
+  expect(said).toMatch(new RegExp(`EWB No : ${ewb_no}.*38 KM`, 's'))
+})

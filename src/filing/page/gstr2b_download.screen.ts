@@ -1,76 +1,163 @@
 // GSTR-2B: what suppliers have reported for the company in a month, and how it agrees with the purchases in the books. It is only read.
 import type { GstInputRow } from '../../gst/rules/excel-report.ts'
 import { download } from '../../print/page/report-files.ts'
-import { quotedCsv } from '../../print/rules/report-document.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { listCursor } from '../../toolkit/page/list-cursor.ts'
-import { listTable } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { addMonths, type Day, dashedDay, financialYear, startYear, today } from '../../toolkit/rules/calendar.ts'
-import { cellAmount, isFigure } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped, money } from '../../toolkit/rules/inr.ts'
-import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { SavedStatement } from '../operations.ts'
 import { type Gstr2bJson, reportedDocuments, type Statement, totalsOf } from '../rules/gstr2b.ts'
-import { fileLines, fileName, type ShownRow, type Tab, tabs, wordsOf } from '../rules/gstr2b-tabs.ts'
 import { type Gstr2bMatchRow, isBefore, type MatchState, matchBooks, matchStates } from '../rules/match-books.ts'
 import { daysOf, periodLabel, periodOf, shownTime, whoDid } from '../rules/portal.ts'
 import { filingCompany } from './company.ts'
 import { openConnection } from './connection.ts'
+import { documentsMarkup, openStatementDocuments } from './gstr2b-documents.ts'
 import { openLog } from './log.ts'
-import { type Answered, busy, portalOf, showError, showGuide } from './portal.ts'
+import { type Answered, busy, type Portal, portalOf, showError, showGuide } from './portal.ts'
 import '../../toolkit/page/report-page.css'
 import './gstr2b.css'
 
-const company = await filingCompany({
-  needs: 'GSTR-2B',
-  composition: {
-    title: 'Not applicable to Composition taxpayers',
-    text: html`Your organisation is set to <b>Composition</b> in Organisation Master. Composition dealers cannot claim input tax credit, so GSTR-2B matching does not apply.`,
-  },
-})
-if (company) await open(company)
-
-async function open({ gstin, name }: { gstin: string; name: string }) {
-  document.body.dataset.kbdNofocus = '' // where the cursor belongs is known once the month is read
-  const now = today(new Date())
-  const lastMonth = addMonths(now, -1).slice(0, 7)
-  show(html`<div class="page-head"><h1>GSTR-2B</h1><span class="statement-of" id="resTitle"></span><div class="head-boxes"><label for="retMonth">Month</label><input type="month" class="form-control" id="retMonth" value="${lastMonth}">
+const frame = (name: string, gstin: string, month: string) =>
+  html`<div class="page-head"><h1>GSTR-2B</h1><span class="statement-of" id="resTitle"></span><div class="head-boxes"><label for="retMonth">Month</label><input type="month" class="form-control" id="retMonth" value="${month}">
     <button type="button" class="btn btn-quiet" id="btnCsv">CSV <span class="key">ALT+E</span></button><button type="button" class="btn btn-quiet" id="btnJson">JSON</button><button type="button" class="btn btn-quiet" id="btnGuide">Guide</button></div></div>
 <div class="return-line"><span class="named"><b id="orgName">${name}</b> ·</span><span id="orgGstin">${gstin}</span> · <span id="retRange"></span><span id="sessPill" role="status"></span></div>
 <section class="sheet source"><div class="source-line"><button type="button" class="source-step" id="btnConnect" aria-expanded="true" aria-controls="connectBox"><span class="step-mark">1</span>Connect</button>
     <span class="source-step" id="got"><span class="step-mark">2</span></span><button type="button" class="btn btn-primary" id="btnDownload">Download from GST portal <span class="key">ALT+G</span></button><button type="button" class="btn btn-quiet" id="btnOpenSaved" hidden>Open saved copy</button><p id="savedLine" role="status"></p></div>
   <div class="inner" id="connectBox"></div></section>
 <div class="statement-sums" id="tiles"></div>
-<div class="filters" id="docFilters"><div class="tabs" role="group" aria-label="Documents" id="docTabs"></div><input type="search" class="form-control list-search" id="docSearch" placeholder="Search documents" aria-label="Search supplier, GSTIN or number" autocomplete="off"></div>
-<div class="match-line" id="matchLine"><button type="button" class="btn btn-quiet" id="btnMatch"></button><div class="tabs" role="group" aria-label="Status" id="matchChips"></div></div>
-<section class="sheet" id="matchIntro">Compares each <b>B2B invoice in GSTR-2B</b> with your <b>purchases and expenses in Nivra</b> (same data as Excel Report → GST Input), by supplier GSTIN + invoice number, then by supplier + amount.<ul>
-    <li><b>Matched</b> — same invoice, same amounts (₹1 tolerance).</li><li><b>Amount differs</b> / <b>Invoice no. format differs</b> — check the entry.</li>
-    <li><b>Same amount, no. differs</b> — same supplier, amounts and a close date, but Nivra holds no matching number (expenses and auto-numbered purchases). Confirm it's the same bill.</li>
-    <li><b>Not in Nivra</b> — supplier reported it but it isn't entered in Nivra.</li><li><b>Not in GSTR-2B</b> — entered in Nivra this month but the supplier hasn't reported it yet (ITC at risk).</li></ul></section>
-<section class="report-list" id="documents"></section><section id="gfLog"></section>`)
+${documentsMarkup}
+<section id="gfLog"></section>`
 
-  const button = (id: string) => the<HTMLButtonElement>(`#${id}`)
+const guide = html`<div class="filing-guide"><ol><li><b>Pick the month.</b> GSTR-2B for a month is ready on the 14th of the next month.</li>
+    <li><b>Connect</b> with your GST portal username + OTP (skip if already connected — the same login works for GSTR-1 Filing).</li>
+    <li><b>Download.</b> Nivra saves a copy, so next time you can just open it.</li>
+    <li><b>Review</b> the tabs: B2B invoices, credit/debit notes, amendments, imports and ISD. <b>ITC available</b> at the top is the credit you can take in GSTR-3B.</li>
+    <li><b>Match with purchases</b> to find invoices missing in Nivra, amounts that differ, and purchases your suppliers haven't reported yet.</li></ol>
+    <p class="what-to-do">This screen only <b>reads</b> GSTR-2B. Nothing is filed and nothing in Nivra is changed.</p></div>`
+
+/** What is known of a month. An answer belongs to the month that it was asked for, whichever is open by then. */
+interface Visit {
+  month: string
+  period: string
+  label: string
+  saved?: SavedStatement | null
+  json?: Gstr2bJson
+  statement?: Statement
+  /** "Saved copy" or "Downloaded now". */
+  source?: string
+}
+const visitOf = (month: string): Visit => ({ month, period: periodOf(month), label: periodLabel(periodOf(month)) })
+
+/** Whether the portal has made a month's statement by now, and a text that says since when, or from when on. */
+function whenMade({ label, period, month }: Visit) {
+  const day = `${addMonths(`${month}-01`, 1).slice(0, 8)}14`
+  const isMade = today(new Date()) >= day
+  const text = isMade
+    ? html`GSTR-2B for ${label} (${period}) — generated by the GST portal on ${dashedDay(day)}.`
+    : html`<i class="bi bi-clock"></i> GSTR-2B for ${label} will be generated on ${dashedDay(day)}. Pick an earlier month or come back then.`
+  return { isMade, text }
+}
+
+/** When the saved copy was downloaded and by whom, or how to download one. */
+function savedSaid({ saved, label }: Visit) {
+  const who = saved && whoDid(saved)
+  return saved
+    ? html`Saved copy: downloaded on <b>${shownTime(saved.downloaded_at)}</b>${who && html` by <b>${who}</b>`} · ${grouped(saved.doc_count)} document(s)${saved.gendt && ` · generated by the portal on ${saved.gendt}`}.`
+    : html`Not downloaded yet for ${label}. Connect (Step 1) and click <b>Download from GST portal</b>.`
+}
+
+/** The credit of a statement, and how many documents of each kind it has. */
+function sumsOf(statement: Statement): Markup {
+  const { available, blocked, suppliers, b2b, notes, imports, reverse } = totalsOf(statement)
+  const count = (many: number) => `${grouped(many)} document(s)`
+  const tiles: [label: string, value: string, line: string, look?: string | false][] = [
+    ['ITC available', money(available.tax), `IGST ${money(available.iamt)} · CGST ${money(available.camt)} · SGST ${money(available.samt)}`, 'main'],
+    ['ITC not available', money(blocked.tax), blocked.count > 0 ? count(blocked.count) : 'None', blocked.count > 0 && 'warn'],
+    ['Suppliers', grouped(suppliers), 'who reported to you'],
+    ['B2B invoices', grouped(b2b.count), `Taxable ${money(b2b.txval)}`],
+    ['Credit / debit notes', grouped(notes.count), `Net tax ${money(notes.tax)}`],
+    ['Imports (BOE)', grouped(imports.count), `IGST ${money(imports.igst)}`],
+    ['Reverse charge', grouped(reverse.count), reverse.count > 0 ? `Tax ${money(reverse.tax)} — pay in GSTR-3B` : 'None'],
+  ]
+  return html`${tiles.map(([label, value, line, look]) => html`<div class="${look}"><span>${label}</span><b>${value}</b><small>${line}</small></div>`)}`
+}
+
+/** Shows what is known of a month: when its statement was made and downloaded, and what it comes to. */
+function drawMonth(visit: Visit) {
+  const { label, statement, json, source } = visit
+  const { isMade, text } = whenMade(visit)
+  the('#retRange').className = isMade ? '' : 'warn'
+  the('#retRange').innerHTML = text.text
+  the('#savedLine').innerHTML = savedSaid(visit).text
+  the('#resTitle').innerHTML = statement ? html`— ${label} <span class="badge-soft">${source}</span>${json?.gendt && ` · generated ${json.gendt}`}`.text : ''
+  the('#tiles').hidden = !statement
+  if (statement) the('#tiles').innerHTML = sumsOf(statement).text
+}
+
+const button = (id: string) => the<HTMLButtonElement>(`#${id}`)
+
+/** Shows how far the user is on the way to a month's statement, by login and download. The download is highlighted as soon as he is logged in. */
+function drawWayTo({ statement, saved }: Visit, isLoggedIn: boolean, isConnecting: boolean) {
+  const steps = [
+    { id: 'btnConnect', isDone: isLoggedIn },
+    { id: 'got', isDone: statement !== undefined },
+  ]
+  for (const [place, { id, isDone }] of steps.entries()) {
+    the(`#${id}`).classList.toggle('done', isDone)
+    the(`#${id} .step-mark`).textContent = isDone ? '✓' : String(place + 1)
+  }
+  the('#connectBox').hidden = !isConnecting
+  button('btnConnect').ariaExpanded = String(isConnecting)
+  button('btnOpenSaved').hidden = !saved || statement !== undefined
+  const isNext = isLoggedIn && !statement
+  button('btnDownload').classList.toggle('btn-primary', isNext)
+  button('btnDownload').classList.toggle('btn-quiet', !isNext)
+  for (const id of ['btnCsv', 'btnJson']) button(id).disabled = !statement
+}
+
+/** Downloads a month's statement from the GST portal. If only the answer gets lost, the copy that the server has kept comes back. */
+async function downloaded(call: Portal, { period: ret_period, saved }: Visit): Promise<Answered<'gstr2bSaved'>> {
+  const reply = await call('gstr2bDownload', { ret_period })
+  if (!reply.unanswered) return reply
+  const kept = await call('gstr2bSaved', { ret_period, with_data: true })
+  return kept.saved && kept.saved.downloaded_at !== saved?.downloaded_at ? kept : reply
+}
+
+/**
+ * Reads the purchases and expenses (`inputs`) that a month's invoices are compared with, entered `from` one day `to` another. Suppliers report late, so all of
+ * the financial year is read, and if an invoice is from the year before, that too (`older`). Throws when they can't be read.
+ */
+async function purchasesFor(invoices: Statement['b2b'], month: string) {
+  const read = async (fromDate: Day, toDate: Day) => {
+    const rows = await must('excelReport', { fromDate, toDate, mode: 'gstInput' })
+    if (!Array.isArray(rows)) throw new Error((rows as { message?: string }).message)
+    return rows as GstInputRow[]
+  }
+  const { to } = daysOf(month)
+  const { from: until } = financialYear(startYear(to))
+  const before = invoices.some(invoice => isBefore(invoice, until)) ? financialYear(startYear(to) - 1) : undefined
+  const [inputs, older] = await Promise.all([read(until, to), before && read(before.from, before.to)])
+  return { from: before?.from ?? until, to, inputs, older: older && { until, inputs: older } }
+}
+
+/** How many invoices have each result, and the days whose purchases were compared. */
+function matchSaid(match: readonly Gstr2bMatchRow[], { from, to }: { from: Day; to: Day }): Markup {
+  const said = (state: MatchState) => html`${matchStates[state]} <b>${grouped(match.filter(({ status }) => status === state).length)}</b>`
+  const line = (states: MatchState[]) => html`${states.map((state, place) => html`${place > 0 && ' · '}${said(state)}`)}`
+  return html`${line(['matched', 'fuzzy', 'amount', 'mismatch'])}<br>${line(['only2b', 'onlyBooks'])}<br><small class="muted">Nivra purchases and expenses from ${dashedDay(from)} to ${dashedDay(to)} were compared. Credit notes are not matched here.</small>`
+}
+
+async function open({ gstin, name }: { gstin: string; name: string }) {
+  document.body.dataset.kbdNofocus = '' // where the cursor belongs is known once the month is read
+  const lastMonth = addMonths(today(new Date()), -1).slice(0, 7)
+  show(frame(name, gstin, lastMonth))
+
   const call = portalOf(gstin, 'GSTR2B')
 
-  /** What is known of a month. An answer belongs to the month that it was asked for, whichever is open by then. */
-  interface Visit {
-    month: string
-    period: string
-    label: string
-    saved?: SavedStatement | null
-    json?: Gstr2bJson
-    statement?: Statement
-    match?: Gstr2bMatchRow[]
-    status?: MatchState
-  }
-  const visitOf = (month: string): Visit => ({ month, period: periodOf(month), label: periodLabel(periodOf(month)) })
   let visit = visitOf(lastMonth)
-  /** The open tab. The log is one of them. */
-  let tab: Tab | 'log' = 'b2b'
   let isConnecting = true
 
   const log = openLog(the('#gfLog'), {
@@ -85,162 +172,30 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
     gstin,
     returnType: 'GSTR2B',
     pill: the('#sessPill'),
-    onChange({ active }) {
-      leadOn()
-      mark('#btnConnect', active)
-    },
+    onChange: () => drawWay(),
     onStep: () => void log.refresh(),
   })
+  const documents = openStatementDocuments()
 
-  function mark(step: '#btnConnect' | '#got', isDone: boolean) {
-    the(step).classList.toggle('done', isDone)
-    the(`${step} .step-mark`).textContent = isDone ? '✓' : step === '#got' ? '2' : '1'
-  }
-  /** Highlights the download as soon as the user is logged in. */
-  function leadOn() {
-    const isNext = connection.session.active && !visit.statement
-    button('btnDownload').classList.toggle('btn-primary', isNext)
-    button('btnDownload').classList.toggle('btn-quiet', !isNext)
-  }
-
-  // ---- the documents
-
-  let places = new Map<ShownRow, number>()
-  const search = the<HTMLInputElement>('#docSearch')
-  const list = listTable<ShownRow>({
-    into: the('#documents'),
-    number: false,
-    grows: 25,
-    ownCreated: true,
-    search,
-    words: wordsOf,
-    columns: tabs.b2b.columns,
-    record: row => `document:${places.get(row)}`,
-    empty: 'No documents in this section.',
-    unfound: 'Nothing matches your search.',
-    foot(found): Markup {
-      const rows = recordsOf(found)
-      const columns = tabs[tab === 'log' ? 'b2b' : tab].columns.filter(({ fileOnly }) => !fileOnly)
-      const first = columns.findIndex(isFigure)
-      if (rows.length === 0) return html``
-      return html`<tr><td colspan="${first}">Total (${grouped(rows.length)})</td>${columns
-        .slice(first)
-        .map(column => html`<td class="amount">${isFigure(column) && money(rows.reduce((sum, row) => sum + cellAmount(column, row), 0))}</td>`)}</tr>`
-    },
-  })
-  listCursor(list, { leave: () => search.focus(), search })
-
-  const rowsIn = (which: Tab): readonly ShownRow[] =>
-    which === 'match' ? (visit.match ?? []).filter(({ status }) => !visit.status || status === visit.status) : (visit.statement?.[which] ?? [])
-
-  function drawRows() {
-    const rows = tab === 'log' ? [] : rowsIn(tab)
-    if (tab !== 'log' && list.columns() !== tabs[tab].columns) {
-      list.show([])
-      list.setColumns(tabs[tab].columns)
-    }
-    places = new Map(rows.map((row, place) => [row, place]))
-    list.show(rows, { anew: true })
-  }
-
-  const tabButton = (name: string, label: string, count: number | undefined, isOn: boolean) =>
-    html`<button type="button" class="tab ${isOn && 'active'}" data-tab="${name}" aria-pressed="${isOn}">${label}${count !== undefined && html` <b>${grouped(count)}</b>`}</button>`
-
-  /** Draws the page, and shows the parts for which the month has data. */
+  const drawWay = () => drawWayTo(visit, connection.session.active, isConnecting)
   function draw() {
-    const { statement, match, status, saved } = visit
-    const isMatch = tab === 'match' && statement !== undefined
-    const shown: Record<string, unknown> = {
-      tiles: statement,
-      docFilters: statement,
-      matchLine: isMatch,
-      matchIntro: isMatch && !match,
-      btnOpenSaved: saved && !statement,
-      documents: statement && tab !== 'log' && (!isMatch || match),
-      docSearch: statement && tab !== 'log',
-      gfLog: !statement || tab === 'log',
-    }
-    for (const [id, isShown] of Object.entries(shown)) the(`#${id}`).hidden = !isShown
-    the('#connectBox').hidden = !isConnecting
-    button('btnConnect').ariaExpanded = String(isConnecting)
-    mark('#got', statement !== undefined)
-    leadOn()
-    for (const id of ['btnCsv', 'btnJson']) button(id).disabled = !statement
-    if (!statement) return drawRows()
-
-    const counts = Object.entries(tabs).map(([name, { label }]) => {
-      const count = name === 'match' ? match?.length : statement[name as keyof Statement].length
-      return tabButton(name, label, count, name === tab)
-    })
-    the('#docTabs').innerHTML = html`${counts}${tabButton('log', 'Activity', undefined, tab === 'log')}`.text
-    button('btnMatch').textContent = match ? 'Match again' : 'Match with purchases in Nivra'
-    button('btnMatch').className = `btn ${match ? 'btn-quiet' : 'btn-primary'}`
-    const of = (state: string) => match!.filter(row => row.status === state).length
-    the('#matchChips').hidden = !match
-    if (match)
-      the('#matchChips').innerHTML = html`${tabButton('', 'All', match.length, !status)}${Object.entries(matchStates)
-        .filter(([state]) => of(state) > 0)
-        .map(([state, text]) => tabButton(state, text, of(state), status === state))}`.text
-    drawRows()
+    drawMonth(visit)
+    drawWay()
   }
-
-  function drawTiles(statement: Statement) {
-    const { available, blocked, suppliers, b2b, notes, imports, reverse } = totalsOf(statement)
-    const count = (many: number) => `${grouped(many)} document(s)`
-    const tiles: [label: string, value: string, line: string, look?: string | false][] = [
-      ['ITC available', money(available.tax), `IGST ${money(available.iamt)} · CGST ${money(available.camt)} · SGST ${money(available.samt)}`, 'main'],
-      ['ITC not available', money(blocked.tax), blocked.count > 0 ? count(blocked.count) : 'None', blocked.count > 0 && 'warn'],
-      ['Suppliers', grouped(suppliers), 'who reported to you'],
-      ['B2B invoices', grouped(b2b.count), `Taxable ${money(b2b.txval)}`],
-      ['Credit / debit notes', grouped(notes.count), `Net tax ${money(notes.tax)}`],
-      ['Imports (BOE)', grouped(imports.count), `IGST ${money(imports.igst)}`],
-      ['Reverse charge', grouped(reverse.count), reverse.count > 0 ? `Tax ${money(reverse.tax)} — pay in GSTR-3B` : 'None'],
-    ]
-    the('#tiles').innerHTML =
-      html`${tiles.map(([label, value, line, look]) => html`<div class="${look}"><span>${label}</span><b>${value}</b><small>${line}</small></div>`)}`.text
-  }
-
-  // ---- the month
-
-  function sayWhen() {
-    const { label, period, month } = visit
-    const day = `${addMonths(`${month}-01`, 1).slice(0, 8)}14`
-    const isMade = today(new Date()) >= day
-    the('#retRange').className = isMade ? '' : 'warn'
-    the('#retRange').innerHTML = (
-      isMade
-        ? html`GSTR-2B for ${label} (${period}) — generated by the GST portal on ${dashedDay(day)}.`
-        : html`<i class="bi bi-clock"></i> GSTR-2B for ${label} will be generated on ${dashedDay(day)}. Pick an earlier month or come back then.`
-    ).text
-  }
-  function saySaved() {
-    const { saved, label } = visit
-    const who = saved && whoDid(saved)
-    the('#savedLine').innerHTML = (
-      saved
-        ? html`Saved copy: downloaded on <b>${shownTime(saved.downloaded_at)}</b>${who && html` by <b>${who}</b>`} · ${grouped(saved.doc_count)} document(s)${saved.gendt && ` · generated by the portal on ${saved.gendt}`}.`
-        : html`Not downloaded yet for ${label}. Connect (Step 1) and click <b>Download from GST portal</b>.`
-    ).text
-  }
-
   function showStatement(json: Gstr2bJson, source: string) {
-    Object.assign(visit, { json, statement: reportedDocuments(json), match: undefined, status: undefined })
-    the('#resTitle').innerHTML = html`— ${visit.label} <span class="badge-soft">${source}</span>${json.gendt && ` · generated ${json.gendt}`}`.text
-    drawTiles(visit.statement!)
-    if (tab === 'log') tab = 'b2b'
+    Object.assign(visit, { json, source, statement: reportedDocuments(json) })
     isConnecting = false
     draw()
+    documents.showStatement(visit.statement)
   }
 
   async function readMonth() {
     const own = visitOf(the<HTMLInputElement>('#retMonth').value || lastMonth)
     visit = own
     isConnecting = true
-    the('#resTitle').textContent = ''
-    sayWhen()
-    saySaved()
-    log.show(undefined)
     draw()
+    log.show(undefined)
+    documents.showStatement(undefined)
     const [session, { success, saved, data }] = await Promise.all([
       connection.refresh(own.period),
       call('gstr2bSaved', { ret_period: own.period, with_data: true }),
@@ -249,9 +204,8 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
     if (session.success) log.show(session.history)
     if (!success || !saved) return
     own.saved = saved
-    saySaved()
-    if (data) showStatement(data as Gstr2bJson, 'Saved copy')
-    else draw()
+    if (data) return showStatement(data as Gstr2bJson, 'Saved copy')
+    draw()
   }
 
   const openSaved = () =>
@@ -262,13 +216,12 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
       if (!reply.success) return showError(reply, 'Could not open the saved copy')
       if (!reply.saved || !reply.data) return ui.alert('No saved copy', 'Download it from the GST portal first.', 'info')
       own.saved = reply.saved
-      saySaved()
       showStatement(reply.data as Gstr2bJson, 'Saved copy')
     })
 
   function connect() {
     isConnecting = true
-    draw()
+    drawWay()
     the('#gstUser').focus()
   }
   async function fetchStatement() {
@@ -284,11 +237,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
       if (visit !== own) return
     }
     await busy(button('btnDownload'), 'Downloading…', async () => {
-      let reply: Answered<'gstr2bSaved'> = await call('gstr2bDownload', { ret_period: own.period })
-      if (reply.unanswered) {
-        const kept = await call('gstr2bSaved', { ret_period: own.period, with_data: true })
-        if (kept.saved && kept.saved.downloaded_at !== own.saved?.downloaded_at) reply = kept // only the answer was lost
-      }
+      const reply = await downloaded(call, own)
       if (visit !== own) return
       if (!reply.success) {
         // The login may have ended on another page.
@@ -298,90 +247,38 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
       }
       void log.refresh()
       own.saved = reply.saved ?? own.saved
-      saySaved()
       showStatement((reply.data ?? {}) as Gstr2bJson, 'Downloaded now')
       ui.toast('GSTR-2B downloaded', 'success', reply.message, 2200)
     })
   }
 
-  // ---- the books
-
-  const matchAll = () =>
-    busy(button('btnMatch'), 'Matching…', async () => {
-      const own = visit
-      const { to: toDate } = daysOf(own.month)
-      const { from: until } = financialYear(startYear(toDate)) // an invoice that a supplier reports late was entered before
-      const before = own.statement?.b2b.some(document => isBefore(document, until)) ? financialYear(startYear(toDate) - 1) : undefined
-      const failed = (why?: string) => ui.alert('Could not read purchases', why || 'Nivra’s GST Input data could not be read. Please try again.', 'error')
-      const read = (from: Day, to: Day) => must('excelReport', { fromDate: from, toDate: to, mode: 'gstInput' })
-      let books: object[]
-      try {
-        books = await Promise.all([read(until, toDate), ...(before ? [read(before.from, before.to)] : [])])
-      } catch (error) {
-        return failed((error as Error).message)
-      }
-      if (visit !== own || !own.statement) return
-      const unread = books.find(rows => !Array.isArray(rows))
-      if (unread) return failed((unread as { message?: string }).message)
-      const [inputs, older] = books as [GstInputRow[], GstInputRow[]?]
-      const match = matchBooks(own.statement.b2b, inputs, own.month, older && { until, inputs: older })
-      Object.assign(own, { match, status: undefined })
-      return tellMatched(match, before?.from ?? until, toDate)
-    }).finally(draw)
-
-  function tellMatched(match: readonly Gstr2bMatchRow[], from: string, to: string) {
-    const said = (state: MatchState) => html`${matchStates[state]} <b>${grouped(match.filter(({ status }) => status === state).length)}</b>`
-    const line = (states: MatchState[]): Markup => html`${states.map((state, place) => html`${place > 0 && ' · '}${said(state)}`)}`
-    draw()
-    return ui.alert(
-      'Matching done',
-      html`${line(['matched', 'fuzzy', 'amount', 'mismatch'])}<br>${line(['only2b', 'onlyBooks'])}<br><small class="muted">Nivra purchases and expenses from ${dashedDay(from)} to ${dashedDay(to)} were compared. Credit notes are not matched here.</small>`,
-      'info',
+  async function matchAll() {
+    const own = visit
+    const bought = await busy(button('btnMatch'), 'Matching…', () => purchasesFor(own.statement!.b2b, own.month)).catch(
+      ({ message }: Error) => void ui.alert('Could not read purchases', message || 'Nivra’s GST Input data could not be read. Please try again.', 'error'),
     )
+    if (!bought || visit !== own || !own.statement) return
+    const match = matchBooks(own.statement.b2b, bought.inputs, own.month, bought.older)
+    documents.showMatch(match)
+    await ui.alert('Matching done', matchSaid(match, bought), 'info')
   }
 
-  // ---- files and buttons
-
-  async function saveCsv() {
-    if (!visit.statement || tab === 'log') return
-    await list.ready()
-    const rows = recordsOf(list.found())
-    if (rows.length === 0) return ui.alert('Nothing to export', 'This tab has no rows.', 'info')
-    download(quotedCsv(fileLines(tab, rows)), fileName(tab, gstin, visit.period), 'text/csv;charset=utf-8')
-  }
   const saveJson = () => visit.json && download(JSON.stringify(visit.json), `GSTR2B_${gstin}_${visit.period}.json`, 'application/json;charset=utf-8')
-
-  const guide = html`<div class="filing-guide"><ol><li><b>Pick the month.</b> GSTR-2B for a month is ready on the 14th of the next month.</li>
-    <li><b>Connect</b> with your GST portal username + OTP (skip if already connected — the same login works for GSTR-1 Filing).</li>
-    <li><b>Download.</b> Nivra saves a copy, so next time you can just open it.</li>
-    <li><b>Review</b> the tabs: B2B invoices, credit/debit notes, amendments, imports and ISD. <b>ITC available</b> at the top is the credit you can take in GSTR-3B.</li>
-    <li><b>Match with purchases</b> to find invoices missing in Nivra, amounts that differ, and purchases your suppliers haven't reported yet.</li></ol>
-    <p class="what-to-do">This screen only <b>reads</b> GSTR-2B. Nothing is filed and nothing in Nivra is changed.</p></div>`
 
   const acts: Record<string, () => unknown> = {
     btnDownload: fetchStatement,
     btnOpenSaved: openSaved,
     btnMatch: matchAll,
-    btnCsv: saveCsv,
+    btnCsv: () => documents.saveCsv(gstin, visit.period),
     btnJson: saveJson,
     btnGuide: () => showGuide('How GSTR-2B Download works', guide),
     btnConnect() {
       if (!isConnecting) return connect()
       isConnecting = false
-      draw()
+      drawWay()
     },
   }
   for (const [id, act] of Object.entries(acts)) button(id).addEventListener('click', () => void act())
-  const chosen = (place: string, choose: (name: string) => void) =>
-    the(place).addEventListener('click', ({ target }) => {
-      const name = (target as Element).closest<HTMLElement>('[data-tab]')?.dataset.tab
-      if (name === undefined) return
-      choose(name)
-      draw()
-      the(`${place} [data-tab="${name}"]`).focus()
-    })
-  chosen('#docTabs', name => void (tab = name as Tab | 'log'))
-  chosen('#matchChips', name => void (visit.status = (name || undefined) as MatchState | undefined))
   the('#retMonth').addEventListener('change', () => void readMonth())
   addKeys([
     { key: 'Alt+G', label: 'Get GSTR-2B', act: { seek: () => (visit.saved && !visit.statement ? button('btnOpenSaved') : button('btnDownload')) } },
@@ -389,5 +286,15 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
     { key: 'Alt+F', label: 'Search', act: '#docSearch' },
   ])
   await readMonth()
-  if (document.activeElement === document.body) (visit.statement ? search : connection.session.active ? button('btnDownload') : the('#gstUser')).focus()
+  if (document.activeElement === document.body)
+    (visit.statement ? the('#docSearch') : connection.session.active ? button('btnDownload') : the('#gstUser')).focus()
 }
+
+const company = await filingCompany({
+  needs: 'GSTR-2B',
+  composition: {
+    title: 'Not applicable to Composition taxpayers',
+    text: html`Your organisation is set to <b>Composition</b> in Organisation Master. Composition dealers cannot claim input tax credit, so GSTR-2B matching does not apply.`,
+  },
+})
+if (company) await open(company)

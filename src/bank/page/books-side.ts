@@ -1,0 +1,100 @@
+// The bank entries of the books: first those that aren't matched, then the reconciled ones, which are folded.
+import { listTable } from '../../toolkit/page/list-table.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { grouped, money } from '../../toolkit/rules/inr.ts'
+import { Line } from '../../toolkit/rules/list-lines.ts'
+import type { Entry } from '../rules/entries.ts'
+import type { MatchProgress } from '../rules/matching.ts'
+import { dmy } from '../rules/report-tables.ts'
+import { addFoot, sided, sumsOfOpen } from './says.ts'
+
+/** The head of a group of entries. `says` explains it under the mouse. */
+const head = (text: string, says: string, rows: readonly Entry[], more: Markup | string) =>
+  new Line<Entry>('head', html`<span title="${says}">${text}</span><span class="count">${grouped(rows.length)}</span>${more}`)
+const none = (rows: readonly Entry[], text: string) => html`${rows.length === 0 && html` <small class="muted">${text}</small>`}`
+
+/** A line below an entry: its reference, its day, and how much of it is matched. */
+function aboutEntry(entry: Entry, { given, pending }: MatchProgress) {
+  const matched = given(entry.key)
+  const progress = entry.bucket !== 'matched' && matched > 0 && `Matched ₹${money(matched)} of ₹${money(entry.amount)} · Pending ₹${money(pending(entry))}`
+  return [(entry.ref || entry.bucket === 'matched') && `Ref: ${entry.ref || '-'}`, dmy(entry.date ?? ''), progress].filter(Boolean).join(' · ')
+}
+
+/**
+ * Makes the list of entries in `into`. Returns `draw`, which shows entries as they are matched, and `toggleReconciled`, which unfolds the reconciled ones or
+ * folds them. `unmatch` is called with a reconciled entry that the user has clicked.
+ */
+export function booksSide(into: HTMLElement, unmatch: (entry: Entry) => unknown) {
+  let entries: readonly Entry[] = []
+  let now: MatchProgress | undefined
+  let showsReconciled = false
+
+  const list = listTable<Entry>({
+    into,
+    number: false,
+    grows: true,
+    columns: [
+      {
+        name: 'label',
+        head: 'System Records',
+        note: 'bank entries recorded in Nivra for the selected period',
+        rest: true,
+        second: entry => aboutEntry(entry, now!),
+      },
+      { name: 'amount', head: 'Amount', kind: 'amount', show: ({ amount, dir }) => sided(amount, dir) },
+    ],
+    record: ({ key }) => `entry:${key}`,
+    look: ({ bucket }) => bucket === 'matched' && 'settled',
+    empty: 'No bank entries in this period',
+  })
+  const foot = addFoot(into)
+
+  function draw() {
+    if (!now) return
+    const { pending } = now
+    const of = (bucket: Entry['bucket']) => entries.filter(entry => entry.bucket === bucket)
+    const [partial, unmatched, matched] = [of('partial'), of('unmatched'), of('matched')]
+    const toggle = html`<button type="button" class="new-one" id="reconciledBtn">${showsReconciled ? 'Hide' : 'Show'}<kbd>Alt+L</kbd></button>`
+    list.show([
+      head(
+        'With Reference (Not Matched)',
+        'Entries that have a bank reference no. but are not matched to the statement yet',
+        partial,
+        none(partial, 'Nothing here.'),
+      ),
+      ...partial,
+      head(
+        'Unmatched Entries',
+        'Bank entries in Nivra not yet found in the bank statement',
+        unmatched,
+        none(unmatched, 'No unmatched entries for this period.'),
+      ),
+      ...unmatched,
+      head('Reconciled Entries', 'Entries already matched with the bank — open to unmatch', matched, toggle),
+      ...(showsReconciled ? matched : []),
+    ])
+    const open = [...partial, ...unmatched].map((entry): [number, string] => [pending(entry), entry.dir])
+    foot.innerHTML = sumsOfOpen(
+      'entries',
+      open.filter(([amount]) => amount > 0),
+    ).text
+  }
+  function toggleReconciled() {
+    showsReconciled = !showsReconciled
+    draw()
+  }
+  list.body.addEventListener('click', ({ target }) => {
+    if ((target as Element).closest('#reconciledBtn')) return toggleReconciled()
+    const entry = list.rowOf((target as Element).closest<HTMLElement>('tr[data-place]'))
+    if (entry?.bucket === 'matched') unmatch(entry)
+  })
+
+  return {
+    draw(shown: readonly Entry[], progress: MatchProgress) {
+      entries = shown
+      now = progress
+      draw()
+    },
+    toggleReconciled,
+  }
+}

@@ -1,0 +1,143 @@
+// The lines of the bank's statement, each with the entry that it is matched with, or that fits. They can be narrowed down to those that are still open.
+import { the } from '../../toolkit/page/dom.ts'
+import { listCursor } from '../../toolkit/page/list-cursor.ts'
+import { listTable } from '../../toolkit/page/list-table.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { grouped, money } from '../../toolkit/rules/inr.ts'
+import type { LineNow, MatchProgress, Suggestion } from '../rules/matching.ts'
+import { dmy } from '../rules/report-tables.ts'
+import type { State, Store } from '../rules/store.ts'
+import { addFoot, sided, sumsOfOpen } from './says.ts'
+import { scores } from './suggestions.ts'
+
+const chips: [State | 'all', string][] = [
+  ['all', 'All'],
+  ['open', 'Pending'],
+  ['partial', 'Partial'],
+  ['matched', 'Matched'],
+]
+/** The search and the buttons that narrow down the lines, for the page's filters. */
+export const lineFilters = html`<input type="search" class="form-control party" id="lineSearch" placeholder="Search ref / narration / amount (ALT+F)" aria-label="Search ref, narration or amount">
+    <div class="tabs" role="group" aria-label="Lines">${chips.map(([state, text]) => html`<button type="button" class="tab" data-state="${state}">${text}<b></b></button>`)}</div>`
+
+export interface Matching {
+  store: Store
+  now: MatchProgress
+  /** The suggested match of each line that has one, by the line's id. */
+  offers: ReadonlyMap<string, Suggestion>
+  /** The entries have been read. Until then a line without a match says nothing. */
+  isKnown: boolean
+}
+
+/** What a line is matched with, or could be. */
+function pairOf(line: LineNow, { store, offers, isKnown }: Matching) {
+  const own = store.allocations.filter(({ lineId }) => lineId === line.id)
+  const labels = own.map(({ label }) => label).join(' + ')
+  const offer = offers.get(line.id)
+  if (line.state === 'matched')
+    return html`<i class="bi bi-check-lg good"></i>${labels}<span class="second">${own.flatMap(({ sysDate }) => dmy(sysDate ?? '') || []).join(', ')}</span>`
+  if (line.state === 'partial')
+    return html`<i class="bi bi-circle-half warn"></i>${labels}<span class="second"><b class="warn">Pending ₹${money(line.remaining)}</b></span>`
+  if (line.lost > 0)
+    return html`<i class="bi bi-exclamation-triangle warn"></i>${labels}<span class="second warn">Its entry was corrected or deleted since</span>`
+  if (offer)
+    return html`<i class="bi bi-link-45deg"></i>${offer.entry.label}<span class="second">${[dmy(offer.entry.date ?? ''), scores[offer.score].says].filter(Boolean).join(' · ')}</span>`
+  return html`<span class="muted">${isKnown ? 'No sure match' : ''}</span>`
+}
+
+interface Options {
+  /** Called with the line that the user has chosen. */
+  open: (line: LineNow) => unknown
+  /** False while the keys belong to the drawer. */
+  active: () => boolean
+  /** Called when the user wants to remove the statement from this PC. */
+  clear: () => unknown
+}
+
+/**
+ * Makes the list of bank lines in `into`. Returns `draw`, which shows the lines as they are matched; `select`, which puts the cursor on a line; and
+ * `selectNext`, which puts it on the first open line after another one.
+ */
+export function statementSide(into: HTMLElement, { open, active, clear }: Options) {
+  let matching: Matching | undefined
+  let filter: State | 'all' = 'all'
+  const search = the<HTMLInputElement>('#lineSearch')
+
+  const list = listTable<LineNow>({
+    into,
+    number: false,
+    grows: true,
+    search,
+    words: ({ ref, desc, amount, date }) => [ref, desc, amount, dmy(date)].join(' '),
+    columns: [
+      {
+        name: 'desc',
+        head: 'Bank Statement',
+        note: 'click a line to match',
+        rest: true,
+        show: ({ desc }) => desc || 'No narration',
+        second: ({ date, ref }) => [dmy(date), ref || 'No Ref'].filter(Boolean).join(' · '),
+      },
+      { name: 'amount', head: 'Amount', kind: 'amount', show: ({ amount, type }) => sided(amount, type) },
+      { name: 'pair', head: 'In Nivra', value: () => '', show: line => pairOf(line, matching!) },
+    ],
+    record: ({ id }) => `line:${id}`,
+    look: ({ state }) => state === 'matched' && 'settled',
+    empty: `No bank statement yet. Click Upload Statement and choose the Excel file from your bank. Need a format? Use Template — columns: Date, Withdrawals, Deposits, Description, Reference Number. It is saved on this PC, so you can continue matching later.`,
+    unfound: 'No lines for this filter',
+  })
+  const cursor = listCursor(list, { active, leave: () => the('#uploadBtn').focus(), search, open: { label: 'Match', act: open } })
+  list.body.addEventListener('click', ({ target }) => {
+    const line = list.rowOf((target as Element).closest<HTMLElement>('tr[data-place]'))
+    if (line) open(line)
+  })
+  const foot = addFoot(into)
+  foot.addEventListener('click', ({ target }) => void ((target as Element).closest('#clearBtn') && clear()))
+
+  function draw() {
+    if (!matching) return
+    const { store, now } = matching
+    const { lines } = now
+    for (const [state] of chips) {
+      const chip = the(`[data-state=${state}]`)
+      chip.classList.toggle('active', state === filter)
+      chip.ariaPressed = String(state === filter)
+      the('b', chip).textContent = grouped(state === 'all' ? lines.length : lines.filter(line => line.state === state).length)
+    }
+    const shown = filter === 'all' ? lines : lines.filter(({ state }) => state === filter)
+    const isDone = filter === 'open' && !search.value.trim()
+    const none = isDone ? 'All lines are matched. Open Report to review the reconciliation.' : 'No lines for this filter'
+    list.show(shown, lines.length > 0 ? { empty: none } : {})
+    const last = store.statements.at(-1)?.fileName
+    foot.hidden = lines.length === 0
+    foot.innerHTML =
+      html`<span class="muted"><i class="bi bi-device-ssd"></i> Saved on this PC${last && ` · last: ${last}`}<button type="button" class="icon-row remove" id="clearBtn" title="Clear saved statement from this PC" aria-label="Clear saved statement from this PC"><i class="bi bi-trash3"></i></button></span>${sumsOfOpen(
+        'lines',
+        lines.flatMap(({ remaining, type, state }): [number, string][] => (state === 'matched' ? [] : [[remaining, type]])),
+      )}`.text
+  }
+  for (const [state] of chips)
+    the(`[data-state=${state}]`).addEventListener('click', () => {
+      filter = state
+      draw()
+    })
+  search.addEventListener('input', () => list.rows().length === 0 && draw()) // the text of an empty list depends on the search, too
+
+  const select = ({ id }: LineNow) => cursor.start(`line:${id}`)
+  return {
+    draw(fresh: Matching) {
+      matching = fresh
+      draw()
+    },
+    select,
+    /** Without an argument the first open line of all is selected. Enter then opens it. */
+    selectNext(after?: LineNow) {
+      const lines = matching?.now.lines ?? []
+      const place = lines.findIndex(({ id }) => id === after?.id) + 1
+      const next = [...lines.slice(place), ...lines.slice(0, place)].find(({ state }) => state !== 'matched')
+      if (!next) return
+      ;(document.activeElement as HTMLElement | null)?.blur() // Enter is for the line, not for the button that was pressed
+      select(next)
+    },
+  }
+}
