@@ -86,34 +86,27 @@ async function readWages(day: string): Promise<Line[]> {
   return employees.map(employee => ({ ...employee, stored: byId.get(employee.id), hint: why.get(employee.id) }))
 }
 
-/**
- * Shows in `into` the wages of the day in `date`, with boxes to type into. Returns the `list`, `load`, which reads the day again, `save`, and `show`, which
- * moves the cursor to an employee. `saved` is called when a day's wages were saved, and is given that day; `loaded` is called each time wages were read.
- */
-export function wagesGrid({
-  into,
-  date,
-  search,
-  saved,
-  loaded,
-}: {
-  into: HTMLElement
-  date: HTMLInputElement
-  search: HTMLInputElement
-  saved: (day: string) => unknown
-  loaded: () => unknown
-}) {
-  const record = ({ id }: Line) => `wages:${id}`
-  let lines: readonly Line[] = []
-  const saveButton = () => the<HTMLButtonElement>('#savePayrollBtn')
+const record = ({ id }: Line) => `wages:${id}`
 
+interface Around {
+  date: HTMLElement
+  search: HTMLElement
+  saveButton: () => HTMLElement
+  /** Is called after each change of an amount. */
+  changed: () => unknown
+}
+/**
+ * Returns the boxes for all amounts of the employees, and `amountsOf`, which returns an employee's amounts as they are typed. Keys lead from the boxes to the
+ * date, the search and the save button.
+ */
+function wageBoxes({ date, search, saveButton, changed }: Around) {
   const boxes = listBoxes<Line, Entered>({
     record,
     last: '#savePayrollBtn',
     columns: Object.fromEntries(
       entered.map(part => [part, { says: heads[part], hint: () => '0', start: (row: Line) => start(row, part) }]),
     ) as unknown as Parameters<typeof listBoxes<Line, Entered>>[0]['columns'],
-    changed: () => sum(),
+    changed,
     ways: cursor => ({
       ArrowLeft: () => cursor.along(-1, true),
       ArrowRight: () => cursor.along(1, true),
@@ -136,7 +129,30 @@ export function wagesGrid({
     const typed = Object.fromEntries(entered.map(part => [part, toPaise(parseCurrency(texts[part], true))])) as Omit<Amounts, 'net'>
     return { ...typed, net: line.stored && !boxes.isTyped(line) ? line.stored.net : netOf(typed) }
   }
+  return { ...boxes, amountsOf }
+}
 
+/**
+ * Shows in `into` the wages of the day in `date`, with boxes to type into. Returns the `list`, `load`, which reads the day again, `save`, and `show`, which
+ * moves the cursor to an employee. `saved` is called when a day's wages were saved, and is given that day; `loaded` is called each time wages were read.
+ */
+export function wagesGrid({
+  into,
+  date,
+  search,
+  saved,
+  loaded,
+}: {
+  into: HTMLElement
+  date: HTMLInputElement
+  search: HTMLInputElement
+  saved: (day: string) => unknown
+  loaded: () => unknown
+}) {
+  let lines: readonly Line[] = []
+  const saveButton = () => the<HTMLButtonElement>('#savePayrollBtn')
+
+  const { amountsOf, ...boxes } = wageBoxes({ date, search, saveButton, changed: () => sum() })
   const column = (part: Entered): Column<Line> => ({ name: part, head: heads[part], about: about[part], ...boxes.column(part) })
   const list = listTable<Line>({
     into,
