@@ -7,7 +7,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { Point } from '../operations.ts'
 import { nextShop, stateOf } from '../rules/day.ts'
 import { stopsOf } from '../rules/points.ts'
-import type { Call, Day } from './day.ts'
+import type { Call, DayState } from './day.ts'
 import { findLater, findPosition } from './position.ts'
 import { notDone, unsure } from './visits.ts'
 
@@ -25,7 +25,7 @@ export async function openMap(stops: Point[]) {
  * Before a beat with open visits is completed, `leave` is called for each of these visits. It must ask about an unsaved order and then call `way`, or else the
  * beat isn't completed.
  */
-export function beatActions(day: Day, leave: (call: Call, way: () => Promise<unknown>) => Promise<unknown>) {
+export function beatActions(day: DayState, leave: (call: Call, way: () => Promise<unknown>) => Promise<unknown>) {
   const startBeat = once(async () => {
     const { run } = day
     if (!run || !day.isOpen() || !(await day.isStillToday())) return

@@ -16,7 +16,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
-import type { ReportFilter, ReportKind, VisitCard } from '../operations.ts'
+import type { BeatCustomer, BeatSheet, ReportFilter, ReportKind, VisitCard } from '../operations.ts'
 import { type ReportColumn, type ReportTable, reportTables } from '../rules/report-tables.ts'
 import { placeChip } from '../rules/visit-cards.ts'
 import type { Office } from './office.ts'
@@ -31,6 +31,104 @@ const choices: [ReportKind, string][] = [
 const ofCustomer: ReportKind[] = ['visits', 'visitSummary']
 const tableOf = (kind: ReportKind) => reportTables[kind] as unknown as ReportTable<object>
 
+/** A report as it was read, with what it was asked for. */
+interface Report {
+  kind: ReportKind
+  rows: object[]
+  asked: ReportFilter
+  /** The name of the customer to whom the report is limited; '' for all customers. */
+  whose: string
+}
+const headlineOf = ({ kind, asked, whose }: Report) =>
+  [tableOf(kind).title, `${dashedDay(asked.from)} to ${dashedDay(asked.to)}`, whose].filter(Boolean).join(' · ')
+
+const totalMissed = (rows: readonly object[]) => `Total missed: ${rows.length}`
+
+/** Returns the sums of counts and amounts. Minutes and percentages aren't summed. */
+const sumsOf = (columns: readonly ReportColumn<object>[], rows: readonly object[]) =>
+  Object.fromEntries(
+    columns.flatMap(column =>
+      isFigure(column) && !column.unsummed ? [[column.name, toPaise(rows.reduce<number>((sum, row) => sum + cellAmount(column, row), 0))]] : [],
+    ),
+  )
+
+/** Returns the foot of the list, with the sums of the rows that it shows. */
+function footOf({ kind }: Report, rows: readonly object[]) {
+  const { columns } = tableOf(kind)
+  if (kind === 'missed') return html`<tr><td colspan="${columns.length + 1}">${totalMissed(rows)}</td></tr>`
+  return totalRow([{ name: '#', head: '#' }, ...columns], sumsOf(columns, rows))
+}
+
+/** Returns the report as a page to print. */
+function pageOf(report: Report) {
+  const { columns, note } = tableOf(report.kind)
+  const figure = ({ kind }: ReportColumn<object>, text: number) => ({ text, format: kind as 'count' | 'amount' })
+  const rows: TableRow[] = report.rows.map(row => ({
+    cells: columns.map(column => (isFigure(column) ? figure(column, cellAmount(column, row)) : cellText(column, row))),
+  }))
+  const sums = sumsOf(columns, report.rows)
+  const total = columns.map((column, place) => (place === 0 ? 'Total' : column.name in sums ? figure(column, sums[column.name]!) : ''))
+  if (rows.length > 0) rows.push({ kind: 'total', cells: report.kind === 'missed' ? [{ text: totalMissed(rows), span: columns.length }] : total })
+  return reportPageMarkup({
+    title: headlineOf(report),
+    below: [note],
+    columns: columns.map(column => ({ head: column.head, align: isFigure(column) ? ('right' as const) : undefined })),
+    rows,
+  })
+}
+
+/** Returns the report as a workbook. */
+function sheetOf({ kind, rows, asked }: Report): BeatSheet {
+  const { title, columns } = tableOf(kind)
+  const isNumber = ({ kind, percent }: ReportColumn<object>) => kind === 'amount' || percent
+  return {
+    name: title,
+    file: `${title.replace(/\s+/g, '_')}_${asked.from}_to_${asked.to}.xlsx`,
+    heads: columns.map(({ head }) => head),
+    rows: rows.map(row =>
+      columns.map(column => {
+        const value = cellValue(column, row)
+        return isNumber(column) ? (value == null || value === '' ? null : Number(value)) : (value ?? null)
+      }),
+    ),
+  }
+}
+
+/**
+ * Returns the box for the customer to whom a report is limited. Its `id` returns 0 for all customers, and undefined when the typed text names nobody or
+ * several. `text` returns what is typed.
+ */
+function customerFilter(customers: readonly BeatCustomer[]) {
+  const labelled = customers.map(customer => ({ ...customer, label: [customer.cus_name, customer.cus_city, phoneOf(customer)].filter(Boolean).join(' · ') }))
+  const find = nameSearch(
+    labelled,
+    ({ cus_name }) => cus_name,
+    ({ label }) => label,
+  )
+  const box = party({
+    id: 'repCustomer',
+    hint: 'All customers',
+    says: 'Customer',
+    narrows: true,
+    find: async typed => find(typed),
+    name: ({ label }) => label,
+  })
+  const text = () => the<HTMLInputElement>('#repCustomer').value.trim()
+  return {
+    ...box,
+    text,
+    id(): number | undefined {
+      const typed = text().toLowerCase()
+      if (!typed) return 0
+      const chosen = box.value()
+      if (chosen) return chosen
+      const exact = labelled.find(({ label }) => label.toLowerCase() === typed)
+      const named = labelled.filter(({ cus_name }) => cus_name.trim().toLowerCase() === typed)
+      return exact?.id ?? (named.length === 1 ? named[0]!.id : undefined)
+    },
+  }
+}
+
 /**
  * Fills the tab with the choice of reports. Returns `shown`, which the page calls whenever the tab opens; it does nothing, for a report is read only when the
  * user presses "Show".
@@ -41,29 +139,15 @@ export function beatReport(into: HTMLElement, office: Office) {
   const salesman = salesmanBox(office, 'repSalesman')
   const kindBox = choice({ id: 'repKind', says: 'Report', choices: me.sales ? choices.slice(0, -1) : choices })
   const beatBox = choice({ id: 'repBeat', says: 'Beat', choices: [['', 'All beats']] })
-  const labelled = customers.map(customer => ({ ...customer, label: [customer.cus_name, customer.cus_city, phoneOf(customer)].filter(Boolean).join(' · ') }))
-  const find = nameSearch(
-    labelled,
-    ({ cus_name }) => cus_name,
-    ({ label }) => label,
-  )
-  const customerBox = party({
-    id: 'repCustomer',
-    hint: 'All customers',
-    says: 'Customer',
-    narrows: true,
-    find: async typed => find(typed),
-    name: ({ label }) => label,
-  })
+  const customerBox = customerFilter(customers)
 
   into.innerHTML =
     html`<div class="filters">${kindBox.markup}${period.from.markup}${period.to.markup}${salesman.markup}${beatBox.markup}${!me.sales && customerBox.markup}</div>
     <p class="tab-note" id="repTitle"><b></b> <span class="muted">Choose a report and its days, then press Show.</span></p>
     <section class="report-list" id="repList" hidden></section><section class="visit-cards" id="repCards" hidden></section>`.text
   const [listed, cards] = [the('#repList', into), the('#repCards', into)]
-  /** The report on show, and what it was asked for. */
-  let shown: { kind: ReportKind; rows: object[]; asked: ReportFilter; whose: string } | undefined
-  const columns = () => tableOf(shown!.kind).columns
+  /** The report on show. */
+  let shown: Report | undefined
 
   const list = listTable<object>({
     into: listed,
@@ -75,29 +159,16 @@ export function beatReport(into: HTMLElement, office: Office) {
     empty: 'No data for this period.',
     foot(found) {
       const rows = recordsOf(found)
-      if (!shown || rows.length === 0) return html``
-      if (shown.kind === 'missed') return html`<tr><td colspan="${columns().length + 1}">${totalMissed(rows)}</td></tr>`
-      return totalRow([{ name: '#', head: '#' }, ...columns()], sumsOf(columns(), rows))
+      return shown && rows.length > 0 ? footOf(shown, rows) : html``
     },
   })
   listCursor(list, { active: () => listed.checkVisibility() })
   const summary = visitCards(cards)
 
-  /** Returns the id of the customer in the box: 0 for all customers, undefined when the text names nobody or several. */
-  function customerId(): number | undefined {
-    const typed = the<HTMLInputElement>('#repCustomer', into).value.trim().toLowerCase()
-    if (!typed) return 0
-    const chosen = customerBox.value()
-    if (chosen) return chosen
-    const exact = labelled.find(({ label }) => label.toLowerCase() === typed)
-    const named = labelled.filter(({ cus_name }) => cus_name.trim().toLowerCase() === typed)
-    return exact?.id ?? (named.length === 1 ? named[0]!.id : undefined)
-  }
-
   const run = once(async () => {
     const kind = kindBox.value() as ReportKind
     const asksWhose = !me.sales && ofCustomer.includes(kind)
-    const cus_id = asksWhose ? customerId() : 0
+    const cus_id = asksWhose ? customerBox.id() : 0
     if (cus_id === undefined) return ui.alert('Customer not found', 'Pick the customer from the list (type a few letters of the name or phone).')
     const asked = { kind, from: period.from.value(), to: period.to.value(), salesman_id: salesman.value(), beat_id: Number(beatBox.value()), cus_id }
     const rows = await ui
@@ -107,66 +178,33 @@ export function beatReport(into: HTMLElement, office: Office) {
         await ui.alert('Not done', error.message, 'error')
       })
     if (!rows) return // a report without rows would say that there was nothing
-    shown = { kind, rows, asked, whose: cus_id ? the<HTMLInputElement>('#repCustomer', into).value.trim() : '' }
-    draw()
+    shown = { kind, rows, asked, whose: cus_id ? customerBox.text() : '' }
+    draw(shown)
   })
 
-  const headline = () => {
-    const { kind, asked, whose } = shown!
-    return [tableOf(kind).title, `${dashedDay(asked.from)} to ${dashedDay(asked.to)}`, whose].filter(Boolean).join(' · ')
-  }
-  function draw() {
-    const { kind, rows } = shown!
+  function draw(report: Report) {
+    const { kind, rows } = report
     const isSummary = kind === 'visitSummary'
-    the('#repTitle b', into).textContent = headline()
-    the('#repTitle span', into).textContent = tableOf(kind).note
+    const { columns, note } = tableOf(kind)
+    the('#repTitle b', into).textContent = headlineOf(report)
+    the('#repTitle span', into).textContent = note
     listed.hidden = isSummary
     listed.classList.toggle('many-columns', kind === 'visits')
     cards.hidden = !isSummary
     if (isSummary) return summary.show(rows as VisitCard[])
     summary.show([])
     list.show([])
-    list.setColumns(columns().map(column => (column.place ? { ...column, show: row => placeChip(column.place!(row)) } : column)))
+    list.setColumns(columns.map(column => (column.place ? { ...column, show: row => placeChip(column.place!(row)) } : column)))
     list.show(rows, { anew: true })
   }
 
   const unrun = () => ui.alert('Run the report first', '', 'info')
   const print = once(async () => {
     if (!shown) return unrun()
-    if (shown.kind === 'visitSummary') return summary.print(headline())
-    const figure = ({ kind }: ReportColumn<object>, text: number) => ({ text, format: kind as 'count' | 'amount' })
-    const rows: TableRow[] = shown.rows.map(row => ({
-      cells: columns().map(column => (isFigure(column) ? figure(column, cellAmount(column, row)) : cellText(column, row))),
-    }))
-    const sums = sumsOf(columns(), shown.rows)
-    const total = columns().map((column, place) => (place === 0 ? 'Total' : column.name in sums ? figure(column, sums[column.name]!) : ''))
-    if (rows.length > 0) rows.push({ kind: 'total', cells: shown.kind === 'missed' ? [{ text: totalMissed(rows), span: columns().length }] : total })
-    await printPage(
-      reportPageMarkup({
-        title: headline(),
-        below: [tableOf(shown.kind).note],
-        columns: columns().map(column => ({ head: column.head, align: isFigure(column) ? ('right' as const) : undefined })),
-        rows,
-      }),
-    )
+    if (shown.kind === 'visitSummary') return summary.print(headlineOf(shown))
+    await printPage(pageOf(shown))
   })
-  function exportIt() {
-    if (!shown) return void unrun()
-    const { kind, rows, asked } = shown
-    const { title } = tableOf(kind)
-    const figure = ({ kind, percent }: ReportColumn<object>) => kind === 'amount' || percent
-    void saveSheet({
-      name: title,
-      file: `${title.replace(/\s+/g, '_')}_${asked.from}_to_${asked.to}.xlsx`,
-      heads: columns().map(({ head }) => head),
-      rows: rows.map(row =>
-        columns().map(column => {
-          const value = cellValue(column, row)
-          return figure(column) ? (value == null || value === '' ? null : Number(value)) : (value ?? null)
-        }),
-      ),
-    })
-  }
+  const exportIt = () => (shown ? saveSheet(sheetOf(shown)) : unrun())
 
   showButton(into, run)
   exportButton(into, 'print', print)
@@ -188,13 +226,3 @@ export function beatReport(into: HTMLElement, office: Office) {
   offerBeats()
   return { shown: () => {} }
 }
-
-const totalMissed = (rows: readonly object[]) => `Total missed: ${rows.length}`
-
-/** Returns the sums of counts and amounts. Minutes and percentages aren't summed. */
-const sumsOf = (columns: readonly ReportColumn<object>[], rows: readonly object[]) =>
-  Object.fromEntries(
-    columns.flatMap(column =>
-      isFigure(column) && !column.unsummed ? [[column.name, toPaise(rows.reduce<number>((sum, row) => sum + cellAmount(column, row), 0))]] : [],
-    ),
-  )

@@ -13,7 +13,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { RunCustomer } from '../operations.ts'
 import { shopsLike, stateOf } from '../rules/day.ts'
 import { beatActions, openMap } from './beat-actions.ts'
-import { type Call, type Day, leaveButton, openDay } from './day.ts'
+import { type Call, type DayState, leaveButton, openDay } from './day.ts'
 import { noBeat, runHead, shopRow, tabOf } from './day-view.ts'
 import { type Does, placeOf, shopPanel } from './shop-panel.ts'
 import type { ShopTools } from './shop-tools.ts'
@@ -53,7 +53,7 @@ const asked = { date: address.get('date'), salesman: Number(address.get('salesma
 const [date, search, state] = [the<HTMLInputElement>('#beatDate'), the<HTMLInputElement>('#shopSearch'), the<HTMLSelectElement>('#shopState')]
 const whose = the<HTMLSelectElement>('#beatSalesman')
 
-const day: Day = openDay(
+const day: DayState = openDay(
   meta,
   {
     date: !me.sales && isDay(asked.date) ? asked.date : meta.today,

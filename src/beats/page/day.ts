@@ -28,11 +28,30 @@ interface Start {
   beat: number
 }
 
-export type Day = ReturnType<typeof openDay>
+/** The state of the page Today's Beat. */
+export type DayState = ReturnType<typeof openDay>
 
 /** Takes the cursor off the pressed button in the shop's panel, for Enter would press it again. Does nothing while a pop-up is open. */
 export function leaveButton() {
   if (!topModal()) document.querySelector<HTMLElement>('#shop :focus')?.blur()
+}
+
+/** Reads the open visit of a shop, or else the customer's record. */
+async function readShop({ cus_id, visit }: RunCustomer): Promise<Known> {
+  try {
+    return visit ? { visit: (await must('beatVisitGet', { visit_id: visit.id }))! } : { info: (await must('beatCustomerInfo', { cus_id }))! }
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    return { failed: error.message }
+  }
+}
+
+/** Returns the day's beats with the news of a visit to this shop. */
+function withNews(runs: readonly TodaysRun[], { run, shop }: Call, news: Partial<VisitMark>) {
+  const none = { check_out: null, orders: 0, order_amt: 0, collected: 0 }
+  const changed = (customer: RunCustomer) =>
+    customer.cus_id === shop.cus_id ? { ...customer, visit: { ...none, ...customer.visit, ...news } as VisitMark } : customer
+  return runs.map(one => (one.beat_id === run.beat_id ? { ...one, customers: one.customers.map(changed) } : one))
 }
 
 /**
@@ -65,20 +84,10 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
       stay()
     },
   )
-  const readShop = latest(
-    async ({ cus_id, visit }: RunCustomer): Promise<Known> => {
-      try {
-        return visit ? { visit: (await must('beatVisitGet', { visit_id: visit.id }))! } : { info: (await must('beatCustomerInfo', { cus_id }))! }
-      } catch (error) {
-        if (!(error instanceof Unanswered)) throw error
-        return { failed: error.message }
-      }
-    },
-    found => {
-      known = found
-      draw.shop()
-    },
-  )
+  const know = latest(readShop, found => {
+    known = found
+    draw.shop()
+  })
 
   const day = {
     meta,
@@ -96,16 +105,18 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
     get failed() {
       return failed
     },
+    /** The beat on show. */
     get run(): TodaysRun | undefined {
       return runs?.find(({ beat_id }) => beat_id === asked.beat) ?? runs?.[0]
     },
+    /** The marked shop. */
     get shop(): RunCustomer | undefined {
       return day.run?.customers.find(({ cus_id }) => cus_id === marked)
     },
     get known() {
       return known
     },
-    /** The marked shop, for an action to work on. */
+    /** The marked shop with its run, for an action to work on. */
     get call(): Call | undefined {
       const { run, shop } = day
       return run && shop && { run, shop }
@@ -149,14 +160,12 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
       leaveButton()
     },
     /** Writes the news of a visit into the list before the server has them: on a slow line nobody waits for that. */
-    visited({ run, shop }: Call, news: Partial<VisitMark>) {
-      const none = { check_out: null, orders: 0, order_amt: 0, collected: 0 }
-      const changed = (customer: RunCustomer) =>
-        customer.cus_id === shop.cus_id ? { ...customer, visit: { ...none, ...customer.visit, ...news } as VisitMark } : customer
-      runs = runs?.map(one => (one.beat_id === run.beat_id ? { ...one, customers: one.customers.map(changed) } : one))
+    visited(call: Call, news: Partial<VisitMark>) {
+      runs = runs && withNews(runs, call, news)
       draw.day()
       draw.shop()
     },
+    /** Shows another date, salesman or beat. What `wanted` leaves out stays as it is. */
     async show(wanted: Partial<Start>) {
       const before = asked
       asked = { ...asked, ...wanted }
@@ -170,11 +179,12 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
       draw.shop()
       await day.load()
     },
+    /** Marks a shop, or none, and reads what the page shows of it. */
     mark(cus_id: number | undefined) {
       if (cus_id !== marked) known = undefined
       marked = cus_id
       draw.shop()
-      if (day.shop) reading = readShop(day.shop)
+      if (day.shop) reading = know(day.shop)
     },
     /** Returns the record of a visit; null when it can't be read. */
     async visitOf({ shop }: Call) {

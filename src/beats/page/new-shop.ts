@@ -9,11 +9,11 @@ import { gstin, phone } from '../../toolkit/rules/fields.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { TodaysRun } from '../operations.ts'
 import { readPoint } from '../rules/points.ts'
-import type { Day } from './day.ts'
+import type { DayState } from './day.ts'
 import { notDone } from './visits.ts'
 
 /** Returns the function that opens the form for a new customer, who is added at the end of the beat on show. Does nothing without a beat. */
-export function newShop(day: Day) {
+export function newShop(day: DayState) {
   let run: TodaysRun
   const place = () => the<HTMLInputElement>('#newShopPlace')
   const popup = partyPopup({

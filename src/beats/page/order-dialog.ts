@@ -17,7 +17,7 @@ import { showTotals, totalsBlock } from '../../trade/page/totals-block.ts'
 import { lineOf } from '../../trade/rules/lines.ts'
 import type { BeatProduct } from '../operations.ts'
 import { priceNote, productOf } from '../rules/field-order.ts'
-import type { Call, Day } from './day.ts'
+import type { Call, DayState } from './day.ts'
 import { fieldOrder, type OpenOrder } from './field-order.ts'
 import { productSearch } from './product-search.ts'
 import '../../trade/page/trade.css'
@@ -55,7 +55,7 @@ function fitTotals(note: string) {
  * Makes the pop-up for the order of a visit. Returns `open`, which opens it and returns the order's total; undefined when nothing was saved.
  * An unsaved order is kept, and is there again when the pop-up opens. `waiting` returns its number of products, `forget` drops it.
  */
-export function orderDialog(day: Day) {
+export function orderDialog(day: DayState) {
   const { org_cfg, me, today } = day.meta
   const facts = {
     taxed: org_cfg.gst_ok,

@@ -5,12 +5,12 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { compareMoney, money } from '../../toolkit/rules/inr.ts'
 import { cash, payModes } from '../rules/runs.ts'
-import type { Call, Day } from './day.ts'
+import type { Call, DayState } from './day.ts'
 import { dialog } from './dialog.ts'
 import { notDone } from './visits.ts'
 
 /** Returns the function that opens the pop-up in which a payment of the shop is entered. */
-export function paymentDialog(day: Day) {
+export function paymentDialog(day: DayState) {
   let call: Call
   const { modal, box, open } = dialog({
     id: 'collectPayment',

@@ -5,7 +5,7 @@ import { drawnAt, readPicture } from '../../toolkit/page/picture-box.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { fitted } from '../../toolkit/rules/pictures.ts'
-import type { Call, Day } from './day.ts'
+import type { Call, DayState } from './day.ts'
 import { notDone } from './visits.ts'
 
 const LARGEST = 25 * 1024 * 1024
@@ -19,7 +19,7 @@ async function smallPhoto(file: File) {
 }
 
 /** Returns `take`, which lets the user choose a photo and adds it to a visit, and `view`, which shows a saved photo and can offer to delete it. */
-export function photosOf(day: Day) {
+export function photosOf(day: DayState) {
   let call: Call
   const picker = addElement(html`<input type="file" accept="image/jpeg,image/png,image/webp" hidden>`) as HTMLInputElement
   picker.addEventListener('change', async () => {

@@ -6,7 +6,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Point } from '../operations.ts'
 import { readPoint } from '../rules/points.ts'
-import type { Call, Day } from './day.ts'
+import type { Call, DayState } from './day.ts'
 import { dialog } from './dialog.ts'
 import { findPosition, noPosition } from './position.ts'
 import { notDone } from './visits.ts'
@@ -25,7 +25,7 @@ const otherwise = 'This computer could not get a location (turn ON Wi-Fi and Win
 const written = ({ lat, lng }: Point) => `${lat}, ${lng}`
 
 /** Returns the function that opens the pop-up for a shop's position, to be called with the shop and its known position; null for none. */
-export function placeDialog(day: Day) {
+export function placeDialog(day: DayState) {
   let call: Call
   const { modal, box, open } = dialog({
     id: 'shopPlace',

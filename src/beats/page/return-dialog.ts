@@ -6,7 +6,7 @@ import { latest } from '../../toolkit/page/latest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { BeatProduct } from '../operations.ts'
-import type { Call, Day } from './day.ts'
+import type { Call, DayState } from './day.ts'
 import { dialog } from './dialog.ts'
 import { productSearch, productText } from './product-search.ts'
 import { notDone } from './visits.ts'
@@ -20,7 +20,7 @@ interface Line {
 }
 
 /** Returns the function that opens the pop-up in which goods that the shop gives back are entered, as a request to the office. */
-export function returnDialog(day: Day) {
+export function returnDialog(day: DayState) {
   let call: Call
   let lines: Line[] = []
   const { modal, box, open } = dialog({

@@ -1,6 +1,6 @@
 // All pop-ups of a visit. They load after the page has shown the shops, for nobody needs them first.
 import { onDemand } from '../../toolkit/page/lifetime.ts'
-import type { Day } from './day.ts'
+import type { DayState } from './day.ts'
 import { newShop } from './new-shop.ts'
 import { orderDialog } from './order-dialog.ts'
 import { viewOrder } from './order-view.ts'
@@ -13,7 +13,7 @@ import { noteDialog } from './visits.ts'
 
 export type ShopTools = ReturnType<typeof shopTools>
 /** Returns the pop-ups of a visit. Each is built when it is first opened. */
-export const shopTools = (day: Day) => ({
+export const shopTools = (day: DayState) => ({
   viewOrder,
   orders: orderDialog(day),
   photos: onDemand(() => photosOf(day)),

@@ -78,6 +78,15 @@ export async function saveSheet(sheet: BeatSheet) {
   if (!success && message) await ui.alert('Export Failed', message, 'error')
 }
 
+/** Returns the choices of a select; `chosen` is the value of the one that is chosen. */
+export const options = (choices: [value: number | string, text: string][], chosen?: number) =>
+  html`${choices.map(([value, text]) => html`<option value="${value}"${Number(value) === chosen && html` selected`}>${text}</option>`)}`
+/** Returns a row's button that is only an icon. `act`: the `data-` attribute that says what it does. `look`: the icon's class. */
+export const iconButton = (act: string, title: string, look: string, isOff = false) =>
+  html`<button type="button" class="icon-row" data-${act} title="${title}" aria-label="${title}" ${isOff && html`disabled`}><i class="bi ${look}"></i></button>`
+/** Returns which row an element is in, by its `data-place`; -1 outside rows. */
+export const rowPlace = (element: EventTarget | null) => Number((element as Element).closest<HTMLElement>('[data-place]')?.dataset.place ?? -1)
+
 /** Returns the box that chooses the state of collections (`claim`) or return requests, "Pending" at first. Its value is the state's number, or "" for all. */
 export const stateBox = (id: string, kind: 'claim' | 'request') => {
   const [first, ...others] = Object.entries(words[kind]).map(([code, [text]]): [string, string] => [code, text])

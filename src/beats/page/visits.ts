@@ -5,7 +5,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { nextShop } from '../rules/day.ts'
 import { cancelledOrder, notAvailable, visited } from '../rules/runs.ts'
-import type { Call, Day } from './day.ts'
+import type { Call, DayState } from './day.ts'
 import { dialog } from './dialog.ts'
 import { clockNow, findLater, findPosition, stopLooking } from './position.ts'
 
@@ -17,7 +17,7 @@ const noOrderReasons = ['Stock still available', 'Shop closed', 'Owner not avail
 /** Tells the user that something wasn't done, and why. */
 export const notDone = (message?: string) => ui.alert('Not done', message || 'Something went wrong', 'error')
 /** Tells the user that something wasn't done, and reads the day again, for it may have been done if only the answer was lost. */
-export async function unsure(day: Day, message?: string) {
+export async function unsure(day: DayState, message?: string) {
   await notDone(message)
   void day.load(true)
 }
@@ -26,7 +26,7 @@ export async function unsure(day: Day, message?: string) {
  * Returns `start`, which starts a visit or opens an ended one again, and returns its id; `end`, which ends it and marks the next shop; and `notThere`, which
  * notes that nobody was available. Each returns undefined when the user cancels or the server refuses.
  */
-export function visitsOf(day: Day) {
+export function visitsOf(day: DayState) {
   /** Starts a visit, or opens one again that was ended. Returns its id. */
   async function start({ run, shop }: Call) {
     const begun = { beat_id: run.beat_id, date: day.date, salesman_id: day.salesman, cus_id: shop.cus_id }
@@ -101,7 +101,7 @@ export function visitsOf(day: Day) {
 }
 
 /** Returns the function that opens the pop-up for a visit's notes, with the reason why nothing was ordered. */
-export function noteDialog(day: Day) {
+export function noteDialog(day: DayState) {
   let call: Call
   const { modal, box, open } = dialog({
     id: 'visitNote',

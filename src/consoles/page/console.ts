@@ -1,6 +1,5 @@
 // The page that the support team, auditors and owners share: they sign in, and open each of their companies with a click.
 
-import { type Arrow, tileBeside } from '../../frame/rules/tiles.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -9,12 +8,14 @@ import { latest } from '../../toolkit/page/latest.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { createdText, dateTimeText } from '../../toolkit/rules/calendar.ts'
+import type { ConsoleKind } from '../../toolkit/rules/consoles.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { type ApiReply, explained } from '../../toolkit/rules/operations.ts'
 import type { Opened } from '../operations.ts'
 import { labelOf } from '../rules/activity.ts'
-import { type Client, initials, nameOf, placeOf, searchText } from '../rules/clients.ts'
+import { type Client, nameOf } from '../rules/clients.ts'
 import { closeBoxes, openBox, tell } from './box.ts'
+import { clientTiles, type TileParts } from './client-tiles.ts'
 import type { Profile } from './profiles.ts'
 import { signIn, signInMarkup } from './sign-in.ts'
 import { enterLeadsOn } from './steps.ts'
@@ -23,19 +24,12 @@ import './consoles.css'
 const lists = { support: 'supportListTenants', auditor: 'auditorListClients', owner: 'ownerListClients' } as const
 const openings = { support: 'supportOpenTenant', auditor: 'auditorOpenClient', owner: 'ownerOpenClient' } as const
 
-/** So many tiles are drawn at once. The largest window shows fewer. */
-const IN_SIGHT = 80
-
-interface Own {
-  /** Below the name of a company, on its tile. */
-  extras?: (client: Client) => Markup
-  /** Classes of the tile. */
-  look?: (client: Client) => string
-  /** What the tile says under the mouse. */
-  help?: (client: Client) => string
+interface Own extends TileParts {
+  /** False for a company that can't be opened now: a press on its tile does nothing. */
   canOpen?: (client: Client) => boolean
   /** Buttons beside the number of companies. */
   tools?: Markup
+  /** Returns what stands behind the number of companies. */
   countMore?: (clients: readonly Client[]) => string
   /** Runs after the list was read anew and its tiles are drawn. */
   listed?: (clients: readonly Client[]) => void
@@ -43,39 +37,67 @@ interface Own {
 
 export type Console = ReturnType<typeof openConsole>
 
-/**
- * Draws the page of a console, still empty. `open` shows the list of companies, or the sign-in when nobody is signed in. Also returns `load`, which reads the
- * list anew; `enter`, which opens a company; and `isEnded`, which is true for a reply that says that the session has ended, and then shows the sign-in.
- */
-export function openConsole(profile: Profile, { extras, look = () => '', help = () => '', canOpen = () => true, tools, countMore, listed }: Own = {}) {
-  const { mode, heading, many, finding, none, noMatch } = profile
-  const askClients = (refresh: boolean) => ask(lists[mode], { refresh })
-  const [session, early] = [ask(`${mode}GetSession`), askClients(false)]
-  forgetCompany()
-  document.title = profile.title
-  show(html`${signInMarkup(profile)}<section class="console" id="console" hidden>
+const listMarkup = ({ heading, finding }: Profile, tools: Markup | undefined) => html`<section class="console" id="console" hidden>
 <header><p class="login-brand"><i></i></p><h1>${heading}</h1><span id="whoAmI"></span>
 <button type="button" class="btn btn-bar" id="refreshBtn">⟳ Refresh</button><button type="button" class="btn btn-bar" id="activityBtn">My activity</button>
 <button type="button" class="btn btn-bar" id="logoutBtn">Logout</button></header>
 <div class="console-line"><input type="search" class="form-control" id="search" placeholder="Search name, city or code  ( / )" aria-label="Search name, city or code" autocomplete="off" spellcheck="false">
 <span class="muted" id="count" role="status"></span>${tools}</div>
 <p class="console-note" id="finding" hidden><span class="spinner-border spinner-border-sm"></span> ${finding}</p>
-<div class="console-note" id="note" hidden></div><ul id="grid"></ul></section>`)
+<div class="console-note" id="note" hidden></div><ul id="grid"></ul></section>`
+
+/** Shows in a box what has happened with the user's login. `isEnded`: as `openConsole` returns it. */
+async function showActivity(mode: ConsoleKind, isEnded: (reply: ApiReply) => boolean) {
+  const { box } = openBox({
+    title: 'My recent activity',
+    says: 'Last 30 events. Anything you don’t recognise → change your password.',
+    body: html`<p class="said">Loading…</p>`,
+    foot: html`<button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Close</button>`,
+  })
+  const reply = await ask(`${mode}MyActivity`)
+  if (isEnded(reply)) return
+  if (reply.status !== 200) return tell(the('.said', box), explained(reply.message || 'Could not load'))
+  the('.modal-body', box).innerHTML = html`<table class="list"><thead><tr><th>When</th><th>What</th><th>IP address</th></tr></thead><tbody>${(
+    reply.data ?? []
+  ).map(
+    ({ created_at, action, secure_code, detail, ip }) =>
+      html`<tr><td>${createdText(created_at)}</td><td>${labelOf(action)} ${secure_code}${detail && html`<span class="second">${detail}</span>`}</td><td>${ip}</td></tr>`,
+  )}</tbody></table>`.text
+}
+
+/** Says in a box why a company can't be opened. Returns a promise that resolves when the box has gone. */
+function sayRefused(client: Client, { message, locked }: Opened) {
+  const { box, closed } = openBox({
+    title: `${locked ? '🔒 ' : ''}${nameOf(client)}`,
+    says: `Secure code ${client.secure_code}`,
+    body: html`<p class="said" role="alert"></p>`,
+    foot: html`<button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button>`,
+  })
+  tell(the('.said', box), explained(message || 'Could not open client'))
+  return closed
+}
+
+/**
+ * Draws the page of a console, still empty. `open` shows the list of companies, or the sign-in when nobody is signed in. Also returns `load`, which reads the
+ * list anew; `enter`, which opens a company; and `isEnded`, which is true for a reply that says that the session has ended, and then shows the sign-in.
+ * `clients`, `tiles` and `clientAt` are those of `clientTiles`.
+ */
+export function openConsole(profile: Profile, { canOpen = () => true, tools, countMore, listed, ...parts }: Own = {}) {
+  const { mode, many, none, noMatch } = profile
+  const askClients = (refresh: boolean) => ask(lists[mode], { refresh })
+  const [session, early] = [ask(`${mode}GetSession`), askClients(false)]
+  forgetCompany()
+  document.title = profile.title
+  show(html`${signInMarkup(profile)}${listMarkup(profile, tools)}`)
 
   const grid = the('#grid')
+  const companies = clientTiles(grid, parts)
+  const { clients, tiles, clientAt } = companies
   const search = the<HTMLInputElement>('#search')
   const note = the('#note')
-  let clients: readonly Client[] = []
-  let texts: string[] = []
   /** False until the list is there. A search waits for it, and so does an Enter in the search (`isPressed`). */
   let isRead = false
   let isPressed = false
-  const tiles = () => grid.children as HTMLCollectionOf<HTMLElement>
-
-  const tile = (
-    client: Client,
-  ) => html`<li class="client ${look(client)}" title="${help(client)}"><button type="button" class="client-open"><i>${initials(nameOf(client))}</i>
-<b>${nameOf(client)}</b><span>${placeOf(client)}</span><code>${client.secure_code}</code></button>${extras?.(client)}</li>`
 
   function say(text: string | Markup) {
     note.hidden = text === ''
@@ -84,29 +106,13 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
   function filter() {
     isPressed = false
     if (!isRead) return
-    const wanted = search.value.trim().toLowerCase()
-    if (wanted) drawOthers()
-    let shown = 0
-    const all = tiles()
-    for (const [place, text] of texts.entries()) {
-      const isFound = text.includes(wanted)
-      if (isFound) shown++
-      if (all[place]?.hidden === isFound) all[place].hidden = !isFound
-    }
-    const isEmpty = clients.length === 0 && none !== undefined
-    the('#count').textContent = isEmpty ? '' : `${shown} of ${clients.length} ${many}${countMore?.(clients) ?? ''}`
+    const shown = companies.find(search.value.trim().toLowerCase())
+    const isEmpty = clients().length === 0 && none !== undefined
+    the('#count').textContent = isEmpty ? '' : `${shown} of ${clients().length} ${many}${countMore?.(clients()) ?? ''}`
     say(isEmpty ? html`<b>${none.title}</b><p>${none.hint}</p>` : shown === 0 ? `${noMatch} "${search.value.trim()}"` : '')
   }
-  /** Draws the tiles after the first `IN_SIGHT`, unless they are drawn. */
-  let drawOthers = () => {}
-  function draw() {
-    grid.innerHTML = html`${clients.slice(0, IN_SIGHT).map(tile)}`.text
-    drawOthers = () => {
-      drawOthers = () => {}
-      grid.insertAdjacentHTML('beforeend', html`${clients.slice(IN_SIGHT).map(tile)}`.text)
-    }
-    requestAnimationFrame(() => setTimeout(() => drawOthers()))
-    texts = clients.map(searchText)
+  function draw(now: readonly Client[]) {
+    companies.draw(now)
     filter()
   }
 
@@ -132,20 +138,17 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
       the('#finding').hidden = true
       if (isEnded(reply)) return
       if (reply.status !== 200) return say(explained(reply.message || 'Could not load clients'))
-      clients = reply.data ?? []
       isRead = true
       const wasPressed = isPressed
-      draw()
-      listed?.(clients)
+      draw(reply.data ?? [])
+      listed?.(clients())
       if (wasPressed) openFound()
     },
   )
   async function load(refresh: boolean) {
     the('#finding').hidden = false
     say('')
-    drawOthers = () => {}
-    grid.replaceChildren()
-    clients = texts = []
+    companies.draw([])
     isRead = false
     the('#count').textContent = ''
     await read(refresh)
@@ -166,79 +169,44 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
 
   const enter = once(async (client: Client, opening: () => Promise<Opened> = () => ask(openings[mode], client.secure_code)) => {
     if (!canOpen(client)) return
-    const marked = [tiles()[clients.indexOf(client)], document.body]
+    const marked = [tiles()[clients().indexOf(client)], document.body]
     // Most companies open sooner, and drawing the page once more would only delay them.
     const waits = setTimeout(() => {
       for (const element of marked) element?.classList.add('opening')
     }, 100)
-    const { success, message, locked } = await opening().catch((): Opened => ({ success: false }))
-    if (success) {
+    const answer = await opening().catch((): Opened => ({ success: false }))
+    if (answer.success) {
       forgetCompany()
       location.replace('/home')
       return new Promise<void>(() => {}) // never ends, so that nothing here can be pressed again
     }
     clearTimeout(waits)
     for (const element of marked) element?.classList.remove('opening')
-    if (locked && !client.locked) {
+    if (answer.locked && !client.locked) {
       client.locked = true
-      draw()
+      draw(clients())
     }
-    const { box, closed } = openBox({
-      title: `${locked ? '🔒 ' : ''}${nameOf(client)}`,
-      says: `Secure code ${client.secure_code}`,
-      body: html`<p class="said" role="alert"></p>`,
-      foot: html`<button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button>`,
-    })
-    tell(the('.said', box), explained(message || 'Could not open client'))
-    void closed.then(async () => (await ask(`${mode}GetSession`)).loggedIn || isEnded({ status: 401, message }))
+    void sayRefused(client, answer).then(async () => (await ask(`${mode}GetSession`)).loggedIn || isEnded({ status: 401, message: answer.message }))
   })
 
-  const clientAt = (element: Element | null) => clients[[...tiles()].indexOf(element?.closest('.client') as HTMLElement)]
   grid.addEventListener('click', ({ target }) => {
     const pressed = (target as Element).closest('button')
     const client = clientAt(target as Element)
     if (client && (!pressed || pressed.matches('.client-open'))) void enter(client)
   })
 
-  async function showActivity() {
-    const { box } = openBox({
-      title: 'My recent activity',
-      says: 'Last 30 events. Anything you don’t recognise → change your password.',
-      body: html`<p class="said">Loading…</p>`,
-      foot: html`<button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Close</button>`,
-    })
-    const reply = await ask(`${mode}MyActivity`)
-    if (isEnded(reply)) return
-    if (reply.status !== 200) return tell(the('.said', box), explained(reply.message || 'Could not load'))
-    the('.modal-body', box).innerHTML = html`<table class="list"><thead><tr><th>When</th><th>What</th><th>IP address</th></tr></thead><tbody>${(
-      reply.data ?? []
-    ).map(
-      ({ created_at, action, secure_code, detail, ip }) =>
-        html`<tr><td>${createdText(created_at)}</td><td>${labelOf(action)} ${secure_code}${detail && html`<span class="second">${detail}</span>`}</td><td>${ip}</td></tr>`,
-    )}</tbody></table>`.text
-  }
-
   search.addEventListener('input', filter)
   the('#refreshBtn').addEventListener('click', () => void load(true))
-  the('#activityBtn').addEventListener('click', () => void showActivity())
+  the('#activityBtn').addEventListener('click', () => void showActivity(mode, isEnded))
   the('#logoutBtn').addEventListener('click', () => void ask(`${mode}Logout`))
 
   const isShown = () => !the('#console').hidden && !topModal()
-  const shownTiles = () => [...grid.querySelectorAll<HTMLElement>('.client:not([hidden]) .client-open')]
   function openFound() {
-    const found = shownTiles()
+    const found = companies.found()
     if (found.length === 1) void enter(clientAt(found[0]!)!)
     else found[0]?.focus()
   }
   const isOnTile = () => document.activeElement?.matches('.client-open') ?? false
-  function move(arrow: Arrow) {
-    const all = shownTiles()
-    const places = all.map(tile => {
-      const { left, top, width, height } = tile.parentElement!.getBoundingClientRect()
-      return { x: left + width / 2, y: top + height / 2, width, height }
-    })
-    all[tileBeside(arrow, all.indexOf(document.activeElement as HTMLElement), places)]!.focus()
-  }
   enterLeadsOn()
   addKeys([
     { key: '/', when: () => isShown() && !document.activeElement?.matches('input, select, textarea'), act: '#search' },
@@ -247,9 +215,13 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
       when: () => isShown() && document.activeElement === search,
       act: () => (isRead ? openFound() : void (isPressed = true)),
     },
-    { key: 'ArrowDown', when: () => isShown() && document.activeElement === search, act: () => shownTiles()[0]?.focus() },
-    ...(['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown'] as const).map(key => ({ key, when: () => isShown() && isOnTile(), act: () => move(key) })),
+    { key: 'ArrowDown', when: () => isShown() && document.activeElement === search, act: () => companies.found()[0]?.focus() },
+    ...(['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown'] as const).map(key => ({
+      key,
+      when: () => isShown() && isOnTile(),
+      act: () => companies.move(key),
+    })),
   ])
 
-  return { open: () => open(session), load, enter, isEnded, isShown, clientAt, tiles, clients: () => clients }
+  return { open: () => open(session), load, enter, isEnded, isShown, clientAt, tiles, clients }
 }

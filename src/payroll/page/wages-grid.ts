@@ -36,36 +36,77 @@ const about: Partial<Record<Entered, string>> = {
 }
 const shown = (amount: number) => (amount ? money(amount) : '')
 
-/**
- * Shows in `into` the wages of the day in `date`, with boxes to type into. Returns the `list`, `load`, which reads the day again, `save`, and `show`, which
- * moves the cursor to an employee. `saved` is called when a day's wages were saved, and is given that day; `loaded` is called each time wages were read.
- */
-export function wagesGrid({
-  into,
-  date,
-  search,
-  saved,
-  loaded,
-}: {
-  into: HTMLElement
-  date: HTMLInputElement
-  search: HTMLInputElement
-  saved: (day: string) => unknown
-  loaded: () => unknown
-}) {
-  const record = ({ id }: Line) => `wages:${id}`
-  let lines: readonly Line[] = []
-  const saveButton = () => the<HTMLButtonElement>('#savePayrollBtn')
-  /** Returns the text a box starts with: the stored amount, else the suggested gross. */
-  const start = ({ stored, hint }: Line, part: Entered) => (stored ? shown(stored[part]) : part === 'gross' && hint && hint.gross > 0 ? shown(hint.gross) : '')
+/** Returns the text that an employee's box starts with: the stored amount, else the suggested gross. */
+const start = ({ stored, hint }: Line, part: Entered) => (stored ? shown(stored[part]) : part === 'gross' && hint && hint.gross > 0 ? shown(hint.gross) : '')
 
+/** Returns an employee's cell, with how the suggested gross was worked out, and the button that takes it over. */
+function employeeCell(line: Line) {
+  const hint = hintOf(line.hint, line.stored)
+  const use = hint?.use && html`<button type="button" class="use" tabindex="-1" title="Put this amount in Gross (then Save Payroll)">Use</button>`
+  const text = hint
+    ? html`<span title="Gross from Harlo attendance — only Present days count, week offs are not deducted">${hint.text}</span>`
+    : line.phone || 'Employee'
+  return who(line.emp_name, text, use || false)
+}
+
+/** Returns the foot of the list: how many employees earn something, and the sum of each column. */
+function footOf(rows: readonly Amounts[]) {
+  const totals = totalsOf(rows)
+  const earning = rows.filter(({ gross, net }) => gross !== 0 || net !== 0).length
+  const cell = (part: Entered) => html`<td class="amount">${totals[part].toFixed(2)}</td>`
+  return html`<tr><td>${grouped(earning)} of ${grouped(rows.length)} employees<span class="muted"> · deductions ${money(deducted(totals))}</span></td>
+        ${entered.map(cell)}<td class="amount"><b>${money(totals.net)}</b></td></tr>`
+}
+
+/**
+ * Returns the text beside the save button: how many wages the day has, and what is kept back for advances. `left`: what HR would keep back beside that; above 0
+ * it gets a button.
+ */
+function outcomeOf(day: string, rows: readonly Amounts[], left: number) {
+  const back = rows.filter(({ rfd }) => rfd > 0)
+  return html`${counted(rows.filter(({ gross }) => gross > 0).length, 'wage')} of ${dayInWords(day)}.${
+    back.length > 0 && html` <b>₹ ${money(totalsOf(back).rfd)}</b> is kept back for ${back.length === 1 ? 'an advance' : `${back.length} advances`}.`
+  }${
+    left > 0 &&
+    html` <button type="button" class="btn btn-row" id="keepBack" title="PF, ESI, PT and advances as HR has them. Nothing is saved yet.">Keep back ₹ ${money(left)}<span class="key">ALT+U</span></button>`
+  }`
+}
+
+/** True when HR would keep back something that the stored or suggested wages lack. Wages filled in automatically may lack only the advance. */
+function isUnkept({ hint, stored }: Line) {
+  if (!hint?.kept) return false
+  return !stored || (!hintOf(hint, stored) && (deducted(stored) === 0 || (stored.rfd === 0 && hint.kept.rfd > 0)))
+}
+
+/** Reads all employees, each with the wages stored for the day and the suggested gross. */
+async function readWages(day: string): Promise<Line[]> {
+  const [employees, stored, hints] = await Promise.all([must('getEmployees_master'), must('getPayrollByDate', day), ask('payrollWageGross', { date: day })])
+  const byId = new Map(stored.map(fromStored).map(row => [row.emp_id, row]))
+  const why = new Map(hints.map(hint => [hint.emp_id, hint]))
+  return employees.map(employee => ({ ...employee, stored: byId.get(employee.id), hint: why.get(employee.id) }))
+}
+
+const record = ({ id }: Line) => `wages:${id}`
+
+interface Around {
+  date: HTMLElement
+  search: HTMLElement
+  saveButton: () => HTMLElement
+  /** Is called after each change of an amount. */
+  changed: () => unknown
+}
+/**
+ * Returns the boxes for all amounts of the employees, and `amountsOf`, which returns an employee's amounts as they are typed. Keys lead from the boxes to the
+ * date, the search and the save button.
+ */
+function wageBoxes({ date, search, saveButton, changed }: Around) {
   const boxes = listBoxes<Line, Entered>({
     record,
     last: '#savePayrollBtn',
     columns: Object.fromEntries(
       entered.map(part => [part, { says: heads[part], hint: () => '0', start: (row: Line) => start(row, part) }]),
     ) as unknown as Parameters<typeof listBoxes<Line, Entered>>[0]['columns'],
-    changed: () => sum(),
+    changed,
     ways: cursor => ({
       ArrowLeft: () => cursor.along(-1, true),
       ArrowRight: () => cursor.along(1, true),
@@ -88,7 +129,30 @@ export function wagesGrid({
     const typed = Object.fromEntries(entered.map(part => [part, toPaise(parseCurrency(texts[part], true))])) as Omit<Amounts, 'net'>
     return { ...typed, net: line.stored && !boxes.isTyped(line) ? line.stored.net : netOf(typed) }
   }
+  return { ...boxes, amountsOf }
+}
 
+/**
+ * Shows in `into` the wages of the day in `date`, with boxes to type into. Returns the `list`, `load`, which reads the day again, `save`, and `show`, which
+ * moves the cursor to an employee. `saved` is called when a day's wages were saved, and is given that day; `loaded` is called each time wages were read.
+ */
+export function wagesGrid({
+  into,
+  date,
+  search,
+  saved,
+  loaded,
+}: {
+  into: HTMLElement
+  date: HTMLInputElement
+  search: HTMLInputElement
+  saved: (day: string) => unknown
+  loaded: () => unknown
+}) {
+  let lines: readonly Line[] = []
+  const saveButton = () => the<HTMLButtonElement>('#savePayrollBtn')
+
+  const { amountsOf, ...boxes } = wageBoxes({ date, search, saveButton, changed: () => sum() })
   const column = (part: Entered): Column<Line> => ({ name: part, head: heads[part], about: about[part], ...boxes.column(part) })
   const list = listTable<Line>({
     into,
@@ -100,18 +164,7 @@ export function wagesGrid({
     words: ({ emp_name }) => emp_name.toLowerCase(),
     name: ({ emp_name }) => emp_name,
     columns: [
-      {
-        name: 'emp_name',
-        head: 'Employee',
-        show(line) {
-          const hint = hintOf(line.hint, line.stored)
-          const use = hint?.use && html`<button type="button" class="use" tabindex="-1" title="Put this amount in Gross (then Save Payroll)">Use</button>`
-          const text = hint
-            ? html`<span title="Gross from Harlo attendance — only Present days count, week offs are not deducted">${hint.text}</span>`
-            : line.phone || 'Employee'
-          return who(line.emp_name, text, use || false)
-        },
-      },
+      { name: 'emp_name', head: 'Employee', show: employeeCell },
       ...entered.map(column),
       {
         name: 'net',
@@ -124,14 +177,7 @@ export function wagesGrid({
         },
       },
     ],
-    foot() {
-      const rows = lines.map(amountsOf)
-      const totals = totalsOf(rows)
-      const earning = rows.filter(({ gross, net }) => gross !== 0 || net !== 0).length
-      const cell = (part: Entered) => html`<td class="amount">${totals[part].toFixed(2)}</td>`
-      return html`<tr><td>${grouped(earning)} of ${grouped(rows.length)} employees<span class="muted"> · deductions ${money(deducted(totals))}</span></td>
-        ${entered.map(cell)}<td class="amount"><b>${money(totals.net)}</b></td></tr>`
-    },
+    foot: () => footOf(lines.map(amountsOf)),
     empty: 'No employees yet — add them in Employee Master first.',
     unfound: 'No matching employees',
   })
@@ -147,30 +193,12 @@ export function wagesGrid({
     list.resum()
     tell()
   }
+  /** Returns the rows that lack something that HR would keep back. Those that somebody has typed into stay as they are. */
+  const unkept = () => lines.filter(line => isUnkept(line) && !boxes.isTyped(line))
   function tell() {
-    const rows = lines.map(amountsOf)
-    const back = rows.filter(({ rfd }) => rfd > 0)
-    const kept = totalsOf(back).rfd
     const left = sumOf(unkept().map(({ hint, stored }) => sumOf(Object.values(hint!.kept!)) - (stored ? deducted(stored) : 0)))
-    the('#payrollOutcome').innerHTML = date.value
-      ? html`${counted(rows.filter(({ gross }) => gross > 0).length, 'wage')} of ${dayInWords(date.value)}.${
-          back.length > 0 && html` <b>₹ ${money(kept)}</b> is kept back for ${back.length === 1 ? 'an advance' : `${back.length} advances`}.`
-        }${
-          left > 0 &&
-          html` <button type="button" class="btn btn-row" id="keepBack" title="PF, ESI, PT and advances as HR has them. Nothing is saved yet.">Keep back ₹ ${money(left)}<span class="key">ALT+U</span></button>`
-        }`.text
-      : ''
+    the('#payrollOutcome').innerHTML = date.value ? outcomeOf(date.value, lines.map(amountsOf), left).text : ''
   }
-  /**
-   * True when HR would keep back something that the row lacks, and nobody has changed the suggested wages. Wages filled in automatically may lack only the
-   * advance.
-   */
-  function isUnkept(line: Line) {
-    const { hint, stored } = line
-    if (!hint?.kept || boxes.isTyped(line)) return false
-    return !stored || (!hintOf(hint, stored) && (deducted(stored) === 0 || (stored.rfd === 0 && hint.kept.rfd > 0)))
-  }
-  const unkept = () => lines.filter(isUnkept)
   /** Fills in the deductions that HR suggests. */
   function keepBack() {
     boxes.keep(unkept(), ({ hint }) => {
@@ -189,12 +217,7 @@ export function wagesGrid({
 
   const entry = dayEntry<Line[]>({
     key: () => date.value,
-    async read(day) {
-      const [employees, stored, hints] = await Promise.all([must('getEmployees_master'), must('getPayrollByDate', day), ask('payrollWageGross', { date: day })])
-      const byId = new Map(stored.map(fromStored).map(row => [row.emp_id, row]))
-      const why = new Map(hints.map(hint => [hint.emp_id, hint]))
-      return employees.map(employee => ({ ...employee, stored: byId.get(employee.id), hint: why.get(employee.id) }))
-    },
+    read: readWages,
     show(rows, isAgain) {
       place(rows ?? [], isAgain)
       loaded()

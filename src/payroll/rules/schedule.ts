@@ -42,6 +42,8 @@ export function inWords({ frequency, week_day, month_day }: Schedule) {
   return month_day === 31 ? 'on the last day of every month' : `on the ${ordinal(month_day)} of every month`
 }
 
+/** Returns the month of a day: "2026-08". */
+export const ymOf = (day: Day) => day.slice(0, 7)
 /** Returns the month before a day's own: "2026-07" for any day of August. */
 export const monthBefore = (day: Day) => addMonths(monthStart(day), -1).slice(0, 7)
 
@@ -49,6 +51,8 @@ export interface Time {
   from: Day
   to: Day
 }
+/** Returns all days of a month, such as "2026-08". */
+export const wholeMonth = (ym: string): Time => ({ from: `${ym}-01`, to: monthEnd(`${ym}-01`) })
 /** Returns the period that an automatic fill on `day` pays: that day for "daily", the seven days before for "weekly", the whole month before for "monthly". */
 export function timeOf(frequency: Frequency, day: Day): Time {
   if (frequency === 'daily') return { from: day, to: day }

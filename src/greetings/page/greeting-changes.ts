@@ -1,0 +1,71 @@
+// What the team does with a greeting on the server: it adds photos and videos, chooses the main one, and deletes files or the whole greeting.
+import { refusal } from '../../consoles/page/team-page.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import type { Greeting } from '../operations.ts'
+import { greetingName } from '../rules/frame.ts'
+import { longDate } from '../rules/season.ts'
+import { MOST, toUpload } from '../rules/uploads.ts'
+
+interface After {
+  /** Shows the changed greeting as the server has returned it. `place`: which of its files to show; without it the same as before. */
+  take: (event: Greeting | undefined, place?: number) => unknown
+  /** Reads the calendar again. */
+  reload: () => Promise<unknown>
+}
+
+/** Reads a greeting after an upload, and counts the files that are new there: when only the answer got lost, nothing is sent again. */
+async function arrivedOf({ id, event_date: day = '', media = [] }: Greeting) {
+  const event = (await ask('eventList', { from: day, to: day })).data?.find(one => one.id === id)
+  return { event, count: (event?.media ?? []).filter(item => !media.some(known => known.id === item.id)).length }
+}
+
+/**
+ * Returns `upload`, which adds files of this PC to a greeting; `remove`, which deletes a greeting; `removeFile`, which deletes one of its files; and `makeMain`,
+ * which puts a file first. Each tells the user how it went.
+ */
+export function greetingChanges({ take, reload }: After) {
+  /** Shows why a change failed, and reads the calendar anew: the change may have been made all the same, or by somebody else. */
+  function refused(why: string) {
+    ui.toast(why, 'error')
+    return reload()
+  }
+  return {
+    async upload(paths: readonly string[], event: Greeting | undefined) {
+      if (!event) return ui.toast('Create or select an event first', 'error')
+      const fit = toUpload(paths)
+      if (fit.length === 0) return ui.toast('Only photos (JPG, PNG, WebP, GIF) and videos (MP4, WebM, MOV)', 'error')
+      if (paths.length > MOST) ui.toast(`Uploading the first ${MOST} files`, 'info')
+      const reply = await ui.busy(`Uploading ${fit.length} file(s)…`, () => ask('eventsUpload', { event_id: event.id!, paths: fit }))
+      const arrived = await arrivedOf(event)
+      take(arrived.event)
+      const why = arrived.count === fit.length ? '' : refusal(reply, 'Upload failed')
+      if (why) return ui.toast(why, 'error')
+      ui.toast(`${fit.length} file(s) uploaded`)
+    },
+    async remove(event: Greeting) {
+      const { length } = event.media ?? []
+      const text = `“${greetingName(event)}” on ${longDate(event.event_date ?? '')} and its ${length} photo / video file(s) will be removed for every client.`
+      if (!(await ui.ask({ title: 'Delete event?', text, yes: 'Delete event', no: 'Cancel' }))) return
+      const why = refusal(await ask('eventDelete', event.id!), 'Could not delete')
+      if (why) return refused(why)
+      ui.toast('Event deleted')
+      await reload()
+    },
+    async removeFile(id: number) {
+      const text = 'The photo / video is removed from the event for every client.'
+      if (!(await ui.ask({ title: 'Delete this file?', text, yes: 'Delete file', no: 'Cancel' }))) return
+      const reply = await ask('eventMediaDelete', id)
+      const why = refusal(reply, 'Could not delete')
+      if (why) return refused(why)
+      take(reply.data, 0)
+      ui.toast('File deleted')
+    },
+    async makeMain(id: number) {
+      const reply = await ask('eventMediaCover', id)
+      const why = refusal(reply, 'Could not update')
+      if (why) return refused(why)
+      take(reply.data, 0)
+    },
+  }
+}

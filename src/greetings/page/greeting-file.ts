@@ -1,0 +1,179 @@
+// The foot below the designs: it says which file the greeting on show becomes, makes this file while the user still looks at the greeting, saves and shares it.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Greeting, MadeFile, Media, Org } from '../operations.ts'
+import { greetingName, mediaAddress } from '../rules/frame.ts'
+import { isTallRatio } from '../rules/look.ts'
+import { shareText } from '../rules/season.ts'
+import { aspectRatio } from './frame-view.ts'
+import { openMaking, type Progress, type Report, type Wanted } from './making.ts'
+
+/** A greeting as it is on show: with the chosen design, photo or video. */
+export interface OnShow {
+  event: Greeting
+  media: Media | undefined
+  org: Org
+  mediaBase: string
+}
+/** A file that was made: a picture by the host, under this address; a video by the page, as a blob. */
+type Made = Omit<MadeFile, 'made'> & { made: string | Blob }
+
+export const isVideo = (item: Media | undefined) => item?.media_type === 'video'
+
+export const fileFoot = html`<footer>
+  <div><button type="button" class="btn btn-primary" id="greetSave" data-kbd="save" data-hint="ALT+S"></button><button type="button" class="btn btn-quiet" id="greetShare">Share</button></div>
+  <div class="greet-making" role="status" hidden><b></b><progress max="100" aria-label="How far it is"></progress><small></small></div>
+  <div class="greet-shared" hidden><span></span><div><button type="button" class="btn btn-quiet" data-target="whatsapp">WhatsApp</button><button type="button" class="btn btn-quiet" data-target="email">Email</button><button type="button" class="btn btn-quiet" data-target="folder">Folder</button></div></div>
+  <p id="greetHint"></p></footer>`
+
+/** Returns the width of a greeting's photo or video divided by its height; 0 without one. */
+const shapeOf = async ({ media, mediaBase }: OnShow) => (media ? aspectRatio(mediaAddress(mediaBase, media), media.media_type) : 0)
+
+async function picture(greeting: OnShow, name: string, report: Report): Promise<Made> {
+  report({ title: 'Creating your greeting…', about: 'Adding your business details to the design.', percent: 30 })
+  const { success, message, png } = await ask('eventsRenderFrame', { ...greeting, tall: isTallRatio(await shapeOf(greeting)) })
+  if (!success || !png) throw new Error(message || 'Could not create the image')
+  report({ percent: 90 })
+  return { name, ext: 'png', made: png }
+}
+
+/** Returns how the file of a greeting is made: a video, or a picture. */
+function fileOf(greeting: OnShow): Wanted<Made> {
+  const { event, org, media, mediaBase } = greeting
+  const name = `${greetingName(event)} ${org.org_name ?? ''}`.trim()
+  return {
+    key: JSON.stringify([event, org, media?.id, media?.url_path]),
+    async make(report, givenUp) {
+      if (!isVideo(media)) return picture(greeting, name, report)
+      const { makeVideo } = await import('./make-video.ts')
+      const video = await makeVideo({ event, org, address: mediaAddress(mediaBase, media!) }, report, givenUp)
+      return video && { name, ext: video.ext, made: video.file }
+    },
+  }
+}
+
+/** Gives a made file to the host, and returns the address under which the host has it. */
+async function handOver(made: string | Blob) {
+  if (typeof made === 'string') return made
+  const address = URL.createObjectURL(made)
+  try {
+    const taken = await ask('eventsTakeFile', address)
+    if (!taken) throw new Error('Could not save the file')
+    return taken
+  } finally {
+    URL.revokeObjectURL(address)
+  }
+}
+
+/**
+ * Lets the user save and share the greeting on show, by the buttons of `fileFoot`, which `view` contains. `onShow` returns the greeting; undefined when there is
+ * none. Returns `renew`, to be called whenever `onShow` has changed, and `end`, which drops unfinished files.
+ */
+export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined) {
+  const find = <E extends HTMLElement>(selector: string) => the<E>(selector, view)
+  const stage = find('.greet-stage > div')
+  let isWorking = false
+  let sharedFile = ''
+  let hasEnded = false
+
+  let shownAt = 0
+  function showProgress(progress?: Progress) {
+    const box = find('.greet-making')
+    box.hidden = !progress
+    if (!progress || (progress.percent < 99 && Date.now() - shownAt < 300)) return
+    shownAt = Date.now()
+    the('b', box).textContent = progress.title
+    the('small', box).textContent = progress.about
+    the<HTMLProgressElement>('progress', box).value = progress.percent
+  }
+  /** Plays videos of the greeting on show. Their blurred copies rest while a file is made: they take most of the PC's power. */
+  const play = (videos: string) => stage.querySelectorAll<HTMLVideoElement>(videos).forEach(video => void video.play().catch(() => {}))
+  const making = openMaking<Made>(showProgress, on => {
+    if (on) for (const glow of stage.querySelectorAll<HTMLVideoElement>('.fr-amb')) glow.pause()
+    else if (!isWorking) play('.fr-amb')
+  })
+
+  /** Waits for the file and hands it to `act`. All that moves rests meanwhile, to leave the PC's power to the file. */
+  async function work(act: (file: MadeFile) => Promise<unknown>) {
+    const greeting = onShow()
+    if (isWorking || !greeting) return
+    isWorking = true
+    const buttons = [find('#greetSave'), find('#greetShare')]
+    for (const button of buttons) button.ariaDisabled = 'true' // the cursor stays on it, and Esc closes
+    for (const video of stage.querySelectorAll('video')) video.pause()
+    view.classList.add('resting')
+    try {
+      const file = await making.file(fileOf(greeting))
+      if (file && !hasEnded) await act({ ...file, made: await handOver(file.made) })
+    } catch (error) {
+      console.error(error)
+      ui.toast((error as Error).message || 'Something went wrong', 'error', '', 5000)
+    } finally {
+      isWorking = false
+      view.classList.remove('resting')
+      play('video')
+      for (const button of buttons) button.ariaDisabled = null
+    }
+  }
+  /** Throws, and has the file made again the next time: it may be gone. */
+  function failed(message = 'Something went wrong') {
+    making.forget()
+    throw new Error(message)
+  }
+  const save = () =>
+    work(async file => {
+      const { success, canceled, message, filePath = '' } = await ask('eventsSaveFile', file)
+      if (canceled) return
+      if (!success) failed(message)
+      ui.toast('Saved', 'success', filePath.split(/[\\/]/).at(-1), 6000, { label: 'Show in folder', press: () => ask('eventsShowInFolder', filePath) })
+    })
+  const share = () =>
+    work(async file => {
+      const { success, message, filePath = '', clipboardCopied } = await ask('eventsShareFile', file)
+      if (!success) failed(message)
+      sharedFile = filePath
+      find('.greet-shared').hidden = false
+      find('.greet-shared span').textContent = clipboardCopied
+        ? 'Your greeting is copied. Open a chat or a mail, and paste it there with Ctrl+V.'
+        : 'Your greeting is ready. Take it from its folder into a chat or a mail.'
+    })
+
+  /** Tells below the buttons what is saved: a video, or a picture of which size. */
+  async function sayWhat(greeting: OnShow) {
+    const hint = find('#greetHint')
+    if (isVideo(greeting.media)) {
+      hint.innerHTML =
+        html`The video is saved <b>with this frame around it</b> (and its sound). It is prepared in the background while you look at it, so Download / Share are quick.`.text
+      return
+    }
+    const ratio = await shapeOf(greeting)
+    if (onShow()?.media === greeting.media)
+      hint.textContent = `Saved as a 1080 × ${isTallRatio(ratio) ? 2340 : 1350} picture — perfect for WhatsApp status, Instagram and Facebook.`
+  }
+
+  find('#greetSave').addEventListener('click', save)
+  find('#greetShare').addEventListener('click', share)
+  find('.greet-shared').addEventListener('click', ({ target }) => {
+    const { target: where } = (target as Element).closest<HTMLElement>('button')?.dataset ?? {}
+    const greeting = onShow()
+    if (where === 'folder') void ask('eventsShowInFolder', sharedFile)
+    else if (where) void ask('eventsOpenShareTarget', { target: where, text: greeting ? shareText(greeting.event, greeting.org.org_name ?? '') : '' })
+  })
+
+  return {
+    renew() {
+      find('.greet-shared').hidden = true
+      const greeting = onShow()
+      if (!greeting) return making.end()
+      find('#greetSave').textContent = isVideo(greeting.media) ? '⬇ Download video' : '⬇ Download image'
+      void sayWhat(greeting)
+      making.prepare(fileOf(greeting))
+    },
+    end() {
+      hasEnded = true
+      making.end()
+    },
+  }
+}

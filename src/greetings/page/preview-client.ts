@@ -1,0 +1,53 @@
+// The choice of the customer for whom the team sees its greetings.
+import { refusal } from '../../consoles/page/team-page.ts'
+import type { Client } from '../../consoles/rules/clients.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Org } from '../operations.ts'
+import { sample } from '../rules/planner.ts'
+
+const CLIENT = 'em.previewCode'
+
+/** Returns the choices: the sample company and all customers. At first the one that this PC remembers is chosen, else the first with a name. */
+function choicesOf(clients: readonly Client[]) {
+  const kept = localStorage.getItem(CLIENT)
+  const isThere = clients.some(({ secure_code }) => secure_code === kept)
+  const chosen = isThere || kept === '' ? kept! : (clients.find(({ org_name }) => org_name)?.secure_code ?? '')
+  const option = (code: string, text: string) => html`<option value="${code}"${code === chosen && html` selected`}>${text}</option>`
+  return html`${option('', 'Sample organisation')}${clients.map(({ secure_code, org_name }) => option(secure_code, `${org_name || '(no organisation yet)'} [${secure_code}]`))}`
+}
+
+/**
+ * Fills the select with the customers. Returns a function that reads the chosen customer's organisation: the sample company when none is chosen, or when it
+ * can't be read. `changed` is called when the user chooses another one.
+ */
+export function previewClient(select: HTMLSelectElement, changed: () => void): () => Promise<Org> {
+  const fill = (clients: readonly Client[]) => void (select.innerHTML = choicesOf(clients).text)
+  fill([])
+  const ready = ask('supportListTenants', { refresh: false }).then(({ status, data = [] }) =>
+    fill(status === 200 ? data.filter(({ available }) => available) : []),
+  )
+  select.addEventListener('change', () => {
+    localStorage.setItem(CLIENT, select.value)
+    changed()
+  })
+
+  const orgs = new Map<string, Org>()
+  return async () => {
+    await ready
+    const code = select.value
+    if (!code) return sample
+    const known = orgs.get(code)
+    if (known) return known
+    const reply = await ask('eventOrgPreview', code)
+    const why = refusal(reply, 'Could not load this client')
+    if (why) {
+      ui.toast(why, 'error')
+      return sample
+    }
+    const org = reply.data && Object.keys(reply.data).length > 0 ? reply.data : sample
+    orgs.set(code, org)
+    return org
+  }
+}
