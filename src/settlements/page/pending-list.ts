@@ -219,7 +219,7 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
   the('#excelBtn').addEventListener('click', exported('xlsx'))
   the('#pdfBtn').addEventListener('click', exported('pdf'))
 
-  const isInGroups = () => !topModal() && !document.activeElement?.matches('input, select, textarea')
+  const isInGroups = () => !kind.flat && !topModal() && !document.activeElement?.matches('input, select, textarea')
   addKeys([
     { key: 'Alt+G', label: 'Load again', act: () => void loadAll() },
     ...kinds.flatMap(own => (own.tab ? { key: `Alt+${own.tab[1]}`, label: own.tab[0], group: 'Go to', act: () => void choose(own) } : [])),
