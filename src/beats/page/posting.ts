@@ -1,7 +1,7 @@
 // Turns collected money into a receipt. The collection is first taken for posting, so that nobody else posts it, and then divided among the customer's open
 // bills.
 
-import { settlementPopup } from '../../settlements/page/settlement-popup.ts'
+import { paySeveralPopup } from '../../settlements/page/pay-several.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -30,8 +30,8 @@ export function posting({ changed, markPosted, me }: Around) {
   let state: 'taken' | 'refused' | 'tried' | 'done'
 
   const popup = onDemand(() =>
-    settlementPopup({
-      words: {
+    paySeveralPopup(
+      {
         word: 'receipt',
         entry: 'Invoice',
         entries: 'invoices',
@@ -39,15 +39,11 @@ export function posting({ changed, markPosted, me }: Around) {
         amount: 'Amount collected',
         mode: 'Received In',
         discount: '',
-        saved: ['Posted to Amount Pending'],
         bankAnew: true,
         typed: { used: 'Adjusted against bills', extra: "Extra → customer's advance", none: 'This customer has no pending bills.' },
         fixed: {
           title: 'Post Collection to Accounts',
           date: 'Receipt Date',
-          undated: 'Enter the receipt date',
-          noBank: 'Select the bank',
-          beyond: 'adjusted bills',
           save: 'Post Receipt',
           note: 'Oldest bills are filled first — you can change the split.',
           other: {
@@ -62,8 +58,8 @@ export function posting({ changed, markPosted, me }: Around) {
           },
         },
       },
-      changed: () => {},
-    }),
+      () => {},
+    ),
   )
 
   /** True when the collection is still taken by this user. If a colleague has taken it, it stays his. */
@@ -83,17 +79,16 @@ export function posting({ changed, markPosted, me }: Around) {
     }))
     const says = [`₹${money(amount)}`, payModes[pay_mode], ref_no && `Ref ${ref_no}`, `collected by ${salesman_name} on ${dashedDay(coll_date)}`]
     const origin = { id, day: coll_date, cus_id, due: Object.fromEntries(due.map(bill => [bill.id, bill.due])) }
-    await popup().openMany(
+    await popup().open(
       {
         says: says.filter(Boolean).join(' · '),
         discount: false,
-        asks: true,
+        advance: { beyond: 'adjusted bills', no: 'Cancel' },
+        lacks: { date: 'Enter the receipt date', bank: 'Select the bank' },
         selected: 'invoices',
-        nothing: ['No bill to adjust'],
         unsaved: 'Receipt not saved',
-        refusesOne: () => undefined,
+        done: 'Posted to Amount Pending',
         refusesShares: wrongShares,
-        payOne: async () => ({ success: false }),
         async payMany(settlement) {
           const receipt = { ...settlement, remarks: remarksOf(claim), origins: { collection: { ...origin, org_bank_id: settlement.org_bank_id } } }
           const answer = await ui.busy('Posting receipt...', () => ask('saveFullSettlement', receipt))
@@ -110,10 +105,8 @@ export function posting({ changed, markPosted, me }: Around) {
           }
         },
       },
-      cus_name,
-      cus_id,
+      { name: cus_name, party: cus_id },
       due,
-      null,
       { total_amount: amount, entry_date: coll_date, mode: pay_mode === cash ? 'cash' : 'bank', bank_ref_no: pay_mode === cash ? undefined : ref_no },
     )
   }

@@ -1,31 +1,56 @@
-// Draws the products and the bills of a customer's history.
-import type { Product } from '../../masters/operations.ts'
+// Draws the panel with the products and the bills of a customer's history.
+import type { Party, Product } from '../../masters/operations.ts'
 import { isService } from '../../masters/rules/product.ts'
 import type { Unanswered } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { rupees } from '../../toolkit/rules/inr.ts'
 import type { Bill } from '../../trade/page/bill.ts'
-import { type BoughtProduct, type BuyHistory, daysText, type EarlierBill, foundProducts, gapText, quantityText } from '../rules/buy-history.ts'
+import { type BoughtProduct, type BuyHistory, daysText, type EarlierBill, foundProducts, gapText, quantityText, subtitle } from '../rules/buy-history.ts'
+import './history.css'
 
-/** What the user has chosen in the dock. */
+/** The empty panel; `historyView` draws what it shows. */
+export const panelFrame = html`<aside id="pbhDock" aria-label="Customer buying history" data-no-unsaved hidden><header><div><b></b><small class="muted"></small></div><button type="button" class="btn btn-row" data-does="dismiss" title="Close (ALT+7 / 🕘 icon shows it again)">✕ Close</button></header>
+  <div class="pbh-tools"><button type="button" class="tab" data-tab="items">Items</button><button type="button" class="tab" data-tab="bills">Bills</button>
+    <input type="search" class="form-control" id="pbhSearch" placeholder="Search…" autocomplete="off" data-no-unsaved></div>
+  <div class="pbh-quick"><button type="button" data-does="tickDue" title="Tick the items whose usual gap has passed">Tick due</button>
+    <button type="button" data-does="tickLast" title="Tick the items of the last bill">Tick last bill</button><button type="button" data-does="clear" title="Clear all ticks">Clear</button></div>
+  <div class="pbh-body"></div>
+  <footer><p></p><button type="button" class="btn btn-quiet" data-does="addLast" title="Add every item of the last bill with the same qty">Add last bill</button>
+    <button type="button" class="btn btn-primary" data-does="addTicked"></button></footer></aside>`
+
+/** What the user has chosen in the panel. */
 export interface Choices {
+  tab: 'items' | 'bills'
   search: string
   ticked: ReadonlySet<number>
   /** The typed quantities, by product id. */
   typed: ReadonlyMap<number, string>
+  /** True while products are being put on the bill: no others can be added then. */
   isAdding: boolean
 }
 
+/** A customer's history, or why it couldn't be read; undefined while it is being read. */
+export type HistoryAnswer = BuyHistory | Unanswered | undefined
+export const isHistory = (answer: HistoryAnswer): answer is BuyHistory => answer !== undefined && !(answer instanceof Error)
+
+/** Returns the id of the product in whose row an element is. */
+export const idAt = (element: Element) => Number(element.closest<HTMLElement>('[data-id]')?.dataset.id)
+
 /** The text in place of a history that couldn't be read. */
-export const failure = ({ saysNo, message }: Unanswered) =>
+const failure = ({ saysNo, message }: Unanswered) =>
   html`<p>Couldn't load this customer's buying history.</p><p class="muted">${saysNo ? `${message}.` : 'Check the connection / restart the API server, then pick the customer again.'}</p>`
 
 /**
- * Returns the functions that draw a customer's buying history: `items` its products, and `bills` its earlier bills. The others find, for a product, its record,
- * its name, its quantity on the open bill (`inBill`) and the quantity to add (`toAdd`). `history` returns what was bought.
+ * Returns `draw`, which draws the panel (`dock`) for a customer, and `drawFoot`, which draws only the buttons at its foot. The others find, for a product, its
+ * record, its name, its quantity on the open bill (`inBill`) and the quantity to add (`toAdd`). `answer` returns what the panel shows.
  */
-export function historyView(bill: Bill, history: () => BuyHistory | undefined) {
+export function historyView(bill: Bill, dock: HTMLElement, answer: () => HistoryAnswer) {
+  const history = () => {
+    const now = answer()
+    return isHistory(now) ? now : undefined
+  }
   let listed = new Map<number, Product>()
   let from: readonly Product[] = []
   function productOf(id: number) {
@@ -82,5 +107,35 @@ export function historyView(bill: Bill, history: () => BuyHistory | undefined) {
     return html`${shown.map(bill => card(bill, isAdding))}${more && html`<p class="muted">Latest ${bills.length} of ${summary.bills} bills. All items from every bill are under “Items”.</p>`}`
   }
 
-  return { productOf, nameOf, inBill, toAdd, items, bills }
+  const button = (does: string) => the<HTMLButtonElement>(`[data-does=${does}]`, dock)
+  function drawFoot({ ticked, isAdding }: Choices) {
+    button('addTicked').textContent = `Add ticked (${ticked.size})`
+    button('addTicked').disabled = isAdding || ticked.size === 0
+    button('addLast').disabled = isAdding || !history()?.bills[0]?.items.length
+  }
+
+  /** Draws the panel again. The list keeps its place, unless it is to begin `fromTop`, and the cursor stays at its product. */
+  function draw({ cus_name }: Party, choices: Choices, fromTop: boolean) {
+    const now = answer()
+    const { tab } = choices
+    for (const link of dock.querySelectorAll<HTMLElement>('[data-tab]')) link.classList.toggle('active', link.dataset.tab === tab)
+    the('header b', dock).textContent = cus_name || 'Customer'
+    the('.pbh-quick', dock).hidden = button('addTicked').hidden = tab !== 'items'
+    const [says, content] = isHistory(now)
+      ? [subtitle(now, id => productOf(id) !== undefined), tab === 'items' ? items(now, choices) : bills(now, choices)]
+      : now
+        ? ["Couldn't load buying history", failure(now)]
+        : ['Loading buying history…', html`<p class="muted">Loading…</p>`]
+    the('header small', dock).textContent = says
+    const body = the('.pbh-body', dock)
+    const { scrollTop } = body
+    const cursor = document.activeElement
+    const place = body.contains(cursor) ? idAt(cursor!) : undefined
+    body.innerHTML = content.text
+    body.scrollTop = fromTop ? 0 : scrollTop
+    if (place) body.querySelector<HTMLElement>(`[data-id="${place}"] .cell`)?.focus({ preventScroll: true })
+    drawFoot(choices)
+  }
+
+  return { productOf, nameOf, inBill, toAdd, draw, drawFoot }
 }

@@ -11,8 +11,9 @@ import type { Period, StatementRow } from '../operations.ts'
 import { type KeyOf, refOf } from '../rules/ledger-kinds.ts'
 import { sortedByName } from '../rules/trial.ts'
 import { openAccount } from './account-popup.ts'
+import { nameColumn } from './ledger-columns.ts'
 import { ledgerList } from './ledger-list.ts'
-import { type Left, ledgerPages, nameColumn } from './ledger-pages.ts'
+import { type Left, ledgerPages } from './ledger-pages.ts'
 import { publishBookFiles } from './older-names.ts'
 import { ownerType, periodOf, yearOf } from './read-ledger.ts'
 import { hasLedgerPages } from './style.ts'
@@ -37,7 +38,7 @@ let byGroups = false
 const pages = ledgerPages({
   keyOf,
   period,
-  joinsReturns: true,
+  addsUpReturns: true,
   own: [the('.page-head'), the('#ledgerList')],
   state: () => ({ stmt: period() }),
 })

@@ -12,8 +12,8 @@ import { refOf } from '../rules/ledger-kinds.ts'
 import { footMarkup } from '../rules/sheets.ts'
 import { onOwnSide, type TrialLine, totalsOf } from '../rules/trial.ts'
 import { openAccount } from './account-popup.ts'
+import { nameColumn } from './ledger-columns.ts'
 import { ledgerList } from './ledger-list.ts'
-import { nameColumn } from './ledger-pages.ts'
 import { periodOf, previousResult } from './read-ledger.ts'
 
 const day = today(new Date())

@@ -89,7 +89,8 @@ export function rollupOf(row: StatementRow, opensBanks: boolean): Rollup | undef
 }
 
 /** True when the people whom a row adds up have no ledgers of their own, and are found by their names in the row's entries. */
-export const isNamedInEntries = (rollup: Rollup) => rollup === 'employee' || rollup.startsWith('advance_')
+export const isNamedInEntries = (rollup: Rollup): rollup is Exclude<Rollup, 'bank' | 'debtor' | 'creditor'> =>
+  rollup === 'employee' || rollup.startsWith('advance_')
 
 /** Returns the name of the person whose advance an entry is about: "Advance to Employee Ravi" → "Ravi"; "Unspecified" when there is none. */
 export function counterparty(particulars: string) {

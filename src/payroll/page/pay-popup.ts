@@ -2,7 +2,8 @@
 
 import type { WagesDue } from '../../books/payroll.ts'
 import { accountName } from '../../organisation/rules/banks.ts'
-import { settlementPopup, type Terms } from '../../settlements/page/settlement-popup.ts'
+import { payOnePopup } from '../../settlements/page/pay-one.ts'
+import type { TermsForOne } from '../../settlements/page/settlement-popup.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -15,13 +16,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { StoredPayment } from '../operations.ts'
 
-const common = {
-  discount: false,
-  selected: 'wages',
-  nothing: ['Nothing to pay'],
-  unsaved: 'Not saved',
-  payMany: async () => ({ success: false }),
-} satisfies Partial<Terms>
+const common = { discount: false, unsaved: 'Not saved' } satisfies Partial<TermsForOne>
 
 const accountOf = ({ in_bank, org_bank_name, org_acc_no }: StoredPayment) =>
   in_bank > 0 ? accountName({ org_bank_name: org_bank_name || 'Bank', org_acc_no }) : 'Cash'
@@ -31,23 +26,12 @@ const accountOf = ({ in_bank, org_bank_name, org_acc_no }: StoredPayment) =>
  * them. `changed` is called after a payment was saved or deleted, `left` with the employee's id when the pop-up has closed.
  */
 export function payPopup({ changed, left }: { changed: () => unknown; left: (emp_id: number) => unknown }) {
-  const popup = settlementPopup({
-    words: {
-      word: 'payment',
-      entry: 'Payment',
-      entries: 'payments',
-      takes: 'Pay',
-      amount: 'Amount paid',
-      mode: 'Paid in',
-      discount: '',
-      saved: ['Saved'],
-      bankAnew: true,
-      alone: true,
-    },
+  const payOne = payOnePopup(
+    { word: 'payment', entry: 'Payment', discount: '', saved: ['Saved'], bankAnew: true, replacesBank: true, noRemarks: true },
     changed,
-  })
+  )
 
-  const paying = (payroll_date: string): Terms => ({
+  const paying = (payroll_date: string): TermsForOne => ({
     ...common,
     says: `Payroll ${slashedDay(payroll_date)}`,
     lacks: { date: 'Select date', bank: 'Select bank' },
@@ -57,7 +41,7 @@ export function payPopup({ changed, left }: { changed: () => unknown; left: (emp
       return { success, why: message }
     },
   })
-  const correcting = (payroll_date: string, payment: StoredPayment): Terms => ({
+  const correcting = (payroll_date: string, payment: StoredPayment): TermsForOne => ({
     ...common,
     says: `Payroll ${slashedDay(payroll_date)} · paid on ${slashedDay(payment.payment_date)}`,
     lacks: { date: 'Select the payment date', bank: 'Select the bank account' },
@@ -76,9 +60,9 @@ export function payPopup({ changed, left }: { changed: () => unknown; left: (emp
 
   const correct = (row: WagesDue, payroll_date: string, payment: StoredPayment, pending: number) => {
     const { payment_date: entry_date, in_cash, in_bank, org_bank_id, bank_ref_no, pay_amt, match_stat } = payment
-    const saved = { entry_date, in_cash, in_bank, org_bank_id, bank_ref_no: bank_ref_no ?? '' }
+    const saved = { group_id: payment.id, entry_date, in_cash, in_bank, org_bank_id, bank_ref_no: bank_ref_no ?? '' }
     const most = toPaise(Math.max(pending, 0) + pay_amt)
-    return popup.openOne(correcting(payroll_date, payment), one(row, most), payment.id, saved, match_stat === 1)
+    return payOne(correcting(payroll_date, payment), one(row, most), saved, match_stat === 1)
   }
 
   async function remove({ id, pay_amt, payment_date }: StoredPayment) {
@@ -96,7 +80,7 @@ export function payPopup({ changed, left }: { changed: () => unknown; left: (emp
 
   return {
     async pay(row: WagesDue, payroll_date: string) {
-      await popup.openOne(paying(payroll_date), one(row, toPaise(row.pending)))
+      await payOne(paying(payroll_date), one(row, toPaise(row.pending)))
       left(row.emp_id)
     },
     /** Lists the payments of one day's wages. After the user has corrected one, the list opens again. */

@@ -216,8 +216,8 @@ addKeys([
 const address = new URLSearchParams(location.search)
 const back = address.get('back') ?? ''
 const hasWayBack = isWayBack(back) && screenAt(back.split('?')[0]!) !== undefined
-const log = editLog(fromTrail => {
-  if (!fromTrail && hasWayBack) return location.assign(`/${back}`)
+const log = editLog(to => {
+  if (to === 'screen' && hasWayBack) return location.assign(`/${back}`)
   const marked = entries.length > 0 && !document.querySelector('#auditList tr.current')
   if (marked) cursor.start()
 })

@@ -9,31 +9,25 @@ import { listTable } from '../../toolkit/page/list-table.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { EditLogVersion } from '../operations.ts'
 import { changeText, madeAt } from '../rules/audit.ts'
-import { movedPair, type Pair, sideBySide, type VersionPair } from '../rules/versions.ts'
+import { differencesMarkup, versionDifferences } from './version-differences.ts'
 
 export const editLogMarkup = html`
   <section id="logView" hidden><div class="page-head"><button type="button" class="btn btn-quiet" data-back title="Back (Alt+B)">Back <span class="key">ALT+B</span></button>
     <h1>Edit Log</h1><span class="muted" data-title></span><div class="head-tools"></div></div><div class="report-list" id="editLog"></div>
     <p class="muted hint"><b>Enter</b> Differences with previous version · <b>Space</b> Select two versions · <b>Alt+D</b> Compare selected · <b>Alt+B</b> Back</p></section>
-  <section id="diffView" hidden><div class="page-head"><button type="button" class="btn btn-quiet" data-back title="Back (Alt+B)">Back <span class="key">ALT+B</span></button>
-    <h1>Differences Between Edit Log Versions</h1><span class="muted" data-title></span>
-    <div class="head-tools"><label class="form-check"><input type="checkbox" class="form-check-input" id="onlyChanges"> Only changes</label>
-    <button type="button" class="btn btn-quiet" id="olderBtn" title="Older pair (←)">Older</button><button type="button" class="btn btn-quiet" id="newerBtn" title="Newer pair (→)">Newer</button></div></div>
-    <div class="versions" id="versionHeads"></div><div class="report-list" id="differences"></div>
-    <p class="muted hint"><b>← / →</b> Older / newer versions · <b>Alt+B</b> Back to Edit Log</p></section>`
+  ${differencesMarkup}`
 
 type View = 'trail' | 'log' | 'diff'
 
 /**
- * Makes the edit log work. Returns `open`, which shows a record's versions, and `isOpen`. `left` is called when the user goes back: with true when that leads
- * to the audit trail, with false when it leads to the screen before.
+ * Makes the edit log work. Returns `open`, which shows a record's versions, and `isOpen`. `leave` is called when the user goes back out of the log: to the audit
+ * trail, or to the screen from which the log was opened.
  */
-export function editLog(left: (fromTrail: boolean) => unknown) {
+export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
   let view: View = 'trail'
   let versions: EditLogVersion[] = []
   /** The marked versions, at most two, in the order in which they were marked. */
   let marked: number[] = []
-  let pair: VersionPair = [-1, 0]
   let isFromTrail = true
 
   function turn(to: View) {
@@ -67,11 +61,11 @@ export function editLog(left: (fromTrail: boolean) => unknown) {
     notRead: 'Failed to load edit log',
   })
   document.querySelector('#logView [data-file=pdf] .key')?.remove() // here the key compares versions
+  const differences = versionDifferences(about)
   const compare = (older: number, newer: number) => {
     if (!versions[newer]) return
-    pair = [older, newer]
     turn('diff')
-    drawPair()
+    differences.show(versions, [older, newer])
   }
   const withPrevious = (version: EditLogVersion) => compare(place(version) - 1, place(version))
   const cursor = listCursor(log, { active: () => view === 'log', open: { label: 'Differences', act: withPrevious } })
@@ -89,51 +83,6 @@ export function editLog(left: (fromTrail: boolean) => unknown) {
     if (version) ctrlKey || shiftKey ? mark(version) : withPrevious(version)
   })
 
-  // ---- two versions
-
-  const only = the<HTMLInputElement>('#onlyChanges')
-  const isChanged = ({ was, is }: Pair) => was !== is
-  const value = (text: string | undefined) => (text === undefined ? html`<span class="muted">—</span>` : text)
-  const hasOlder = () => pair[0] >= 0
-  const differences = listTable<Pair>({
-    title: 'Differences',
-    into: the('#differences'),
-    tools: the('#diffView .head-tools'),
-    ownCreated: true,
-    about: () => `${about()}, versions ${pair.flatMap(at => versions[at]?.v ?? []).join(' and ')}`,
-    number: false,
-    columns: [
-      { name: 'left', head: 'Particulars', wide: true, value: ({ label }) => (hasOlder() ? label : '') },
-      { name: 'was', head: 'Value', wide: true, show: ({ was }) => (hasOlder() ? value(was) : '') },
-      { name: 'label', head: 'Particulars', wide: true },
-      { name: 'is', head: 'Value', wide: true, show: ({ is }) => value(is) },
-    ],
-    record: ({ label }) => `particular:${label}`,
-    look: row => hasOlder() && isChanged(row) && 'changed',
-    grows: true,
-    empty: 'No differences',
-  })
-  function drawPair() {
-    const [older, newer] = [versions[pair[0]], versions[pair[1]]!]
-    const facts = (version: EditLogVersion) =>
-      html`<b>Version : ${version.v}</b><span>Activity : ${version.act}</span><span>Username : ${version.user || '—'}</span><span>Date & Time : ${madeAt(version)}</span>`
-    the('#versionHeads').innerHTML =
-      html`<div>${older ? facts(older) : html`<b>Version : —</b><span>No earlier version — this is the first one.</span>`}</div><div>${facts(newer)}</div>`.text
-    the<HTMLButtonElement>('#olderBtn').disabled = !movedPair(pair, -1, versions.length)
-    the<HTMLButtonElement>('#newerBtn').disabled = !movedPair(pair, 1, versions.length)
-    const rows = sideBySide(older?.f ?? [], newer.f)
-    differences.show(only.checked && older ? rows.filter(isChanged) : rows, { anew: true })
-  }
-  function move(by: number) {
-    const moved = movedPair(pair, by, versions.length)
-    if (!moved) return
-    pair = moved
-    drawPair()
-  }
-  only.addEventListener('change', drawPair)
-  the('#olderBtn').addEventListener('click', () => move(-1))
-  the('#newerBtn').addEventListener('click', () => move(1))
-
   // ---- in and out
 
   const read = latest(
@@ -149,6 +98,7 @@ export function editLog(left: (fromTrail: boolean) => unknown) {
       log.show(versions.toReversed(), { anew: true })
     },
   )
+  /** Shows the versions of the record with the key `rk`, such as "sales:12", with the cursor on version `v`, or on the last one. */
   async function open(rk: string, v = 0, fromTrail = true) {
     isFromTrail = fromTrail
     ;[versions, marked] = [[], []]
@@ -160,24 +110,22 @@ export function editLog(left: (fromTrail: boolean) => unknown) {
     if (asked && view === 'log') cursor.start(keyOf(asked))
   }
   function back() {
-    if (view === 'trail') return left(false)
-    const at = versions[pair[1]]
+    if (view === 'trail') return leave('screen')
     if (view === 'diff') {
       turn('log')
       log.draw()
-      if (at) cursor.start(keyOf(at))
-      return
+      return cursor.start(keyOf(differences.newer()))
     }
     turn('trail')
-    return left(isFromTrail)
+    return leave(isFromTrail ? 'trail' : 'screen')
   }
   for (const button of document.querySelectorAll('[data-back]')) button.addEventListener('click', back)
   const inDiff = () => view === 'diff'
   addKeys([
     { key: 'Alt+B', label: 'Back', group: 'Go to', act: () => back() },
     { key: 'Escape', when: inDiff, act: () => back() },
-    { key: 'ArrowLeft', label: 'Older', when: inDiff, act: () => move(-1) },
-    { key: 'ArrowRight', label: 'Newer', when: inDiff, act: () => move(1) },
+    { key: 'ArrowLeft', label: 'Older', when: inDiff, act: () => differences.move(-1) },
+    { key: 'ArrowRight', label: 'Newer', when: inDiff, act: () => differences.move(1) },
     { key: 'Space', label: 'Select Version', when: () => view === 'log' && current() !== undefined, act: () => mark(current()) },
     {
       key: 'Alt+D',

@@ -6,7 +6,8 @@ import { compareMoney } from '../../toolkit/rules/inr.ts'
 import { receivedIn } from '../../trade/rules/money-split.ts'
 import type { CreditorPayment, CreditorSettlement, OpenProvision, OwedExpense, PaymentSaved } from '../operations.ts'
 import { billEntry, type OpenEntry } from '../rules/pending.ts'
-import { type PendingFilter, type PendingKind, pendingScreen } from './pending-list.ts'
+import type { PendingFilter, PendingKind } from './pending-kind.ts'
+import { pendingScreen } from './pending-list.ts'
 
 type Asked = Pick<PendingFilter, 'fd' | 'td'>
 const period = ({ fd, td }: Asked) => ({ fd: fd || '1970-01-01', td: td || today(new Date()) })

@@ -23,7 +23,7 @@ await pendingScreen({
       file: { title: 'Amount Pending (Debtors)', fileBase: 'Amount_Pending_Debtors', docLabel: 'Invoice No.', partyNoun: ['customer', 'customers'] },
 
       discount: true,
-      asks: true,
+      advance: { beyond: 'outstanding amount', no: 'No, Let Me Fix It' },
       selected: 'invoices',
       nothing: ['Nothing to settle', 'All invoices already cleared', 'info'],
       refusesOne(due, paid, discount) {

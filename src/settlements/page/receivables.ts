@@ -1,6 +1,6 @@
 // Has what the lists of receivables share: sales bills, other income and school fees.
 import type { PendingScreen } from './pending-list.ts'
-import type { PopupWords } from './settlement-popup.ts'
+import type { PendingWords } from './pending-payments.ts'
 
 export const receivables = {
   beside: [
@@ -13,7 +13,7 @@ export const receivables = {
   pay: 'Receive',
 } satisfies Partial<PendingScreen>
 
-export const receiving: PopupWords = {
+export const receiving: PendingWords = {
   word: 'receipt',
   entry: 'Bill',
   entries: 'bills',

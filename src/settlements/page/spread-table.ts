@@ -1,4 +1,4 @@
-// Spreads one amount over bills in a table: which are ticked, what each gets, and what stays open. Only rows that change are drawn again.
+// The table that spreads an amount over bills: which are ticked, what each gets, and what stays open. Only rows that change are drawn again.
 import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { compareMoney, grouped, money, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
@@ -13,9 +13,16 @@ export interface DueBill {
   share?: Share
 }
 
+/** A bill with its share of the amount and of the discount, and what stays open after that. */
+export interface SharedBill extends Omit<DueBill, 'share'>, Share {
+  open: number
+}
+
 export interface SpreadWords {
+  /** The word for one document, and for several: "Bill" and "bills". */
   entry: string
   entries: string
+  /** The heading above the bills' shares. */
   takes: string
   /** Set when the user types each bill's share, beginning with a proposal. Has the labels of the sums, and the text when there is no bill. */
   typed?: { used: string; extra: string; none: string }
@@ -25,157 +32,174 @@ export interface SpreadWords {
 const rowsAtOnce = 50
 const nothing: Share = { amount: 0, discount: 0 }
 
-/**
- * Returns the table that divides an amount among bills, and its controls: `show` fills in the bills, and `parts` returns how much each of them gets. `ask`
- * returns the amount and the discount to divide. `changed` is called whenever the table is drawn again.
- */
-export function spreadTable({ entry, entries, takes, typed }: SpreadWords, ask: { amount: () => number; discount: () => number }, changed: () => void) {
-  let bills: DueBill[] = []
-  let shares: Share[] = []
-  let printAgain: ((id: number) => unknown) | undefined
-  /** The indexes of the ticked bills, in the order in which they are paid. */
-  let order: number[] = []
-  let rows: { row: HTMLElement; tick?: HTMLInputElement; takes: HTMLElement; open: HTMLElement; drawn: string }[] = []
-  const body = () => the('#fs_invoice_body')
-  const openOn = (place: number) => {
-    const { due } = bills[place]!
-    const { amount, discount } = shares[place]!
-    return amount + discount > 0 ? toPaise(due - amount - discount) : due
+/** Returns the empty table as markup. Once it is on the page, `spreadTable` makes it work. */
+export const spreadMarkup = ({ entry, takes, typed }: SpreadWords) =>
+  html`<div class="settle-bills"><table class="list"><thead><tr><th><span class="visually-hidden">Chosen</span></th><th>${entry}</th><th class="amount">Pending</th><th class="amount">${takes}</th><th class="amount">Stays open</th></tr></thead>
+      <tbody id="fs_invoice_body"></tbody>
+      <tfoot><tr><td></td><td id="fs_count"></td><td class="amount" id="fs_due_amt"></td><td class="amount"><span id="fs_used_amt"></span><span class="second" id="fs_used_disc"></span></td><td class="amount" id="fs_left_amt"></td></tr>${typed && html`<tr><td></td><td colspan="2">${typed.extra}</td><td class="amount" id="fs_extra"></td><td></td></tr>`}</tfoot></table></div>`
+
+const rowMarkup = ({ number, due, date }: DueBill, { takes, typed }: SpreadWords, prints: boolean) =>
+  html`<tr><td>${!typed && html`<input type="checkbox" class="form-check-input" aria-label="${number}">`}</td><td>${number}${prints && html` <button type="button" class="icon-row" data-receipt title="Receipt"><i class="bi bi-printer"></i></button>`}${date}</td><td class="amount">${money(due)}</td><td class="amount">${typed && html`<input class="form-control amount" inputmode="decimal" autocomplete="off" data-inr-amt aria-label="${takes} ${number}">`}</td><td class="amount"></td></tr>`
+
+/** The elements of a row that change. A row has either a box that is ticked or one for its share. */
+interface Row {
+  row: HTMLElement
+  tick: HTMLInputElement | null
+  typed: HTMLInputElement | null
+  takes: HTMLElement
+  open: HTMLElement
+  drawn: string
+}
+
+/** Draws what a bill gets and what stays open on it. `isSpent`: nothing is left for a further bill, so that no more can be ticked. */
+function drawRow(row: Row, { amount, discount, open }: SharedBill, isTicked: boolean, isSpent: boolean) {
+  const now = `${amount} ${discount} ${isTicked} ${isSpent}`
+  if (row.drawn === now) return
+  row.drawn = now
+  const { tick, typed } = row
+  row.row.classList.toggle('left-out', typed ? amount === 0 : !isTicked)
+  if (tick) {
+    tick.checked = isTicked
+    tick.disabled = isSpent && !isTicked
   }
-  const given = () => ({ amount: sumOf(shares.map(({ amount }) => amount)), discount: sumOf(shares.map(({ discount }) => discount)) })
+  if (!typed) row.takes.innerHTML = html`${money(amount)}${discount > 0 && html`<span class="second">Disc ₹ ${money(discount)}</span>`}`.text
+  else if (typed !== document.activeElement) typed.value = amount > 0 ? amount.toFixed(2) : '' // not while the user types there
+  const shown =
+    open === 0 ? html`<span class="good"><i class="bi bi-check2"></i> Settled</span>` : html`<span class="${open < 0 && 'bad'}">${money(open)}</span>`
+  row.open.innerHTML = shown.text
+}
+
+/** Writes the sums at the foot: what the bills get of the `whole` amount, and what stays open on them. */
+function drawFoot(whole: Share, used: Share, open: number) {
+  the('#fs_used_amt').textContent = `₹ ${money(used.amount)}`
+  the('#fs_used_disc').textContent = used.discount > 0 || whole.discount > 0 ? `Disc ₹ ${money(used.discount)}` : ''
+  the('#fs_left_amt').textContent = money(open)
+  const left = document.querySelector('#fs_extra')
+  if (!left) return
+  const extra = toPaise(whole.amount - used.amount)
+  left.textContent = `₹ ${money(Math.max(extra, 0))}`
+  left.classList.toggle('bad', extra < 0)
+}
+
+/** Returns what all bills together get. */
+export const sharedOut = (bills: readonly Share[]): Share => ({
+  amount: sumOf(bills.map(({ amount }) => amount)),
+  discount: sumOf(bills.map(({ discount }) => discount)),
+})
+
+/**
+ * Makes the table work that `spreadMarkup` has put on the page. Returns `show`, which fills in the bills, `reach`, which ticks them anew for another amount, and
+ * `shares`, which tells what each bill gets. `whole` returns the amount and the discount to spread; `changed` is called with these shares whenever the table is drawn again.
+ */
+export function spreadTable(words: SpreadWords, whole: () => Share, changed: (bills: readonly SharedBill[]) => void) {
+  const { entry, entries, typed } = words
+  let bills: readonly DueBill[] = []
+  /** What each bill gets, in the order of the bills. */
+  let parts: readonly Share[] = []
+  /** The indexes of the ticked bills, in the order in which they are paid. */
+  let ticked: number[] = []
+  /** The rows on the page, in the order of the bills. */
+  let rows: Row[] = []
+  let printAgain: ((id: number) => unknown) | undefined
+  const body = the('#fs_invoice_body')
+
+  const shares = () =>
+    bills.map((bill, place): SharedBill => {
+      const { amount, discount } = parts[place]!
+      return { ...bill, amount, discount, open: amount + discount > 0 ? toPaise(bill.due - amount - discount) : bill.due }
+    })
 
   function draw() {
-    const ticked = new Set(order)
-    const { amount, discount } = given()
-    const isSpent = amount + discount > 0 && compareMoney(ask.amount(), amount) <= 0 && compareMoney(ask.discount(), discount) <= 0
-    for (const [place, row] of rows.entries()) {
-      const share = shares[place]!
-      const isTicked = ticked.has(place)
-      const now = `${share.amount} ${share.discount} ${isTicked} ${isSpent}`
-      if (row.drawn === now) continue
-      row.drawn = now
-      if (row.tick) {
-        row.tick.checked = isTicked
-        row.tick.disabled = isSpent && !isTicked
-      }
-      row.row.classList.toggle('left-out', typed ? share.amount === 0 : !isTicked)
-      if (typed) write(the<HTMLInputElement>('input', row.takes), share.amount)
-      else row.takes.innerHTML = html`${money(share.amount)}${share.discount > 0 && html`<span class="second">Disc ₹ ${money(share.discount)}</span>`}`.text
-      const open = openOn(place)
-      const shown =
-        open === 0 ? html`<span class="good"><i class="bi bi-check2"></i> Settled</span>` : html`<span class="${open < 0 && 'bad'}">${money(open)}</span>`
-      row.open.innerHTML = shown.text
-    }
-    if (typed) {
-      const extra = toPaise(ask.amount() - amount)
-      the('#fs_extra').textContent = `₹ ${money(Math.max(extra, 0))}`
-      the('#fs_extra').classList.toggle('bad', extra < 0)
-    }
-    the('#fs_used_amt').textContent = `₹ ${money(amount)}`
-    the('#fs_used_disc').textContent = discount > 0 || ask.discount() > 0 ? `Disc ₹ ${money(discount)}` : ''
-    the('#fs_left_amt').textContent = money(sumOf(bills.map((_bill, place) => openOn(place))))
-    changed()
-  }
-
-  /** Writes a share into its box, but never into the box where the user is typing. */
-  function write(box: HTMLInputElement, amount: number) {
-    if (box !== document.activeElement) box.value = amount > 0 ? amount.toFixed(2) : ''
+    const [all, now] = [shares(), whole()]
+    const used = sharedOut(all)
+    const isSpent = used.amount + used.discount > 0 && compareMoney(now.amount, used.amount) <= 0 && compareMoney(now.discount, used.discount) <= 0
+    const isTicked = new Set(ticked)
+    for (const [place, row] of rows.entries()) drawRow(row, all[place]!, isTicked.has(place), isSpent)
+    drawFoot(now, used, sumOf(all.map(({ open }) => open)))
+    changed(all)
   }
 
   /** Adds the next bills below those on the page. */
-  function build() {
+  function addRows() {
     const more = bills.slice(rows.length, rows.length + rowsAtOnce)
-    const markup = html`${more.map(
-      ({ number, due, date, share }) =>
-        html`<tr><td>${!typed && html`<input type="checkbox" class="form-check-input" aria-label="${number}">`}</td><td>${number}${printAgain && share && html` <button type="button" class="icon-row" data-receipt title="Receipt"><i class="bi bi-printer"></i></button>`}${date}</td><td class="amount">${money(due)}</td><td class="amount">${typed && html`<input class="form-control amount" inputmode="decimal" autocomplete="off" data-inr-amt aria-label="${takes} ${number}">`}</td><td class="amount"></td></tr>`,
-    )}`
-    body().insertAdjacentHTML('beforeend', markup.text)
-    for (const row of [...body().children].slice(rows.length) as HTMLElement[]) {
-      const [, , , takes, open] = row.children as unknown as HTMLElement[]
-      rows.push({ row, tick: typed ? undefined : the<HTMLInputElement>('input', row), takes: takes!, open: open!, drawn: '' })
+    const markup = html`${more.map(bill => rowMarkup(bill, words, printAgain !== undefined && bill.share !== undefined))}`
+    body.insertAdjacentHTML('beforeend', markup.text)
+    for (const row of [...body.children].slice(rows.length) as HTMLElement[]) {
+      const [first, , , takes, open] = row.children as unknown as HTMLElement[]
+      rows.push({ row, tick: first!.querySelector('input'), typed: takes!.querySelector('input'), takes: takes!, open: open!, drawn: '' })
     }
   }
 
-  function share() {
-    const parts = allocate(
-      order.map(place => bills[place]!.due),
-      ask.amount(),
-      ask.discount(),
+  /** Divides the amount among the ticked bills. */
+  function divide() {
+    const { amount, discount } = whole()
+    const given = allocate(
+      ticked.map(place => bills[place]!.due),
+      amount,
+      discount,
     )
-    shares = bills.map(() => nothing)
-    for (const [turn, place] of order.entries()) shares[place] = parts[turn]!
+    const now = bills.map(() => nothing)
+    for (const [turn, place] of ticked.entries()) now[place] = given[turn]!
+    parts = now
     draw()
   }
 
+  const scroll = the('.settle-bills')
+  scroll.addEventListener('scroll', () => {
+    if (rows.length === bills.length || scroll.scrollTop + scroll.clientHeight < scroll.scrollHeight - 400) return
+    addRows()
+    draw()
+  })
+  body.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest('[data-receipt]')
+    if (button) printAgain?.(bills[rows.findIndex(({ row }) => row.contains(button))]!.id)
+  })
+  body.addEventListener('input', ({ target }) => {
+    const place = rows.findIndex(({ typed }) => typed === target)
+    if (place < 0) return
+    parts = parts.with(place, { amount: toPaise(Number((target as HTMLInputElement).value) || 0), discount: 0 })
+    draw()
+  })
+  body.addEventListener('change', ({ target }) => {
+    const place = rows.findIndex(({ tick }) => tick === target)
+    if (place < 0) return
+    ticked = ticked.filter(other => other !== place)
+    if (rows[place]!.tick!.checked) ticked.push(place)
+    rows[place]!.drawn = ''
+    divide()
+  })
+
   return {
-    markup: html`<div class="settle-bills"><table class="list"><thead><tr><th><span class="visually-hidden">Chosen</span></th><th>${entry}</th><th class="amount">Pending</th><th class="amount">${takes}</th><th class="amount">Stays open</th></tr></thead>
-      <tbody id="fs_invoice_body"></tbody>
-      <tfoot><tr><td></td><td id="fs_count"></td><td class="amount" id="fs_due_amt"></td><td class="amount"><span id="fs_used_amt"></span><span class="second" id="fs_used_disc"></span></td><td class="amount" id="fs_left_amt"></td></tr>${typed && html`<tr><td></td><td colspan="2">${typed.extra}</td><td class="amount" id="fs_extra"></td><td></td></tr>`}</tfoot></table></div>`,
-    placed() {
-      const scroll = the('.settle-bills')
-      scroll.addEventListener('scroll', () => {
-        if (rows.length === bills.length || scroll.scrollTop + scroll.clientHeight < scroll.scrollHeight - 400) return
-        build()
-        draw()
-      })
-      body().addEventListener('click', ({ target }) => {
-        const button = (target as Element).closest('[data-receipt]')
-        if (button) printAgain?.(bills[rows.findIndex(({ row }) => row.contains(button))]!.id)
-      })
-      body().addEventListener('input', ({ target }) => {
-        const place = typed ? rows.findIndex(({ takes }) => takes.contains(target as Node)) : -1
-        if (place < 0) return
-        shares = shares.with(place, { amount: toPaise(Number((target as HTMLInputElement).value) || 0), discount: 0 })
-        draw()
-      })
-      body().addEventListener('change', ({ target }) => {
-        const place = typed ? -1 : rows.findIndex(({ tick }) => tick === target)
-        if (place < 0) return
-        order = order.filter(other => other !== place)
-        if (rows[place]!.tick!.checked) order.push(place)
-        rows[place]!.drawn = ''
-        share()
-      })
-    },
     /** Shows these bills. Those that a saved settlement has paid are ticked, and keep their share until something changes. `prints` prints a bill's receipt. */
-    show(now: DueBill[], prints?: typeof printAgain) {
-      bills = now
+    show(due: readonly DueBill[], prints?: typeof printAgain) {
+      bills = due
       printAgain = prints
-      shares = typed
+      parts = typed
         ? allocate(
             bills.map(({ due }) => due),
-            ask.amount(),
+            whole().amount,
           )
         : bills.map(({ share = nothing }) => share)
-      order = bills.flatMap(({ share }, place) => (share ? place : []))
-      body().innerHTML = ''
+      ticked = bills.flatMap(({ share }, place) => (share ? place : []))
+      body.innerHTML = ''
       rows = []
-      build()
-      if (typed && bills.length === 0) body().innerHTML = html`<tr class="nothing"><td colspan="5" class="bad">${typed.none}</td></tr>`.text
+      addRows()
+      if (typed && bills.length === 0) body.innerHTML = html`<tr class="nothing"><td colspan="5" class="bad">${typed.none}</td></tr>`.text
       the('#fs_count').textContent = typed ? typed.used : `${grouped(bills.length)} ${bills.length === 1 ? entry.toLowerCase() : entries}`
       the('#fs_due_amt').textContent = money(sumOf(bills.map(({ due }) => due)))
       draw()
     },
     /** Ticks as many bills from the top as amount and discount can pay. */
     reach() {
-      let left = toPaise(ask.amount() + ask.discount())
-      order = []
+      const { amount, discount } = whole()
+      let left = toPaise(amount + discount)
+      ticked = []
       for (let place = 0; place < bills.length && left > 0; place++) {
-        order.push(place)
+        ticked.push(place)
         left = toPaise(left - bills[place]!.due)
       }
-      share()
+      divide()
     },
-    given,
-    /** Returns what is due on each bill, and its share. */
-    shares: () => bills.map(({ due }, place) => ({ due, amount: shares[place]!.amount })),
-    /** Returns the bills with a share of the amount or of the discount, as they are sent to the server. */
-    parts: (part: keyof Share) => bills.flatMap(({ id }, place) => (shares[place]![part] > 0 ? { acc_id: id, amount: shares[place]![part] } : [])),
-    paid: () => bills.flatMap(({ id, number }, place) => (shares[place]!.amount > 0 ? { id, number, amount: shares[place]!.amount } : [])),
-    /** Returns how many bills are settled, how many stay open, and what is open on these. */
-    outcome() {
-      const left = bills.map((_bill, place) => openOn(place)).filter(open => open > 0)
-      return { settled: bills.length - left.length, open: left.length, sum: sumOf(left) }
-    },
+    shares,
   }
 }

@@ -150,6 +150,16 @@ export function dateLine(entry: Pick<OpenEntry, 'doc_date' | 'doc_created_at' | 
   }${less && html`<span>${less}</span>`}${since && html`<span>${since}</span>`}</span>`
 }
 
+/**
+ * Returns what is open on the documents of one party or head (`whose`), the oldest first: they are paid in this order, however the list is sorted. `label`: the
+ * word before a document's date.
+ */
+export const openBills = (rows: readonly OpenEntry[], whose: number, label: string) =>
+  rows
+    .filter(row => row.whose === whose && openNow(row) > 0)
+    .sort((one, other) => Date.parse(one.doc_date ?? '') - Date.parse(other.doc_date ?? '') || 0)
+    .map(row => ({ id: row.id, number: row.title, due: openNow(row), date: dateLine(row, label) || ('' as const) }))
+
 /** Returns the rows of a file: the documents, and behind them each party's credit as a negative amount. Empty when there are no documents. */
 export const withCredits = (
   rows: readonly OpenEntry[],

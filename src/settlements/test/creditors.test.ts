@@ -52,6 +52,7 @@ test('expenses, provisions, purchases and dues are paid by keys, and never with 
 
   await alt(page, 'y')
   await shows('Provident Fund')
+  await page.keyboard.press('f') // dues aren't settled together: nothing opens
   await page.keyboard.press('Enter')
   await dated(page, 'modal_entry_date', 'modal_cash')
   await page.keyboard.type('600')

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { allocate } from '../../toolkit/rules/received.ts'
-import { holdsText, partyCards, totalDue } from '../rules/pending.ts'
+import { holdsText, openBills, partyCards, totalDue } from '../rules/pending.ts'
 
 test('an amount is spread in whole paise, then a discount over what it leaves open', () => {
   const given = (due: number[], amount: number, discount = 0) => allocate(due, amount, discount).map(share => [share.amount, share.discount])
@@ -34,4 +34,23 @@ test('a customer’s credit for returned goods lowers what he owes, and the tota
   ])
   expect(totalDue(cards)).toBe(3150)
   expect(cards.map(holdsText)).toEqual(['Owes ₹ 1,250.00 after return credit of ₹ 250.00', undefined, 'Owes nothing after return credit of ₹ 100.00'])
+})
+
+test('a party pays its oldest bill first, however the list is sorted, and only what is still open today', () => {
+  const bill = (id: number, whose: number, doc_date: string, now?: number) => ({
+    id,
+    whose,
+    key: '',
+    name: '',
+    title: `INV/${id}`,
+    about: '',
+    due: 100,
+    now,
+    doc_date,
+  })
+  const list = [bill(1, 7, '2026-12-03'), bill(2, 7, '2026-11-30', 40), bill(3, 8, '2026-11-01'), bill(4, 7, '2026-11-02', 0)]
+  expect(openBills(list, 7, 'Inv').map(({ number, due }) => [number, due])).toEqual([
+    ['INV/2', 40],
+    ['INV/1', 100],
+  ])
 })

@@ -1,0 +1,50 @@
+// Puts products that a customer has bought before on the open bill.
+import type { Product } from '../../masters/operations.ts'
+import { isService } from '../../masters/rules/product.ts'
+import type { Bill } from '../../trade/page/bill.ts'
+import { type Added, resultText } from '../rules/buy-history.ts'
+
+export interface Wanted {
+  prod_id: number
+  qty: number
+  name: string
+}
+
+/**
+ * Puts products on the bill, one after the other. Stops when the page shows a message, so that the user can read it. Returns whether it has stopped, and the ids
+ * of the products that are `left`. `productOf` returns a product that is still sold; `say` is called with the progress, and then with the result.
+ */
+export async function addBought(
+  bill: Bill,
+  wanted: readonly Wanted[],
+  productOf: (id: number) => Product | undefined,
+  say: (text: string, look?: 'good' | 'bad') => void,
+) {
+  const left = new Set(wanted.map(({ prod_id }) => prod_id))
+  const result: Added = { asked: wanted.length, done: 0, failures: [], isStopped: false }
+  const add = async ({ prod_id, qty, name }: Wanted) => {
+    const product = productOf(prod_id)
+    const amount = product && isService(product) ? 1 : qty
+    const fail = (why: string) => void result.failures.push({ name, why })
+    if (!product) return fail('not in product list now')
+    if (!(amount > 0)) return fail('qty is 0')
+    let why = ''
+    const index = await bill.addLine({ product, qty: amount, refused: text => void (why = text) })
+    if (index === undefined) fail(why || 'Not added')
+    else {
+      result.done++
+      left.delete(prod_id)
+    }
+    result.isStopped = why !== ''
+  }
+  try {
+    for (const [place, product] of wanted.entries()) {
+      if (wanted.length > 1) say(`Adding ${place + 1}/${wanted.length}: ${product.name}…`)
+      await add(product)
+      if (result.isStopped) break
+    }
+  } finally {
+    say(resultText(result), result.done === 0 && result.failures.length > 0 ? 'bad' : 'good')
+  }
+  return { isStopped: result.isStopped, left }
+}

@@ -1,0 +1,100 @@
+// Lets the user select lines of a ledger and hide them.
+import { the } from '../../toolkit/page/dom.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Line } from '../rules/entries.ts'
+import type { ledgerSheet } from './ledger-sheet.ts'
+
+/** Returns the text that says how many lines are selected and hidden, and which keys change that. */
+const chipMarkup = (picked: number, hidden: number) =>
+  html`${picked > 0 && html`${picked} selected · <b>Alt+R</b> hide`}${picked > 0 && hidden > 0 && html`&nbsp; | &nbsp;`}${
+    hidden > 0 && html`${hidden} hidden · <b>Alt+U</b> unhide last · <b>Alt+S</b> unhide all`
+  }`
+
+/**
+ * Adds the keys that select, hide and show lines to the page of a ledger. Returns the function that forgets what is selected and hidden, for another ledger.
+ * `lines` returns all lines of the ledger; `changed` is called with the hidden ones whenever these are others than before.
+ */
+export function hiddenLines(sheet: ReturnType<typeof ledgerSheet<Line>>, lines: () => readonly Line[], changed: (hidden: readonly Line[]) => void) {
+  const picked = new Set<Line>()
+  /** The hidden lines, by the press that hid them: Alt+U shows the last group again. */
+  const groups: Line[][] = []
+  const chip = document.createElement('div')
+  chip.className = 'hide-chip'
+  sheet.element.append(chip)
+
+  /** Marks the selected lines, and says how many are selected and hidden. */
+  function mark() {
+    const hidden = groups.flat().length
+    for (const row of sheet.list.body.querySelectorAll<HTMLElement>('tr[data-rk]')) row.classList.toggle('picked', picked.has(sheet.list.rowOf(row)!))
+    chip.hidden = picked.size + hidden === 0
+    chip.innerHTML = chipMarkup(picked.size, hidden).text
+  }
+  mark()
+
+  const currentRow = (): HTMLElement | null => sheet.list.body.querySelector('tr.current')
+  const current = () => sheet.list.rowOf(currentRow())
+  const toggle = (line: Line) => void (picked.delete(line) || picked.add(line))
+
+  function select() {
+    const row = currentRow()
+    const line = current()
+    if (!row || !line) return sheet.cursor.start()
+    toggle(line)
+    const next = sheet.list.beside(row, 1)
+    if (next) sheet.cursor.start(next.dataset.rk)
+    mark()
+  }
+
+  function hide() {
+    const line = current()
+    const taken = picked.size > 0 ? lines().filter(line => picked.has(line)) : line ? [line] : []
+    if (taken.length === 0) return false
+    groups.push(taken)
+    picked.clear()
+    changed(groups.flat())
+    mark()
+    if (!currentRow()) sheet.cursor.start()
+  }
+
+  function unhide(count: number) {
+    if (groups.length === 0) return false
+    groups.splice(-count)
+    changed(groups.flat())
+    mark()
+  }
+
+  function unpick() {
+    picked.clear()
+    mark()
+  }
+
+  const inBox = () => document.activeElement?.matches('input, textarea, select, [contenteditable]') ?? false
+  const inList = () => !inBox() && lines().length > 0
+  sheet.keys([
+    { key: 'Ctrl+Enter', label: 'Select line', group: 'Row', when: inList, act: select },
+    { key: 'Space', when: inList, act: select },
+    { key: 'Escape', when: () => !inBox() && picked.size > 0, act: unpick },
+    { key: 'Alt+R', label: 'Hide selected', group: 'Row', act: hide },
+    { key: 'Alt+U', label: 'Unhide last', group: 'Row', when: () => groups.length > 0, act: () => unhide(1) },
+    { key: 'Alt+S', label: 'Unhide all', group: 'Row', when: () => groups.length > 0, act: () => unhide(groups.length) },
+  ])
+  // A press with Ctrl selects a line, and doesn't open it.
+  the('.ledger-list', sheet.element).addEventListener(
+    'click',
+    event => {
+      const line = sheet.list.rowOf(event.target as Element)
+      if (!line || !(event.ctrlKey || event.metaKey)) return
+      event.stopPropagation()
+      sheet.cursor.start((event.target as Element).closest<HTMLElement>('tr')!.dataset.rk)
+      toggle(line)
+      mark()
+    },
+    true,
+  )
+
+  return () => {
+    picked.clear()
+    groups.length = 0
+    mark()
+  }
+}

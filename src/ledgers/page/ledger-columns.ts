@@ -1,0 +1,41 @@
+// The columns that lists of ledgers share.
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import { balanceText } from '../rules/entries.ts'
+import { partText, splitName, withGrouping } from '../rules/names.ts'
+import { balanceMarkup } from '../rules/sheets.ts'
+
+/**
+ * Returns the column with a ledger's name. When the name has several lines, such as "Capital" and its owners, the further lines are shown below the first, with
+ * their amounts.
+ */
+export const nameColumn = <Row>(head: string, nameOf: (row: Row) => string): Column<Row> => ({
+  name: 'name',
+  head,
+  rest: true,
+  value: row => nameOf(row),
+  words(row) {
+    const { text, amount, parts } = splitName(nameOf(row))
+    return [partText({ text, amount }), ...parts.map(partText)].join('\n')
+  },
+  show(row) {
+    const { text, parts } = splitName(nameOf(row))
+    return html`<span class="name">${withGrouping(text)}</span>${parts.map(part => html`<span class="part"><span>${part.text}</span><span>${part.amount !== undefined && money(part.amount)}</span></span>`)}`
+  },
+})
+/** Returns a column of amounts; 0 is left empty. */
+export const amountColumn = <Row>(name: keyof Row & string, head: string): Column<Row> => ({
+  name,
+  head,
+  kind: 'amount',
+  show: row => (Number(row[name]) ? money(Number(row[name])) : ''),
+})
+/** Returns a column of balances, each with Dr or Cr. */
+export const balanceColumn = <Row>(name: keyof Row & string, head: string): Column<Row> => ({
+  name,
+  head,
+  kind: 'amount',
+  words: row => balanceText(Number(row[name])),
+  show: row => balanceMarkup(Number(row[name])),
+})

@@ -1,0 +1,78 @@
+// The ledger page with the accounts behind a row of a statement, such as the customers behind "Sundry Debtors".
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { BankBalance, Period } from '../operations.ts'
+import { isNamedInEntries, type LedgerRef, type Rollup } from '../rules/ledger-kinds.ts'
+import { shortName } from '../rules/names.ts'
+import type { FootRow } from '../rules/sheets.ts'
+import { amountColumn, balanceColumn, nameColumn } from './ledger-columns.ts'
+import { ledgerSheet } from './ledger-sheet.ts'
+import { bankMembers, type Member, namedMembers, partyMembers } from './read-members.ts'
+
+/** Returns the foot of the list. `isWhole`: all accounts have been read, so they can be summed. */
+function footOf(members: readonly Member[], isWhole: boolean): FootRow[] {
+  if (!isWhole) return [{ text: `${members.length} accounts so far…`, figures: {} }]
+  const sum = (name: 'opening' | 'debit' | 'credit' | 'closing') => toPaise(members.reduce((total, member) => total + member[name], 0))
+  const figures = {
+    opening: { balance: sum('opening') },
+    debit: { amount: sum('debit') },
+    credit: { amount: sum('credit') },
+    closing: { balance: sum('closing') },
+  }
+  return [{ text: 'Total', figures, grand: true }]
+}
+
+interface MembersPage {
+  /** Returns the period of the page. */
+  period: () => Promise<Period>
+  /** Returns the period that decides which parties are listed, for a page with this period. */
+  partiesIn: (period: Period) => Period | Promise<Period>
+  banks: () => readonly BankBalance[]
+  /** Called when the user has chosen another period, before the page is read again. */
+  periodChosen: (period: Period) => void
+  open: (ledger: LedgerRef) => unknown
+  back: () => void
+}
+
+/** Makes the page; it is hidden at first. Returns the page as `sheet`, and `read`, which reads and shows the accounts behind a ledger. */
+export function membersPage({ period: periodNow, partiesIn, banks, periodChosen, open, back }: MembersPage) {
+  let shown: { ledger: LedgerRef; rollup: Rollup } | undefined
+  const sheet = ledgerSheet<Member>({
+    id: 'sectionBsGroupBreakdown',
+    columns: [
+      nameColumn('Account', ({ ledger }) => ledger.name),
+      balanceColumn('opening', 'Opening'),
+      amountColumn('debit', 'Debit'),
+      amountColumn('credit', 'Credit'),
+      balanceColumn('closing', 'Closing'),
+    ],
+    empty: 'No individual accounts',
+    changed(period) {
+      periodChosen(period)
+      void read(shown!.ledger, shown!.rollup)
+    },
+    opens:
+      ({ ledger }) =>
+      () =>
+        open(ledger),
+    label: 'Open',
+    back,
+  })
+
+  async function read(ledger: LedgerRef, rollup: Rollup) {
+    shown = { ledger, rollup }
+    const period = await periodNow()
+    const title = `${shortName(ledger.name) || 'Accounts'} — Individual Accounts`
+    const some = (members: Member[]) =>
+      shown?.ledger === ledger && sheet.isActive() && sheet.show({ title, period, rows: members, foot: footOf(members, false) }, { anew: false })
+    await sheet.load(title, period, async () => {
+      const rows = isNamedInEntries(rollup)
+        ? await namedMembers(ledger, period)
+        : rollup === 'bank'
+          ? await bankMembers(banks(), period, some)
+          : await partyMembers(rollup, period, await partiesIn(period), some)
+      return { title, period, rows, foot: footOf(rows, true) }
+    })
+  }
+
+  return { sheet, read }
+}

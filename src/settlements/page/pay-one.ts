@@ -1,0 +1,124 @@
+// The pop-up in which a single document is paid, in cash and by bank.
+import { the } from '../../toolkit/page/dom.ts'
+import { isOpen } from '../../toolkit/page/modals.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import type { Received } from '../../toolkit/rules/received.ts'
+import { moneyBoxes } from '../../trade/page/money-boxes.ts'
+import { receivedIn } from '../../trade/rules/money-split.ts'
+import type { GroupPaymentData } from '../operations.ts'
+import { heldByOne } from '../rules/taken-back.ts'
+import { amountIn, bankBox, dateBox, discountBox, foot, put, remarksBox } from './settlement-boxes.ts'
+import { type Filled, type PopupWords, settlementPopup, type TermsForOne, type TypedPayment } from './settlement-popup.ts'
+
+export interface PayOneWords extends PopupWords {
+  /** The notice after a save. */
+  saved: [title: string, text?: string]
+  /** True for payments that have no remarks. */
+  noRemarks?: true
+}
+
+/** The document that a payment is for. */
+export interface DueDocument {
+  id: number
+  number: string
+  /** The name of the party, or of an expense's head, and its id. */
+  name: string
+  party: number
+  due: number
+  /** Why less is due than the document says. */
+  less?: string
+}
+
+const boxes = moneyBoxes({ cash: 'modal_cash', bank: 'modal_bank' })
+const received = (): Received => ({ in_cash: toPaise(boxes.amount('cash')), in_bank: toPaise(boxes.amount('bank')) })
+
+const popupMarkup = ({ discount, noRemarks }: PayOneWords) =>
+  html`<div class="modal pay" id="paymentModal" tabindex="-1" aria-labelledby="paymentTitle"><div class="modal-dialog"><div class="modal-content">
+      <div class="pay-head"><div><h2 class="modal-title" id="paymentTitle"></h2><span class="muted" id="paymentNumber"></span></div>
+        <div class="amount"><span>Outstanding</span><span class="pay-total">₹ <output id="modal_credit"></output></span></div></div>
+      <div class="modal-body">${boxes.markup}
+        <div class="box-line">${discountBox('modal_discount', discount)}${dateBox('modal_entry_date')}${bankBox('bankDropdown')}</div>
+        <p class="muted" id="modal_locked" hidden><i class="bi bi-lock"></i> The bank has confirmed this payment: its date, bank amount and account stay as they are.</p>
+        ${!noRemarks && remarksBox('modal_remarks')}</div>
+      ${foot('Save', 'modal_hint', html`<button type="button" class="btn btn-quiet" id="modal_receipt" hidden>Receipt</button>`)}</div></div></div>`
+
+/**
+ * Adds the pop-up in which a single document is paid. Returns the function that opens it for a document, and ends when it closes. `changed` is called after
+ * each save; when a saved payment was taken back, with that payment's id.
+ */
+export function payOnePopup(words: PayOneWords, changed: (takenBack?: number) => unknown) {
+  /** The document that is paid, and the id of the saved payment that is corrected. */
+  let open: { terms: TermsForOne; paid: DueDocument; group: number | null }
+  the('#page').insertAdjacentHTML('beforeend', popupMarkup(words).text)
+
+  /** Says at the foot what stays open after the typed payment. */
+  function sayBalance() {
+    const { terms, paid } = open
+    const after = toPaise(paid.due - receivedIn(received()) - amountIn('modal_discount'))
+    const balance = `Balance after this ₹ ${money(Math.max(after, 0))}`
+    const hint = the('#modal_hint')
+    hint.textContent = terms.advance ? `Outstanding ₹ ${money(paid.due)} · ${balance}${after < 0 ? ` (₹ ${money(-after)} extra)` : ''}` : balance
+    hint.classList.toggle('owed', after < 0 && (!terms.advance || amountIn('modal_discount') > 0))
+  }
+
+  function typed(): TypedPayment {
+    const { terms, paid, group } = open
+    const { id, party, name, number, due } = paid
+    const { in_cash, in_bank } = received()
+    const sum = receivedIn({ in_cash, in_bank })
+    const discount = amountIn('modal_discount')
+    const payment = { id, party, in_cash, in_bank, discount, ...popup.entered(in_bank), group_id: group }
+    const { savedOne } = terms
+    return {
+      terms,
+      async whyNot() {
+        const noBank = await popup.missingBank(in_bank > 0, terms.lacks?.bank)
+        return noBank ?? (in_cash < 0 || in_bank < 0 ? ['Invalid Amount'] : terms.refusesOne(due, sum, discount))
+      },
+      extra: toPaise(sum - due),
+      send: () => terms.payOne(payment),
+      paid: { in_cash, in_bank, name, bills: [{ id, number, amount: sum }] },
+      takesBack: group && savedOne && !in_cash && !in_bank && !discount ? { group, held: async () => heldByOne(await savedOne(group, id), number) } : undefined,
+    }
+  }
+
+  const popup = settlementPopup({
+    modal: the('#paymentModal'),
+    boxes: { date: 'modal_entry_date', bank: 'bankDropdown', remarks: words.noRemarks ? undefined : 'modal_remarks' },
+    words,
+    byBank: () => boxes.goesBy('bank'),
+    saved: words.saved,
+    typed,
+    changed,
+  })
+  for (const id of ['modal_cash', 'modal_bank', 'modal_discount']) the(`#${id}`).addEventListener('input', sayBalance)
+  the('#modal_receipt').addEventListener('click', () => void open.terms.paper?.again(open.paid.id, open.group!))
+  boxes.placed({
+    isUsed: () => isOpen('paymentModal'),
+    fill(way) {
+      if (boxes.box('bank').disabled) return false
+      const whole = receivedIn(received()) || toPaise(open.paid.due - amountIn('modal_discount'))
+      if (whole <= 0) return false
+      for (const other of boxes.names) boxes.box(other).value = other === way ? whole.toFixed(2) : ''
+      sayBalance()
+    },
+  })
+
+  /** `isLocked`: the bank has confirmed the payment, so only its cash and its reference can change. */
+  return async (terms: TermsForOne, paid: DueDocument, saved: Filled<GroupPaymentData> = {}, isLocked = false) => {
+    open = { terms, paid, group: saved.group_id ?? null }
+    for (const id of ['modal_entry_date', 'modal_bank', 'bankDropdown']) the<HTMLInputElement>(`#${id}`).disabled = isLocked
+    the('#modal_locked').hidden = !isLocked
+    the('#paymentTitle').textContent = paid.name
+    the('#paymentNumber').textContent = [terms.says, paid.number, paid.less].filter(Boolean).join(' · ')
+    the('#modal_credit').textContent = money(paid.due)
+    put('modal_cash', saved.in_cash)
+    put('modal_bank', saved.in_bank)
+    put('modal_discount', saved.discount)
+    await popup.fill(terms, saved)
+    sayBalance()
+    the('#modal_receipt').hidden = !(terms.paper && open.group)
+    await popup.open(words.datedFirst && !open.group ? 'modal_entry_date' : 'modal_cash')
+  }
+}

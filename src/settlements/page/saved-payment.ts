@@ -1,0 +1,99 @@
+// Opens a saved receipt or payment again, so that the user can correct it or take it back.
+import { ask } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { money, sumOf } from '../../toolkit/rules/inr.ts'
+import type { GroupPaymentData, SettlementGroupData } from '../operations.ts'
+import { dateLine, type OpenEntry, openBills, openNow } from '../rules/pending.ts'
+import type { payOnePopup } from './pay-one.ts'
+import type { paySeveralPopup } from './pay-several.ts'
+import type { PendingKind } from './pending-kind.ts'
+import type { DueBill } from './spread-table.ts'
+
+/** Returns the documents that a saved payment has settled, each with its share. `rows`: the documents that are open now. */
+function settledBills({ payments, discounts = [] }: SettlementGroupData, rows: readonly OpenEntry[], { lost, dated }: PendingKind) {
+  const parts = new Map<number, { title?: string; amount: number; discount: number; original_credit?: number }>()
+  for (const [field, given] of [['amount', payments] as const, ['discount', discounts] as const])
+    for (const { acc_id, amount, inv_num, exp_descr, original_credit } of given) {
+      const part = parts.get(acc_id) ?? { title: inv_num || exp_descr, amount: 0, discount: 0, original_credit }
+      parts.set(acc_id, { ...part, [field]: sumOf([part[field], amount]) })
+    }
+  return [...parts].map(([id, { title, original_credit, ...share }]): DueBill => {
+    const row = rows.find(row => row.id === id)
+    const due = original_credit ?? sumOf([row ? openNow(row) : 0, share.amount, share.discount])
+    return { id, number: row?.title || title || `${lost} #${id}`, due, share, date: row && (dateLine(row, dated) || '') }
+  })
+}
+
+interface Around {
+  /** The documents that are open now. */
+  rows: readonly OpenEntry[]
+  payOne: ReturnType<typeof payOnePopup>
+  paySeveral: ReturnType<typeof paySeveralPopup>
+  /** Called with a saved payment's id and the documents that it has paid, before the pop-up opens. */
+  found: (group_id: number, documents: readonly number[]) => void
+  /** Called when a set-off may have been taken back. */
+  changed: (group_id: number) => unknown
+}
+
+/** Opens the saved receipt or payment that the page's address names, in its pop-up. Does nothing when the address names none. */
+export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySeveral, found, changed }: Around) {
+  /** Returns the name of a party. `entry` is the name for the head of an expense, which is in no list of parties. */
+  const nameOf = async (whose: number, entry?: string) =>
+    rows.find(row => row.whose === whose)?.name ?? entry ?? (await ask('getCustomers')).find(({ id }) => id === whose)?.cus_name ?? ''
+
+  /** Tells the user that a receipt without an amount can't be corrected or taken back. */
+  const nothingToOpen = () => ui.alert('Nothing to open', 'Another program has entered this amount.', 'info')
+
+  /** Returns the number of a paid document, when its own receipt doesn't have it. */
+  async function numberIn(group_id: number, id: number) {
+    const part = (await kind.groupPayment(group_id)).data?.payments.find(({ acc_id }) => acc_id === id)
+    return part?.inv_num || part?.exp_descr || `${kind.lost} #${id}`
+  }
+
+  async function openReceipt(named: number, group_id: number) {
+    const { success, data } = await kind.savedOne(group_id, named)
+    if (!success || !data) return ui.alert('Error', kind.notLoaded ?? 'Could not load payment data', 'error')
+    const id = data.acc_id || named
+    if (data.set_off) return openSetOff(group_id, data)
+    if (!data.in_cash && !data.in_bank && !data.discount) return nothingToOpen()
+    const row = rows.find(row => row.id === id)
+    found(group_id, [id])
+    const whose = data.per_sub_id || data.cus_id || 0
+    const number = row?.title || data.inv_num || (await numberIn(group_id, id))
+    const name = await nameOf(whose, data.per_sub_id ? number : undefined)
+    const saved = { ...data, entry_date: data.other_date || data.entry_date, group_id }
+    return payOne(kind, { id, number, name, party: whose, due: data.original_credit }, saved)
+  }
+
+  async function openSettlement(group_id: number) {
+    const { success, data } = await kind.groupPayment(group_id)
+    if (!success || !data) return ui.alert('Error', 'Could not load settlement data', 'error')
+    if (data.set_off) return openSetOff(group_id, data)
+    if (!data.total_amount && !data.discount_total) return nothingToOpen()
+    const settled = settledBills(data, rows, kind)
+    const ids = settled.map(({ id }) => id)
+    found(group_id, ids)
+    const party = data.per_sub_id || data.cus_id || 0
+    const others = openBills(rows, party, kind.dated).filter(({ id }) => !ids.includes(id))
+    const name = await nameOf(party, data.per_sub_id ? settled[0]?.number : undefined)
+    // `says` is about a single document
+    return paySeveral.open({ ...kind, says: undefined }, { name, party }, [...settled, ...others], { ...data, group_id })
+  }
+
+  /** Asks whether a set-off is taken back, which opens both sides again. It can't be corrected. */
+  async function openSetOff(group_id: number, { set_off, entry_date, cus_id = 0 }: GroupPaymentData | SettlementGroupData) {
+    const text = `${(await nameOf(cus_id)) || 'The party'} owes ₹ ${money(set_off!)} again, and is owed as much.`
+    if (!(await ui.ask({ title: 'Take back this set-off?', text, yes: 'Yes, take it back', no: 'No, keep it', loses: true }))) return
+    const nothing = { mode: 'cash' as const, amount: 0, in_cash: 0, in_bank: 0, payments: [], discounts: [], org_bank_id: 0, remarks: '' }
+    const { success, why } = await kind.payMany({ ...nothing, cus_id, entry_date, group_id }, [])
+    if (success) ui.toast('The set-off is taken back', 'success', '', 1500)
+    else await ui.alert('Not Saved', why || 'The server gave no reason.', 'error')
+    return changed(group_id) // also without an answer, as the server may have taken it back
+  }
+
+  const query = new URLSearchParams(location.search)
+  const [whole, group, id] = ['fs_group_id', 'group_id', 'edit'].map(field => Number(query.get(field)))
+  if (whole) await openSettlement(whole)
+  else if (id && group) await openReceipt(id, group)
+  else if (id && query.has('group_id')) nothingToOpen()
+}

@@ -1,0 +1,26 @@
+// The boxes and the foot that both pop-ups for later payments have, as markup, and the amounts in their boxes.
+import { the } from '../../toolkit/page/dom.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+
+const box = (id: string) => the<HTMLInputElement>(`#${id}`)
+/** Returns the amount in a box; 0 when it is empty. */
+export const amountIn = (id: string) => toPaise(Number(box(id).value) || 0)
+/** Writes an amount into a box, and empties the box for 0. */
+export const put = (id: string, amount = 0) => void (box(id).value = amount ? amount.toFixed(2) : '')
+
+/** Returns the foot of a pop-up: a line of text with the id `id`, the buttons in `more`, the button that closes, and the one that saves. */
+export const foot = (
+  save: string,
+  id: string,
+  more?: Markup,
+  close = html`Close<span class="key">ESC</span>`,
+) => html`<div class="modal-footer"><p id="${id}" aria-live="polite"></p>${more}
+  <button type="button" class="btn btn-quiet" data-bs-dismiss="modal">${close}</button>
+  <button type="button" class="btn btn-primary" data-kbd="save">${save}<span class="key">ALT+S</span></button></div>`
+export const dateBox = (id: string, label = 'Date') =>
+  html`<div class="short"><label for="${id}">${label}</label><input type="date" class="form-control" id="${id}" data-until-today></div>`
+export const discountBox = (id: string, name: string) =>
+  html`<div class="short waives"><label for="${id}">${name}</label><input class="form-control amount" id="${id}" inputmode="decimal" autocomplete="off" data-inr-amt></div>`
+export const bankBox = (id: string) => html`<div class="grow"><label for="${id}">Bank account</label><select class="form-select" id="${id}"></select></div>`
+export const remarksBox = (id: string) => html`<input class="form-control" id="${id}" placeholder="Remarks" aria-label="Remarks" autocomplete="off">`
