@@ -104,8 +104,8 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
 /** Returns the handlers that save and delete money of owners, lenders and deposits: for each kind of entry `save` and `remove`. */
 export function ownersEntries(unfinished: Unfinished) {
   function entries<Kind extends OwnersKind>(name: Kind) {
-    const { own, save, remove } = voucherSaver<OwnersEntries[Kind]>(kinds[name])
-    const inRecord = unfinished.kind<VoucherKept<OwnersEntries[Kind]>, OwnersEntries[Kind]>(name, own)
+    const { completion, save, remove } = voucherSaver<OwnersEntries[Kind]>(kinds[name])
+    const inRecord = unfinished.kind<VoucherKept<OwnersEntries[Kind]>, OwnersEntries[Kind]>(name, completion)
     return {
       save: (entry: OwnersEntries[Kind], party: string, draft: string, from: Page) =>
         inRecord({ id: entry.id, draft, asked: entry }, from, (cloud, record) => save(cloud, record, entry, party)),

@@ -103,8 +103,8 @@ const contentOfSaved = (saved: SavedReturn | null) =>
     : ''
 
 /**
- * Returns the functions for a kind of return: `save` writes the lines of a return, and `refund` the money that is paid back. `own` finds and finishes a save
- * that was cut off.
+ * Returns the functions for a kind of return: `save` writes the lines of a return, and `refund` the money that is paid back. `completion` is what
+ * `unfinished.kind` needs to find and finish a save that was cut off.
  */
 export function returnSaver(name: keyof typeof kinds) {
   const kind = kinds[name]
@@ -193,7 +193,7 @@ export function returnSaver(name: keyof typeof kinds) {
     return { success: true }
   }
 
-  const own: Kind<ReturnKept, ReturnRecord> = {
+  const completion: Kind<ReturnKept, ReturnRecord> = {
     screen: kind.screen,
     made: {
       word: 'return',
@@ -225,5 +225,5 @@ export function returnSaver(name: keyof typeof kinds) {
       return success ? { success: true } : { success: false, message }
     },
   }
-  return { own, save, refund }
+  return { completion, save, refund }
 }

@@ -6,8 +6,8 @@ import { returnSaver } from './save-return.ts'
 /** Returns the operations that save the lines of a return, and its refund. */
 export const returnsWork = (unfinished: Unfinished): WorkOf<typeof returns> => {
   const open = (name: ReturnToSave['kind']) => {
-    const { own, save, refund } = returnSaver(name)
-    return { keep: unfinished.kind(name, own), save, refund }
+    const { completion, save, refund } = returnSaver(name)
+    return { keep: unfinished.kind(name, completion), save, refund }
   }
   const kinds = { salesReturn: open('salesReturn'), purchaseReturn: open('purchaseReturn'), warrantyReturn: open('warrantyReturn') }
   return {

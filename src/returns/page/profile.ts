@@ -1,20 +1,37 @@
-// What differs between the kinds of returns. The page, the report and the copy are the same for all.
+// What differs between the kinds of returns. The page, the report and the copy are the same for all. On the page, goods that are exchanged under warranty
+// differ more from those that are refunded: each of the two has a `ReturnPart`.
 
 import { settingsOf } from '../../core/rules/settings.ts'
 import type { PrintReply } from '../../print/operations.ts'
 import type { ReturnCopy } from '../../print/rules/return-note.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { cachedFirst } from '../../toolkit/page/cached-first.ts'
+import type { KeyRow } from '../../toolkit/page/keys.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { type Day, today } from '../../toolkit/rules/calendar.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import type { Markup } from '../../toolkit/rules/html.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
-import type { ForReturn, RefundRecord, ReturnableBill, ReturnRow, ReturnToSave, SavedReturn, WhichBills } from '../operations.ts'
+import type {
+  BillLine,
+  ForReturn,
+  RefundRecord,
+  ReturnableBill,
+  ReturnRecord,
+  ReturnRow,
+  ReturnSaved,
+  ReturnToSave,
+  SavedReturn,
+  WhichBills,
+  WhichReturn,
+} from '../operations.ts'
 import { type BillSums, paidLines } from '../rules/paid-lines.ts'
-import { asBooked, asPriced } from '../rules/return-lines.ts'
+import type { Copied } from '../rules/return-copy.ts'
+import { asBooked, asPriced, type ReturnLine } from '../rules/return-lines.ts'
 import { withTaxTypes } from '../rules/return-rows.ts'
 import { asReturn } from '../rules/warranty-copy.ts'
-import { warrantyList } from './warranty-list.ts'
+import type { OpenReturn } from './open-return.ts'
 
 export interface Catalogue {
   products: { id: number; prod_name: string; barcode: string; batch_id: number | null }[]
@@ -27,25 +44,35 @@ export interface ReturnProfile {
   /** Which party list is used: 0 for customers, 1 for suppliers. */
   side: number
   words: {
+    /** "Customer" or "Supplier". */
     party: string
+    /** Shown in place of the party's details until one is chosen. */
     details: string
+    /** Shown in the list of parties until it is read. */
     loading: string
+    /** Said when a return is saved. */
     done: string
+    /** Said instead of `done` when a saved return was corrected. */
+    corrected?: string
     /** Heads the column with the quantities on the bill. */
     had: string
-    /** The error when the return is dated before its bill. */
-    early: { title: string; text: string }
+    /** The error when the return is dated before its bill. `unchosen`: its text when no bill was chosen, where that differs. */
+    early: { title: string; text: string; unchosen?: string }
     /** The error when more is typed than the `most` that can go back. */
     most: (most: string) => readonly [title: string, text: string]
+    /** The error when a saved return can't be read. */
     unread: readonly [title: string, text: string, icon?: 'error']
   }
+  /** Reads the bills to choose from. */
   bills: () => Promise<ReturnableBill[]>
+  /** Returns a bill's text in the list of bills. */
   billText: (bill: ReturnableBill) => string
+  /** Reads the party and the lines of bills. */
   lines: (which: WhichBills) => Promise<ForReturn | null>
-  saved: (which: Partial<WhichBills> & { salesReturnId?: number }) => Promise<SavedReturn | null>
+  /** Reads a saved return, by its id or by its bills. */
+  saved: (which: WhichReturn) => Promise<SavedReturn | null>
+  /** Works out the amounts of a line, and the totals. */
   figures: typeof asBooked
-  /** Goods under warranty are exchanged: their returns have a narration and no refund, and are found again in a pop-up of the page. */
-  exchange?: { list: () => unknown }
   /** Returns the number that the server would give. Set where users may type their own. */
   nextNumber?: (day: string) => Promise<string>
   /** Parties without a GSTIN have charged no tax. */
@@ -57,10 +84,42 @@ export interface ReturnProfile {
 /** Returns that give money back. */
 export interface RefundedProfile extends ReturnProfile {
   kind: 'salesReturn' | 'purchaseReturn'
+  /** `none`: what an empty list of returns says. */
   words: ReturnProfile['words'] & { none: string }
+  /** Saves a refund. */
   refund: (record: RefundRecord) => Promise<Accepted>
+  /** Reads all saved returns of this kind. */
   all: () => Promise<ReturnRow[]>
   print: (copy: ReturnCopy) => Promise<PrintReply>
+}
+
+/** The part of the page that differs between goods that are refunded and goods that are exchanged. */
+export interface ReturnPart {
+  /** The button that saves the return. `again`: its text while a saved return is corrected, where that differs. */
+  take: { id: string; says: string; again?: string }
+  /** The button beside it. */
+  tool: Markup
+  /** A box after the date. */
+  box?: Markup
+  keys?: readonly KeyRow[]
+  /** Returns the list's columns. `had` heads the quantities on the bill; `quantity` is the column in which the user types. */
+  columns: (had: string, quantity: Column<ReturnLine>) => Column<ReturnLine>[]
+  /** Returns the words in which the list's search looks first. Without this it looks only for names and barcodes of products. */
+  wordsOf?: (line: BillLine) => string
+  /** The ids of the boxes that can't change while a saved return is corrected. */
+  fixed: readonly string[]
+  /** The field of the page's address that has the id of a saved return. */
+  idIn: 'editReturn' | 'edit'
+  /** Returns the text for a return that wasn't saved. `message`: the server's reason. */
+  unsaved: (message?: string) => string | Markup
+  /** Called once when the page is drawn. `onPage` returns the return as it is there at any time. */
+  placed: (onPage: () => Omit<Copied, 'refund'>) => void
+  /** Shows what this part has of a return. */
+  show: (open: OpenReturn) => void
+  /** Returns the fields that this part adds to the record of the return. */
+  typed?: () => Partial<ReturnRecord>
+  /** Does what follows when the goods are booked. `saved`: the server's answer; `day`: the day of the return. */
+  booked: (open: OpenReturn, saved: ReturnSaved, day: Day) => Promise<void>
 }
 
 /** Fills in from the company's settings whether prices include GST, for lines that don't say so. */
@@ -158,8 +217,13 @@ export const warrantyReturn: ReturnProfile = {
     details: 'Supplier details appear here',
     loading: 'Loading suppliers…',
     done: 'Warranty Return Generated',
+    corrected: 'Warranty Return Updated',
     had: 'Purchased',
-    early: { title: 'Invalid Warranty Return', text: 'Please select return date after purchase date' },
+    early: {
+      title: 'Invalid Warranty Return',
+      text: 'Please select return date after purchase date',
+      unchosen: 'Please select a supplier or purchase invoice first',
+    },
     most: most => ['Insufficient Stock', `Only ${most} in stock from this purchase — that's the maximum you can return.`],
     unread: ['Error', 'Could not load this warranty return', 'error'],
   },
@@ -169,7 +233,6 @@ export const warrantyReturn: ReturnProfile = {
     must('getInvoiceForWarrantyReturn', { invoiceId: invoiceIds?.join(',') ?? invoiceId, customerId }).then(priced),
   saved: async ({ salesReturnId = 0 }) => asReturn(await must('getWarrantyReturnDetail', salesReturnId)),
   figures: asPriced,
-  exchange: { list: warrantyList },
   taxNeedsGstin: true,
   catalogue: purchaseReturn.catalogue,
 }

@@ -1,4 +1,5 @@
 import { purchaseReturn } from './profile.ts'
+import { refundPart } from './refund-part.ts'
 import { returnEntry } from './return-entry.ts'
 
-await returnEntry(purchaseReturn)
+await returnEntry(purchaseReturn, refundPart(purchaseReturn))

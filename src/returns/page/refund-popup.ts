@@ -17,20 +17,24 @@ import type { Refund } from '../operations.ts'
 import '../../trade/page/payment-popup.css'
 
 export interface Refunded {
+  /** The party's name. */
   name: string
+  /** The return's number. */
   number: string
   total: number
   /** A walk-in customer has no account. */
   hasAccount: boolean
+  /** Called with the typed refund when the user saves it. */
+  save: (refund: Refund & { org_bank_id: number }) => Promise<Accepted>
 }
 
 const boxes = moneyBoxes({ cash: 'retCash', bank: 'retBank', credit: 'retCredit' })
 
 /**
  * Adds the pop-up that asks how a return is refunded. Returns `open`, which shows it and resolves once the refund is saved, `hold`, which fills in a saved
- * refund, and `refund`, which returns the typed refund. `save` is called with the typed refund when the user saves it.
+ * refund, and `refund`, which returns the typed refund.
  */
-export function refundPopup(save: (refund: Refund & { org_bank_id: number }) => Promise<Accepted>) {
+export function refundPopup() {
   the('#page').insertAdjacentHTML(
     'beforeend',
     html`<div class="modal pay" id="returnAccModal" tabindex="-1" data-saves-page aria-labelledby="refundTitle"><div class="modal-dialog"><div class="modal-content">
@@ -44,7 +48,7 @@ export function refundPopup(save: (refund: Refund & { org_bank_id: number }) => 
   const modal = the('#returnAccModal')
   const bank = the<HTMLSelectElement>('#retBankDropdown')
   const banks = payingBank(bank, () => boxes.goesBy('bank'))
-  let now: Refunded = { name: '', number: '', total: 0, hasAccount: true }
+  let now: Refunded
   /** The refund as it was saved last. */
   let before: Pick<Refund, 'in_cash' | 'in_bank'> = { in_cash: 0, in_bank: 0 }
   /** True once the server has refused the refund: the user may then leave, and finds the return again in its list. */
@@ -74,7 +78,7 @@ export function refundPopup(save: (refund: Refund & { org_bank_id: number }) => 
     if (isMoved && !(await ui.ask({ title: 'All on the account now?', text: `₹ ${money(paid)} of this return was paid back in cash or by bank.` }))) return
     const noBank = await banks.missing(in_bank > 0)
     if (noBank) return ui.alert(noBank.title, noBank.text)
-    const { success, message } = await ui.busy('Please wait...', () => save({ ...parts, org_bank_id: Number(bank.value) }))
+    const { success, message } = await ui.busy('Please wait...', () => now.save({ ...parts, org_bank_id: Number(bank.value) }))
     wasTried = !success
     if (!success) return ui.alert('Error saving return', message, 'error')
     closeModal(modal)

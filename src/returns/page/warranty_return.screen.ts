@@ -1,4 +1,5 @@
+import { exchangePart } from './exchange-part.ts'
 import { warrantyReturn } from './profile.ts'
 import { returnEntry } from './return-entry.ts'
 
-await returnEntry(warrantyReturn)
+await returnEntry(warrantyReturn, exchangePart)

@@ -118,10 +118,18 @@ export function withSaved(lines: readonly ReturnLine[], saved: readonly SavedLin
     if (!own) return line
     const { qty, tot_price: amount, tot_cgst: cgstAmt, tot_sgst: sgstAmt } = own
     const worked = figures.amountsOf(line, qty)
-    const most = left((line.of.stock_qty ?? line.of.returned_qty) === undefined ? line.most : line.most + qty)
+    const most = left(isCounted(line) ? line.most + qty : line.most)
     return { ...line, ...worked, amount, cgstAmt, sgstAmt, billDiscount: own.bill_discount ?? worked.billDiscount, most, saved_qty: qty }
   })
 }
+
+/** Returns the products of a return's lines, each once. */
+export const goodsOf = (lines: readonly ReturnLine[]): Goods[] => [
+  ...new Map(lines.map(({ of }) => [of.prod_id, { prod_id: of.prod_id, name: of.prod_name, pieces: of.pieces ?? 1 }])).values(),
+]
+
+/** True when the server says how much of a line can still come back. Otherwise earlier returns must be counted before the save. */
+export const isCounted = ({ of }: ReturnLine) => (of.stock_qty ?? of.returned_qty) !== undefined
 
 /** Returns a saved return to which the lines `more` are added. No quantity becomes higher than what can still come back of the bill. */
 export function withMore(saved: SavedReturn, more: readonly ReturnLine[]): SavedReturn {

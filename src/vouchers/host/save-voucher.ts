@@ -80,9 +80,25 @@ type Saving<V> = SaveRecord<VoucherKept<V>>
 const DELETION_CUT = 'Its deletion was cut off.'
 const refused = (message: string): Completed => ({ success: false, message })
 
+/** Returns the changes that an unfinished save still owes to the sums of its voucher. */
+const owedMoves = <V>(sums: Sums<V>, record: Saving<V>, voucher: V): SumMove[] =>
+  [...record.owed()].flatMap(([mark, by]) =>
+    by === 0 ? [] : { mark, by, name: sums.moves(voucher).find(move => move.mark === mark)?.name ?? `Ledger ${mark}` },
+  )
+
+/** Returns what the page is told when the server refused a step of the save, or gave no answer. `owed`: the sums that the voucher hasn't reached yet. */
+function whyNotBooked<V>(error: Refusal, record: Saving<V>, word: string, owed: readonly SumMove[]): VoucherAnswer {
+  if (error instanceof Unsure) return { success: false, title: 'No Answer', message: error.message, isThere: record.now.id !== null }
+  const fate = record.last('entry')?.fate
+  if (fate === 'refused') return { success: false, message: error.reply?.message || error.message } // its page says that it isn't saved
+  if (fate !== 'stands' || owed.length === 0) return { success: false, message: error.message }
+  const names = owed.map(({ name }) => name).join(', ')
+  return { success: false, title: 'Ledgers Not Moved', message: `The ${word} is saved, but not yet booked on: ${names}. Save it once more.`, isThere: true }
+}
+
 /**
- * Returns `save` and `remove`, which save and delete a kind of voucher, and change the ledger heads and other sums to match. `own` completes a save or deletion
- * that was cut off.
+ * Returns `save` and `remove`, which save and delete a kind of voucher, and change the ledger heads and other sums to match. `completion` is what
+ * `unfinished.kind` needs to complete a save or deletion that was cut off.
  */
 export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>) {
   const { word, sums, day } = kind
@@ -91,15 +107,10 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
 
   const textAsEntered = (saved: V | null, sent: V) => textOf(saved && (kind.asEntered?.(saved, sent) ?? saved))
 
-  /** Returns the changes that haven't reached the sums yet. */
-  const owed = (record: Saving<V>, voucher: V): SumMove[] =>
-    [...record.owed()].flatMap(([mark, by]) =>
-      by === 0 ? [] : { mark, by, name: sums.moves(voucher).find(move => move.mark === mark)?.name ?? `Ledger ${mark}` },
-    )
-
-  const followed = (cloud: UserCloud, record: Saving<V>, voucher: V) =>
+  /** Moves the sums that an earlier try hasn't moved yet. */
+  const moveOwed = (cloud: UserCloud, record: Saving<V>, voucher: V) =>
     writeSteps(cloud, record, async write => {
-      for (const move of owed(record, voucher)) await sums.send(write, move, voucher)
+      for (const move of owedMoves(sums, record, voucher)) await sums.send(write, move, voucher)
     })
 
   /** Saves a voucher and moves its sums, but keeps the notes of the save. `deleted`: the voucher as it was, when it is emptied to be deleted. */
@@ -125,7 +136,7 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
       own: { asked: voucher, found: textOf(before), whole: JSON.stringify(before), deleted },
     })
     try {
-      await followed(cloud, record, voucher) // first, as the change itself may be refused after a payment
+      await moveOwed(cloud, record, voucher) // first, as the change itself may be refused after a payment
       await writeSteps(cloud, record, async write => {
         if (isPaidSince) return
         const told = { mark: 'entry', was: textOf(before), is: textOf(voucher), says, needs: id || kind.mayLackId ? undefined : kind.idIn }
@@ -136,17 +147,7 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       record.change({ why: error.message })
-      if (error instanceof Unsure) return { success: false, title: 'No Answer', message: error.message, isThere: record.now.id !== null }
-      const left = owed(record, voucher).map(({ name }) => name)
-      const fate = record.last('entry')?.fate
-      if (fate === 'refused') return { success: false, message: error.reply?.message || error.message } // its page says that it isn't saved
-      if (fate !== 'stands' || left.length === 0) return { success: false, message: error.message }
-      return {
-        success: false,
-        title: 'Ledgers Not Moved',
-        message: `The ${word} is saved, but not yet booked on: ${left.join(', ')}. Save it once more.`,
-        isThere: true,
-      }
+      return whyNotBooked(error, record, word, owedMoves(sums, record, voucher))
     }
     return { success: true, id: record.now.id ?? 0 }
   }
@@ -168,7 +169,7 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
     const { asked } = record.now.own
     if (!asked) return refused(`This ${word} no longer exists.`)
     settleChange(record, 'entry', word, '')
-    await followed(cloud, record, asked)
+    await moveOwed(cloud, record, asked)
     record.end()
     return { success: true }
   }
@@ -202,7 +203,7 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
     return { success: true }
   }
 
-  const own: Kind<VoucherKept<V>, V> = {
+  const completion: Kind<VoucherKept<V>, V> = {
     screen: kind.screen,
     made: {
       word,
@@ -232,11 +233,11 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
         const answer = await save(cloud, record, { ...asked!, id }, record.now.party)
         return answer.success ? { success: true } : answer
       }
-      await followed(cloud, record, asked!)
+      await moveOwed(cloud, record, asked!)
       record.end()
       if (isRefused) return { success: true, message: `The last change of this ${word} was refused. It stays as it was before.` }
       return { success: true, message: now === sent.is ? undefined : `This ${word} was ${saved ? 'changed' : 'deleted'} meanwhile. It stays as it is there.` }
     },
   }
-  return { own, save, remove }
+  return { completion, save, remove }
 }

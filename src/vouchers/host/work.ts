@@ -98,8 +98,8 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
 /** Returns the handlers that save advances, expenses, other income, contras and journals. */
 export function vouchersWork(unfinished: Unfinished): WorkOf<typeof vouchers> {
   function saving<Kind extends VoucherKind>(name: Kind) {
-    const { own, save } = voucherSaver<Vouchers[Kind]>(kinds[name])
-    const inRecord = unfinished.kind<VoucherKept<Vouchers[Kind]>, Vouchers[Kind]>(name, own)
+    const { completion, save } = voucherSaver<Vouchers[Kind]>(kinds[name])
+    const inRecord = unfinished.kind<VoucherKept<Vouchers[Kind]>, Vouchers[Kind]>(name, completion)
     return (voucher: Vouchers[Kind], party: string, draft: string, from: Parameters<typeof inRecord>[1]) =>
       inRecord({ id: voucher.id, draft, asked: voucher }, from, (cloud, record) => save(cloud, record, voucher, party))
   }

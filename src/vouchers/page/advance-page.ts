@@ -1,19 +1,17 @@
 // The page of advances: it enters and lists those of the chosen kind. A profile says which kinds the page has, and how the money is entered.
-import { classAndRoll } from '../../masters/rules/student.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
-import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { compareMoney, money } from '../../toolkit/rules/inr.ts'
-import type { Advance, AdvanceRow, MoneySplit, Payee } from '../operations.ts'
-import { type AdvanceType, advanceTypeOf, advanceTypes, payeeId, useNote, whyFixed } from '../rules/advance.ts'
+import type { Advance, AdvanceRow, MoneySplit } from '../operations.ts'
+import { type AdvanceType, advanceTypeOf, advanceTypes, useNote, whyFixed } from '../rules/advance.ts'
+import { advanceParty } from './advance-party.ts'
 import { dateBox, saveVoucher, setToday, voucherPage } from './voucher-page.ts'
 
-const query = new URLSearchParams(location.search)
 const buttons: Record<AdvanceType, { id: string; label: string; key: string; says: string }> = {
   receive: { id: 'btnCustomer', label: 'Receive Advance', key: 'Alt+C', says: 'Advance type: Customer' },
   pay: { id: 'btnSupplier', label: 'Pay Advance', key: 'Alt+V', says: 'Advance type: Supplier' },
@@ -50,48 +48,67 @@ export interface AdvanceProfile {
   deletesAtOnce?: true
 }
 
+interface Fault {
+  title: string
+  text: string
+  icon?: 'warning' | 'error'
+}
+
+/** Returns the error when an advance can't be saved. `missing`: the error when it has no party, if one is needed. */
+async function faultOf({ adv_amt, in_cash, in_bank, cus_id }: Advance, part: AdvanceMoney, missing?: Fault): Promise<Fault | undefined> {
+  if (!(adv_amt > 0)) return { title: 'Invalid', text: 'Enter valid amount.', icon: 'error' }
+  const noBank = await part.needsBank?.()
+  if (noBank) return noBank
+  if (in_cash + in_bank === 0 && !part.isTyped?.()) return { title: 'Select Mode', text: 'Select cash or bank.' }
+  if (compareMoney(in_cash + in_bank, adv_amt) !== 0) return { title: 'Mismatch', text: 'Split must equal amount.', icon: 'error' }
+  return cus_id ? undefined : missing
+}
+
+// ---- an advance for a hotel's booking, to which the user goes back afterwards
+
+const query = new URLSearchParams(location.search)
+const forBooking = query.get('from') === 'booking'
+const backToBooking = () => go('booking', { resume: 1 })
+async function offerBooking(text: string) {
+  if (await ui.ask({ title: 'Saved', text, yes: 'Back to Booking', no: 'Stay Here', icon: 'success' })) backToBooking()
+}
+function addWayBack() {
+  the('#advanceForm').insertAdjacentHTML(
+    'beforebegin',
+    html`<div class="for-booking"><b>Advance for Hotel Booking</b><button type="button" class="btn btn-quiet" id="backToBooking">Back to Booking</button></div>`
+      .text,
+  )
+  the('#backToBooking').addEventListener('click', backToBooking)
+}
+/** Chooses the guest of the booking, who may be missing in the list of customers. */
+function chooseGuest() {
+  const guest = query.get('cus')
+  if (!guest || query.has('edit')) return
+  const box = the<HTMLSelectElement>('#cus_id')
+  if (![...box.options].some(({ value }) => value === guest)) box.add(new Option(query.get('cusName') || `Customer #${guest}`, guest))
+  box.value = guest
+  box.dispatchEvent(new Event('change', { bubbles: true }))
+  the('#adv_amt').focus()
+}
+
 /**
  * Builds the page of advances, and shows one kind of them first: that of the ledger head `wanted`. Resolves once the list is read and the advance that the
  * address names is open.
  */
 export async function advancePage({ wanted, types = allTypes, offered, money: part, serverDecides, deletesAtOnce }: AdvanceProfile) {
-  let type = advanceTypeOf(wanted)
-  let payee: Payee | undefined
-
+  const party = advanceParty(advanceTypeOf(wanted))
   const markup = html`<div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
-    <div data-type="receive"><label for="cus_id">Customer</label><select class="form-select" id="cus_id"></select></div>
-    <div data-type="pay"><label for="adv_name">Paid to</label><input class="form-control" id="adv_name" placeholder="Enter Expense Name" autocomplete="off"></div>
-    <div data-type="employee"><label for="emp_id">Employee</label><select class="form-select" id="emp_id"></select></div>
+    ${party.markup}
     <div><label for="adv_amt">Amount</label><input class="form-control amount" id="adv_amt" inputmode="decimal" placeholder="Enter Amount" autocomplete="off" required></div>
     <div><label for="adv_descr">Description</label><input class="form-control" id="adv_descr" placeholder="Enter Description" autocomplete="off"></div>
   </section><section class="voucher-part">${part.markup}</section></div>
   <aside class="voucher-sum"><div class="figure-row"><span>Amount</span><span class="pay-total">₹ <span id="sumTotal">0.00</span></span></div></aside></div>`
 
-  const partyBox = () => the<HTMLSelectElement>(type === 'employee' ? '#emp_id' : '#cus_id')
   const showAmount = () => void (the('#sumTotal').textContent = money(typedAmount()))
 
-  /** Fills the lists of customers and employees. Ends also when they can't be read. */
-  async function fillParties() {
-    const fill = (select: string, first: string, parties: { id: number; name: string }[]) =>
-      void (the(select).innerHTML = html`<option value="">${first}</option>${parties.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}`.text)
-    const [customers, employees] = await Promise.all([ask('getCustomersadvance'), ask('getEmployees_master')])
-    fill(
-      '#cus_id',
-      'Select Customer',
-      customers.map(({ id, cus_name, ...student }) => ({ id, name: [cus_name, classAndRoll(student)].filter(Boolean).join(' · ') })),
-    )
-    fill(
-      '#emp_id',
-      'Select Employee',
-      employees.map(({ id, emp_name }) => ({ id, name: emp_name })),
-    )
-  }
-  let parties = Promise.resolve()
-
   function showType(chosen: AdvanceType) {
-    type = chosen
-    for (const name of types) the(`#${buttons[name].id}`).classList.toggle('active', name === type)
-    for (const box of document.querySelectorAll<HTMLElement>('[data-type]')) box.hidden = box.dataset.type !== type
+    party.setType(chosen)
+    for (const name of types) the(`#${buttons[name].id}`).classList.toggle('active', name === chosen)
   }
 
   async function choose(chosen: AdvanceType) {
@@ -100,66 +117,32 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
     the('#create').hidden ? page.openList() : form.focus()
   }
 
-  /** Returns the party's fields. `cus_id` is 0 when none was chosen. */
-  function partyOf(): Pick<Advance, 'cus_id' | 'emp_id' | 'adv_name' | 'adv_stat'> {
-    if (type === 'pay')
-      return {
-        cus_id: payee ? payeeId(payee) : 0,
-        adv_name: the<HTMLInputElement>('#adv_name').value.trim(),
-        adv_stat: payee && payee.type !== 'customer' ? 1 : 0,
-      }
-    const cus_id = Number(partyBox().value)
-    return { cus_id, ...(type === 'employee' && { emp_id: cus_id }), adv_stat: 0 }
-  }
-
-  const missing: Record<AdvanceType, { title: string; text: string; icon: 'warning' | 'error' }> = {
-    receive: { title: 'Customer Required', text: 'Please select a customer', icon: 'warning' },
-    pay: { title: 'Expense/Supplier Not Found', text: 'Failed', icon: 'error' },
-    employee: { title: 'Employee Required', text: 'Please select an employee', icon: 'warning' },
-  }
-
   let editing: number | null = null
   const form: Editor<Advance> = {
     markup,
     placed() {
       part.placed()
-      parties = fillParties()
+      party.placed()
       the('#adv_amt').addEventListener('input', () => {
         part.due?.()
         showAmount()
       })
-      const name = the<HTMLInputElement>('#adv_name')
-      name.addEventListener('input', () => (payee = undefined))
-      suggest<Payee>(name, {
-        id: 'advSuggestionsBox',
-        rows: typed => (typed.trim() ? ask('searchParticularadv', typed.trim()) : []),
-        text: ({ name }) => name,
-        line: ({ name, type }) => html`${name} <small class="muted">${type === 'customer' ? 'Supplier' : 'Expense'}</small>`,
-        pick(row) {
-          payee = row
-          the('#adv_amt').focus()
-        },
-        wrap: true,
-      })
     },
     fill(advance) {
-      const { cus_id, adv_stat, per_sub_id, description, adv_amt } = advance
-      editing = advance.id
+      const { id, per_sub_id, description, adv_amt } = advance
+      editing = id
       showType(advanceTypeOf(per_sub_id))
       void page.reload()
       dateBox('adv_date').value = advance.adv_date
       the<HTMLInputElement>('#adv_descr').value = description ?? ''
       the<HTMLInputElement>('#adv_amt').value = String(adv_amt)
-      const name = advance.adv_name || page.lists[0]!.rows().find(({ id }) => id === advance.id)?.name || ''
-      payee = type === 'pay' ? { id: cus_id, name, type: adv_stat === 1 ? 'mas' : 'customer' } : undefined
-      the<HTMLInputElement>('#adv_name').value = type === 'pay' ? name : ''
-      if (type !== 'pay') void parties.then(() => (partyBox().value = String(cus_id)))
+      party.fill(advance, advance.adv_name || page.lists[0]!.rows().find(row => row.id === id)?.name || '')
       void part.fill(advance)
       showAmount()
     },
     reset() {
       editing = null
-      payee = undefined
+      party.forget()
       the<HTMLFormElement>('#advanceForm').reset()
       void part.reset()
       showAmount()
@@ -169,32 +152,16 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
       adv_date: dateBox('adv_date').value,
       adv_amt: typedAmount(),
       description: the<HTMLInputElement>('#adv_descr').value.trim(),
-      per_sub_id: advanceTypes[type],
+      per_sub_id: advanceTypes[party.type()],
       ...part.split(),
-      ...partyOf(),
+      ...party.typed(),
     }),
-    async approved({ adv_amt, in_cash, in_bank, cus_id }) {
-      const fault = !(adv_amt > 0)
-        ? { title: 'Invalid', text: 'Enter valid amount.', icon: 'error' as const }
-        : ((await part.needsBank?.()) ??
-          (in_cash + in_bank === 0 && !part.isTyped?.()
-            ? { title: 'Select Mode', text: 'Select cash or bank.' }
-            : compareMoney(in_cash + in_bank, adv_amt) !== 0
-              ? { title: 'Mismatch', text: 'Split must equal amount.', icon: 'error' as const }
-              : cus_id || serverDecides
-                ? undefined
-                : missing[type]))
-      if (fault) await ui.alert(fault.title, fault.text, 'icon' in fault ? fault.icon : 'warning')
+    async approved(advance) {
+      const fault = await faultOf(advance, part, serverDecides ? undefined : party.missing())
+      if (fault) await ui.alert(fault.title, fault.text, fault.icon ?? 'warning')
       return !fault
     },
     focus: () => dateBox('adv_date').focus(),
-  }
-
-  /** True when the advance is for a hotel's booking, to which the user goes back afterwards. */
-  const forBooking = query.get('from') === 'booking'
-  const backToBooking = () => go('booking', { resume: 1 })
-  async function offerBooking(text: string) {
-    if (await ui.ask({ title: 'Saved', text, yes: 'Back to Booking', no: 'Stay Here', icon: 'success' })) backToBooking()
   }
 
   const page = voucherPage<AdvanceRow, Advance, Advance>({
@@ -223,13 +190,10 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
       record: ({ id }) => `advance:${id}`,
     },
     days: { of: ({ adv_date }) => adv_date, amount: ({ adv_amt }) => adv_amt, totalAt: 'adv_amt' },
-    load: () => must('getAdvances', advanceTypes[type]),
+    load: () => must('getAdvances', advanceTypes[party.type()]),
     read: id => must('getAdvanceById', id),
     fixed: whyFixed,
-    save: advance => {
-      const party = type === 'pay' ? (advance.adv_name ?? '') : (partyBox().selectedOptions[0]?.text ?? '')
-      return saveVoucher({ kind: 'advance', voucher: advance, party })
-    },
+    save: advance => saveVoucher({ kind: 'advance', voucher: advance, party: party.name() }),
     says: 'Advance saved successfully.',
     ...(forBooking && { leads: offerBooking }),
     remove: id => ask('deleteAdvance', id),
@@ -246,29 +210,12 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
   addKeys(types.map(name => ({ key: buttons[name].key, label: buttons[name].label, says: buttons[name].says, act: () => void choose(name) })))
   for (const name of types) the(`#${buttons[name].id}`).addEventListener('click', () => void choose(name))
 
-  /** Chooses the guest of the booking, who may be missing in the list of customers. */
-  function chooseGuest() {
-    const guest = query.get('cus')
-    if (!forBooking || !guest || query.has('edit') || editing !== null) return
-    const box = the<HTMLSelectElement>('#cus_id')
-    if (![...box.options].some(({ value }) => value === guest)) box.add(new Option(query.get('cusName') || `Customer #${guest}`, guest))
-    box.value = guest
-    box.dispatchEvent(new Event('change', { bubbles: true }))
-    the('#adv_amt').focus()
-  }
-  if (forBooking) {
-    the('#advanceForm').insertAdjacentHTML(
-      'beforebegin',
-      html`<div class="for-booking"><b>Advance for Hotel Booking</b><button type="button" class="btn btn-quiet" id="backToBooking">Back to Booking</button></div>`
-        .text,
-    )
-    the('#backToBooking').addEventListener('click', backToBooking)
-  }
+  if (forBooking) addWayBack()
 
-  showType(type)
+  showType(party.type())
   setToday('adv_date')
-  await parties
+  await party.listed()
   await page.reload()
-  chooseGuest()
+  if (forBooking && editing === null) chooseGuest()
   await page.openNamed(async open => open())
 }

@@ -32,7 +32,7 @@ function showTotals() {
   the('#jv_tot_cr').textContent = cr
   the('#jv_diff').innerHTML = difference.text
 }
-const lines = journalLines({ journal: () => editing?.id ?? 0, changed: showTotals, done: narration })
+const lines = journalLines({ journalId: () => editing?.id ?? 0, changed: showTotals, nextBox: narration })
 
 const markup = html`${linesMarkup}<div class="entry-foot"><div><label for="jv_narration">Narration</label><input class="form-control" id="jv_narration" autocomplete="off"></div>
   <div class="column-totals"><span>Total</span><b id="jv_tot_dr">0.00</b><b id="jv_tot_cr">0.00</b><div class="difference" id="jv_diff"></div></div></div>`

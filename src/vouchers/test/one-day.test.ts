@@ -1,4 +1,5 @@
-// Enters, corrects and deletes a voucher of each kind, and looks each time at what all ledgers have of it.
+// Enters, corrects and deletes a voucher of each kind, and compares what all ledgers have of it with figures worked out by hand. It asks as pages do, so that
+// `npm run other-cloud` tries the same with the second voice.
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import type { StatementRow } from '../../ledgers/operations.ts'

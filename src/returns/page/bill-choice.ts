@@ -1,0 +1,92 @@
+// The boxes in which the user chooses whose goods come back, or of which bill.
+import type { Party } from '../../masters/operations.ts'
+import { must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { missed } from '../../toolkit/page/needed.ts'
+import { suggest } from '../../toolkit/page/suggest.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { nameSearch } from '../../toolkit/rules/names.ts'
+import type { ReturnableBill, WhichBills } from '../operations.ts'
+import type { OpenReturn } from './open-return.ts'
+import type { ReturnProfile } from './profile.ts'
+
+interface ChoiceOptions {
+  /** Called to put the lines of the chosen bills on the page; without an argument to empty it. Resolves when that is done. */
+  read: (which?: WhichBills) => Promise<unknown>
+  /** Returns the newest reading, which may be under way. */
+  lastRead: () => Promise<unknown>
+}
+
+/** Adds lists to choose from to the boxes for the party and the bill. Returns functions that show a return's party there, and that read the lists. */
+export function billChoice({ words, side, bills: readBills, billText }: ReturnProfile, { read, lastRead }: ChoiceOptions) {
+  const partyBox = the<HTMLInputElement>('#customerSearch')
+  const billBox = the<HTMLInputElement>('#invoiceSearch')
+  let customer: OpenReturn['customer']
+
+  let areThere = false
+  let findParty = (_typed: string): readonly Party[] => []
+  const parties = suggest<Party>(partyBox, {
+    id: 'customerDropdown',
+    rows: typed => findParty(typed),
+    text: ({ cus_name }) => cus_name,
+    key: party => party.id,
+    get nothing() {
+      return areThere ? 'No Match' : words.loading
+    },
+    pick(party) {
+      partyBox.select() // another name takes its place
+      bills.settle('')
+      void read({ invoiceId: 0, customerId: party.id })
+    },
+  })
+  let findBill = (_typed: string): readonly ReturnableBill[] => []
+  const bills = suggest<ReturnableBill>(billBox, {
+    id: 'invoiceDropdown',
+    rows: typed => findBill(typed),
+    text: ({ inv_num }) => inv_num,
+    line: bill => html`${billText(bill)}`,
+    key: bill => bill.id,
+    nothing: 'No Match',
+    eager: true,
+    pick(bill) {
+      billBox.select()
+      void read({ invoiceId: bill.id, customerId: 0 })
+    },
+  })
+  // A name that was typed and not chosen gives way to the party on the page.
+  partyBox.addEventListener('blur', () => void lastRead().then(() => customer && document.activeElement !== partyBox && parties.settle(customer.cus_name)))
+  partyBox.addEventListener('input', () => partyBox.value.trim() === '' && customer && void read().then(() => bills.settle('')))
+  billBox.addEventListener('input', () => {
+    if (billBox.value.trim() !== '' || !customer) return
+    void read(partyBox.value.trim() ? { invoiceId: 0, customerId: customer.id } : undefined)
+  })
+
+  return {
+    /** Shows the party of a return, and the bill of a saved one. */
+    show(open: OpenReturn) {
+      customer = open.customer
+      const isHere = document.activeElement === partyBox
+      if (!isHere || partyBox.value === '') parties.settle(customer?.cus_name ?? '') // the next name may be typed already
+      if (isHere && partyBox.value === customer?.cus_name) partyBox.select()
+      if (open.header?.inv_num) bills.settle(open.header.inv_num)
+    },
+    empty() {
+      parties.settle('')
+      bills.settle('')
+    },
+    /** Reads the names of the parties and the numbers of their bills. */
+    readNames() {
+      const partiesCome = must('getPartyList', side).then(all => {
+        areThere = true
+        findParty = nameSearch(all, ({ cus_name }) => cus_name)
+        parties.refresh()
+      })
+      const billsCome = readBills().then(all => {
+        const live = all.filter(({ del_flag }) => !del_flag)
+        findBill = nameSearch(live, () => '', billText)
+        bills.refresh()
+      })
+      Promise.all([partiesCome, billsCome]).catch(error => missed(`The ${words.party.toLowerCase()}s and their bills`, error))
+    },
+  }
+}

@@ -1,0 +1,76 @@
+// Finds a line of the list by its product's name or barcode, typed into the search box or scanned.
+import { the } from '../../toolkit/page/dom.ts'
+import type { ListTable } from '../../toolkit/page/list-table.ts'
+import { missed } from '../../toolkit/page/needed.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { whenScanned } from '../../trade/page/scanner.ts'
+import { productFinder } from '../../trade/rules/find-product.ts'
+import type { BillLine } from '../operations.ts'
+import type { ReturnLine } from '../rules/return-lines.ts'
+import type { Catalogue, ReturnPart, ReturnProfile } from './profile.ts'
+
+type Found = Catalogue['products'][number]
+type Batch = Catalogue['batches'][number]
+
+const asProduct = ({ prod_id: id, prod_name, barcode }: BillLine): Found => ({ id, prod_name, barcode, batch_id: null })
+
+/**
+ * Makes the search box narrow the list to the lines that match. Returns `narrow`, which searches again among the lines that `lines` returns, and functions that
+ * empty the box, move the cursor to what was found, and read the barcodes.
+ */
+export function lineSearch(list: ListTable<ReturnLine>, lines: () => readonly ReturnLine[], wordsOf: ReturnPart['wordsOf']) {
+  const box = the<HTMLInputElement>('#productFilterInput')
+  let known: Catalogue = { products: [], batches: [] }
+  let catalogue = productFinder<Found, Batch>(known)
+  let waiting: ReturnType<typeof setTimeout>
+
+  function narrow() {
+    clearTimeout(waiting)
+    const typed = box.value.trim()
+    if (!typed) return list.narrow(undefined)
+    if (wordsOf) {
+      const stays = ({ of }: ReturnLine) => wordsOf(of).toLowerCase().includes(typed.toLowerCase())
+      if (lines().some(stays)) return list.narrow({ stays })
+    }
+    const here = new Map(lines().map(({ of }) => [of.prod_id, asProduct(of)]))
+    const { search } = productFinder<Found, Batch>({ products: [...here.values()], batches: known.batches })
+    const found = new Set(search(typed).map(product => product.id))
+    list.narrow({ stays: ({ of }) => found.has(of.prod_id) })
+  }
+  box.addEventListener('input', () => {
+    clearTimeout(waiting)
+    waiting = setTimeout(narrow, 150)
+  })
+  whenScanned(box, async code => {
+    const product = catalogue.scanned(code)
+    const isHere = product && lines().some(({ of }) => of.prod_id === product.id)
+    box.value = isHere ? product.prod_name : ''
+    narrow()
+    box.focus()
+    box.select()
+    if (!product) await ui.alert('Product Not Found', `No product found for barcode: ${code}`, 'error')
+    else if (!isHere) await ui.alert('Not In This List', `${product.prod_name} isn't part of this invoice's return list.`, 'info')
+  })
+
+  return {
+    narrow,
+    empty: () => void (box.value = ''),
+    /** Moves the cursor to the first line that is found, without waiting for a pause in typing. `read` resolves when the lines are there. */
+    lead(read: Promise<unknown>): undefined {
+      const typed = box.value
+      void read.then(() => {
+        box.value = typed
+        narrow()
+        list.body.querySelector<HTMLElement>('input.cell')?.focus()
+      })
+    },
+    /** Reads the products and barcodes. Until then only the products of the list are found, by name. */
+    readCatalogue(read: ReturnProfile['catalogue']) {
+      const learn = (all: Catalogue) => {
+        known = all
+        catalogue = productFinder(all)
+      }
+      void read(learn).then(learn, error => missed('The products', error))
+    },
+  }
+}

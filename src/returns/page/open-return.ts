@@ -1,0 +1,51 @@
+// The return that is open on the page: whose goods these are, the lines of the bills, and how much of each comes back.
+import type { Day } from '../../toolkit/rules/calendar.ts'
+import { lineRate } from '../../trade/rules/trade-math.ts'
+import type { ForReturn, SavedReturn } from '../operations.ts'
+import { returnNumberOf } from '../rules/return-copy.ts'
+import { type ReturnLine, returnLines, withSaved } from '../rules/return-lines.ts'
+import type { ReturnProfile } from './profile.ts'
+
+/** What is read to open a return. */
+export interface Loaded {
+  /** The party and the lines of its bills. */
+  loaded?: ForReturn
+  /** The saved return that is corrected. */
+  saved?: SavedReturn
+  /** The same return as it was before new goods were added to it. */
+  joins?: SavedReturn
+}
+
+export type OpenReturn = ReturnType<typeof openReturn>
+
+/** Returns a return to work on, with functions that change and add up its quantities. It is empty when nothing was `loaded`. `day`: the date on the page. */
+export function openReturn({ figures, taxNeedsGstin }: ReturnProfile, { loaded, saved, joins }: Loaded, day: Day) {
+  const header = saved?.mas[0]
+  const customer = loaded?.customer
+  const isUntaxed = customer?.est_stat === 1 || (taxNeedsGstin && !customer?.gst_num.trim())
+  const lines = withSaved(returnLines(loaded?.items ?? [], isUntaxed), saved?.sub ?? [], figures)
+  /** The lines with a quantity, kept apart so that a long list isn't searched at every key. */
+  const going = new Set(lines.filter(({ return_qty }) => return_qty > 0))
+  return {
+    customer,
+    lines,
+    saved,
+    header,
+    /** The saved return that new goods join, as it was before, and the day on which these come back. */
+    joined: joins && { saved: joins, on: day },
+    /** The numbers of bills that have their only possible return already. */
+    returned: loaded?.returned ?? [],
+    hasTax: lines.some(({ of }) => lineRate(of) > 0),
+    id: header?.id,
+    number: header ? returnNumberOf(header) : '',
+    draft: crypto.randomUUID(),
+    setQuantity(line: ReturnLine, quantity: number) {
+      Object.assign(line, figures.amountsOf(line, quantity))
+      if (quantity > 0) going.add(line)
+      else going.delete(line)
+    },
+    /** Returns the lines of which something comes back, in the order of the bills. */
+    chosen: () => lines.filter(line => going.has(line)),
+    totals: () => figures.totals(going),
+  }
+}

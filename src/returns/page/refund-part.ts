@@ -1,0 +1,68 @@
+// What returns with a refund have on their page: the pop-up that asks how the money goes back, and the printed copy.
+import { isWalkIn } from '../../masters/rules/party.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import type { Day } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Refund, RefundRecord, ReturnSaved } from '../operations.ts'
+import { refundIn, returnCopy } from '../rules/return-copy.ts'
+import { refundedLine } from '../rules/return-lines.ts'
+import type { OpenReturn } from './open-return.ts'
+import { printCopy } from './print-copy.ts'
+import type { RefundedProfile, ReturnPart } from './profile.ts'
+import { refundPopup } from './refund-popup.ts'
+import { refundedColumns } from './return-columns.ts'
+
+/** Returns the record that is sent to save a refund. `saved`: the server's answer when it saved the return's lines; `day`: the day of the return. */
+function refundRecord(open: OpenReturn, saved: ReturnSaved, day: Day, refund: Refund & { org_bank_id: number }): RefundRecord {
+  const { cgst, sgst } = open.totals()
+  const isBetween = open.customer!.tax_type === 1
+  return {
+    ...refund,
+    sales_rt_id: saved.sales_rt_id!,
+    inv_date: day,
+    tax_type: isBetween ? 1 : 0,
+    tot_cgst: isBetween ? 0 : cgst,
+    tot_sgst: isBetween ? 0 : sgst,
+    tot_igst: isBetween ? cgst + sgst : 0,
+    old_cgst: saved.old_cgst ?? 0,
+    old_sgst: saved.old_sgst ?? 0,
+    items: open.chosen().map(refundedLine),
+  }
+}
+
+/** Returns the part of the page for a kind of returns that give money back. */
+export function refundPart({ refund: pay, print }: RefundedProfile): ReturnPart {
+  let popup: ReturnType<typeof refundPopup>
+  return {
+    take: { id: 'takeReturnBtn', says: 'Take Return' },
+    tool: html`<button type="button" class="btn btn-quiet" id="downloadReturnPdfBtn">Download Return Copy</button>`,
+    columns: refundedColumns,
+    fixed: ['returnDate'],
+    idIn: 'editReturn',
+    unsaved: message => html`Failed to save return${message && html`<br><small>${message}</small>`}`,
+    placed(onPage) {
+      popup = refundPopup()
+      async function copy() {
+        if (onPage().lines.length === 0)
+          return ui.alert('No Return Items', 'Please enter a return quantity for at least one product before downloading the copy.')
+        await printCopy({ print }, async () => returnCopy({ ...onPage(), refund: popup.refund() }))
+      }
+      the('#downloadReturnPdfBtn').addEventListener('click', once(copy))
+    },
+    show({ saved }) {
+      popup.hold(saved ? { ...refundIn(saved), bank_ref_no: saved.acc?.bank_ref_no ?? '' } : { in_cash: 0, in_bank: 0, in_credit: 0 })
+    },
+    async booked(open, saved, day) {
+      const { customer, number } = open
+      await popup.open({
+        name: customer!.cus_name,
+        number,
+        total: open.totals().rounded,
+        hasAccount: !isWalkIn(customer!),
+        save: refund => pay(refundRecord(open, saved, day, refund)),
+      })
+    },
+  }
+}

@@ -1,0 +1,39 @@
+// The return's own number: shown in the head of the page, or in a box where users may type their own.
+import { the } from '../../toolkit/page/dom.ts'
+import { latest } from '../../toolkit/page/latest.ts'
+import type { ReturnRecord } from '../operations.ts'
+import type { OpenReturn } from './open-return.ts'
+import type { ReturnProfile } from './profile.ts'
+
+/** Returns what shows a return's number, and what reads it from the page. `next`: where users may type a number, this returns the one that is offered. */
+export function returnNumber(next: ReturnProfile['nextNumber'], date: HTMLInputElement) {
+  const box = document.querySelector<HTMLInputElement>('#returnInvNum')
+  let open: OpenReturn | undefined
+  let isTyped = false
+  const takesOffer = () => !open?.id && !isTyped
+  const offer = latest(
+    async () => (takesOffer() ? next?.(date.value) : undefined),
+    offered => {
+      if (box && offered !== undefined && takesOffer()) box.value = offered
+    },
+  )
+  box?.addEventListener('input', () => {
+    isTyped = true
+  })
+  date.addEventListener('change', () => void offer())
+
+  return {
+    show(shown: OpenReturn) {
+      open = shown
+      if (!box) the('#returnNumber').textContent = open.number
+      else if (open.id) {
+        box.value = open.number
+        isTyped = false
+      } else void offer()
+    },
+    /** Returns the number for the return's copy. It may be one that the user has typed and not saved yet. */
+    text: () => open?.number || box?.value.trim() || '',
+    /** Returns the field of the record that has the typed number. */
+    typed: (): Pick<ReturnRecord, 'ret_inv_num_manual'> => (box ? { ret_inv_num_manual: isTyped ? box.value.trim() : '' } : {}),
+  }
+}

@@ -1,0 +1,84 @@
+// Whom an advance is from or for: a customer, a supplier or an expense, or an employee. Each kind of advance has a box of its own.
+import { classAndRoll } from '../../masters/rules/student.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { suggest } from '../../toolkit/page/suggest.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Advance, Payee } from '../operations.ts'
+import { type AdvanceType, payeeId } from '../rules/advance.ts'
+
+const missing: Record<AdvanceType, { title: string; text: string; icon: 'warning' | 'error' }> = {
+  receive: { title: 'Customer Required', text: 'Please select a customer', icon: 'warning' },
+  pay: { title: 'Expense/Supplier Not Found', text: 'Failed', icon: 'error' },
+  employee: { title: 'Employee Required', text: 'Please select an employee', icon: 'warning' },
+}
+
+/** Fills the lists of customers and employees. Ends also when they can't be read. */
+async function fillLists() {
+  const fill = (select: string, first: string, parties: { id: number; name: string }[]) =>
+    void (the(select).innerHTML = html`<option value="">${first}</option>${parties.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}`.text)
+  const [customers, employees] = await Promise.all([ask('getCustomersadvance'), ask('getEmployees_master')])
+  fill(
+    '#cus_id',
+    'Select Customer',
+    customers.map(({ id, cus_name, ...student }) => ({ id, name: [cus_name, classAndRoll(student)].filter(Boolean).join(' · ') })),
+  )
+  fill(
+    '#emp_id',
+    'Select Employee',
+    employees.map(({ id, emp_name }) => ({ id, name: emp_name })),
+  )
+}
+
+/** Returns the boxes for an advance's party (`markup`) and their controls. `type`: the kind of advance that the page begins with. */
+export function advanceParty(type: AdvanceType) {
+  let payee: Payee | undefined
+  let listed = Promise.resolve()
+  const select = () => the<HTMLSelectElement>(type === 'employee' ? '#emp_id' : '#cus_id')
+  const nameBox = () => the<HTMLInputElement>('#adv_name')
+
+  return {
+    markup: html`<div data-type="receive"><label for="cus_id">Customer</label><select class="form-select" id="cus_id"></select></div>
+    <div data-type="pay"><label for="adv_name">Paid to</label><input class="form-control" id="adv_name" placeholder="Enter Expense Name" autocomplete="off"></div>
+    <div data-type="employee"><label for="emp_id">Employee</label><select class="form-select" id="emp_id"></select></div>`,
+    placed() {
+      listed = fillLists()
+      nameBox().addEventListener('input', () => (payee = undefined))
+      suggest<Payee>(nameBox(), {
+        id: 'advSuggestionsBox',
+        rows: typed => (typed.trim() ? ask('searchParticularadv', typed.trim()) : []),
+        text: ({ name }) => name,
+        line: ({ name, type }) => html`${name} <small class="muted">${type === 'customer' ? 'Supplier' : 'Expense'}</small>`,
+        pick(row) {
+          payee = row
+          the('#adv_amt').focus()
+        },
+        wrap: true,
+      })
+    },
+    /** Resolves when the customers and employees are in their lists. */
+    listed: () => listed,
+    type: () => type,
+    /** Shows the box for another kind of advance. */
+    setType(chosen: AdvanceType) {
+      type = chosen
+      for (const box of document.querySelectorAll<HTMLElement>('[data-type]')) box.hidden = box.dataset.type !== type
+    },
+    /** Shows the party of a saved advance. `name`: the name to show for a supplier or an expense. */
+    fill({ cus_id, adv_stat }: Advance, name: string) {
+      payee = type === 'pay' ? { id: cus_id, name, type: adv_stat === 1 ? 'mas' : 'customer' } : undefined
+      nameBox().value = type === 'pay' ? name : ''
+      if (type !== 'pay') void listed.then(() => (select().value = String(cus_id)))
+    },
+    forget: () => void (payee = undefined),
+    /** Returns the party's fields. `cus_id` is 0 when none was chosen. */
+    typed(): Pick<Advance, 'cus_id' | 'emp_id' | 'adv_name' | 'adv_stat'> {
+      if (type === 'pay') return { cus_id: payee ? payeeId(payee) : 0, adv_name: nameBox().value.trim(), adv_stat: payee && payee.type !== 'customer' ? 1 : 0 }
+      const cus_id = Number(select().value)
+      return { cus_id, ...(type === 'employee' && { emp_id: cus_id }), adv_stat: 0 }
+    },
+    name: () => (type === 'pay' ? nameBox().value.trim() : (select().selectedOptions[0]?.text ?? '')),
+    /** Returns the error for an advance without a party. */
+    missing: () => missing[type],
+  }
+}
