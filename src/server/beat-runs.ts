@@ -21,6 +21,7 @@ export interface Visit {
   id: number
   run_id: number
   cus_id: number
+  /** 0 not visited, 1 in progress, 2 visited, 3 not available. */
   visit_stat: number
   check_in: string
   check_out: string | null
