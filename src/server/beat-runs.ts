@@ -62,6 +62,7 @@ export interface KnownRun extends DayRun {
   visits: Visit[]
 }
 
+/** Which runs are read. Without `salesman` or `beat` (or 0): all. */
 export interface Which {
   from: Day
   to: Day

@@ -37,6 +37,7 @@ const monthOf = (day: Day) => day.slice(0, 7)
 
 export interface Wage extends Salary, Paid {
   emp_id: number
+  /** How much of the wage the employee has got. */
   paid: number
 }
 /**
