@@ -10,7 +10,7 @@ import { type Answer, type At, done, isText, type Letter, type Request, refuse }
 import { frame } from '../src/server/frame.ts'
 import { organisation as ownOrganisation } from '../src/server/organisation.ts'
 import { statements } from '../src/server/statements.ts'
-import { isAuditorLocked, keepPermissions, permissions } from '../src/server/users.ts'
+import { isAuditorLocked, permissions, savePermissions } from '../src/server/users.ts'
 import { type ConsoleKind, consoleKinds } from '../src/toolkit/rules/consoles.ts'
 import type { ApiReply } from '../src/toolkit/rules/operations.ts'
 import { openGreetings, type PublishedGreetings } from './greetings.ts'
@@ -360,7 +360,7 @@ export function openConsoles({ folder, companies, desk: outside, base, shops, gr
     }
   const rights = (kind: 'support' | 'owner'): Record<string, Signed> => ({
     accessPermGet: within(kind, async (db, { target_type }) => done(await permissions(db, target_type, userTypeOf[kind]))),
-    accessPermSave: within(kind, (db, request) => keepPermissions(db, request, userTypeOf[kind])),
+    accessPermSave: within(kind, (db, request) => savePermissions(db, request, userTypeOf[kind])),
   })
 
   const signed: Record<ConsoleKind, Record<string, Signed>> = {

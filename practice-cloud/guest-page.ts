@@ -5,7 +5,7 @@ import { extraOf } from '../src/pos/rules/tables.ts'
 import { done, type Request, type Subsystem } from '../src/server/answers.ts'
 import { areasOf } from '../src/server/dining.ts'
 import { dishes, menuDetails } from '../src/server/menu.ts'
-import { companyOf, storefrontToken } from '../src/server/order-codes.ts'
+import { companyCodeIn, storefrontToken } from '../src/server/order-codes.ts'
 import { dishPrices, orderAtTable, orderedOn, orderOnline } from '../src/server/visits.ts'
 import { indiaClock } from '../src/toolkit/rules/calendar.ts'
 import { asMarkup, html } from '../src/toolkit/rules/html.ts'
@@ -23,7 +23,7 @@ export interface GuestAddress {
 }
 export function guestAddress(path: string): GuestAddress | undefined {
   const [, place, token] = /^(table|order)\/([\w-]+)$/.exec(path) ?? []
-  return token ? { place: place as GuestAddress['place'], token, code: companyOf(token) } : undefined
+  return token ? { place: place as GuestAddress['place'], token, code: companyCodeIn(token) } : undefined
 }
 
 /** By operation that makes a code: adds the address of the code's page (`url`, `urls`) to the usual answer, since this cloud has these pages itself. */

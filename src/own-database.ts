@@ -32,7 +32,7 @@ async function openUser(username: string) {
   await openFolder(folder)
   const isOneOfSeveral = settings.profile() === 'companies'
   if (isOneOfSeveral && !settings.knows(code)) throw new Error(`Whose user is it? npm run database -- user ${username} CODE`)
-  const { books } = await openOwn(await (isOneOfSeveral ? settings.of(code) : settings.own()))
+  const { books } = await openOwn(await (isOneOfSeveral ? settings.companyWith(code) : settings.onlyCompany()))
   await openTables(books)
   const isDone = await changeUser(books.db, username, isOneOfSeveral, { input: process.stdin, say: text => process.stderr.write(text) })
   console.log(isDone ? `${username} can log in now.` : 'Nothing was changed.')
@@ -50,7 +50,7 @@ if (what === 'user' && name)
 else {
   const outside = postFor(settings, join(folder, 'letters'))
   const server = severalCompanies()
-    ? companiesServer({ knows: settings.knows, open: async code => openOne(await settings.of(code), code) }, outside)
-    : ownServer(async () => openOne(await settings.own()), outside)
+    ? companiesServer({ knows: settings.knows, open: async code => openOne(await settings.companyWith(code), code) }, outside)
+    : ownServer(async () => openOne(await settings.onlyCompany()), outside)
   runProgram({ folder, login: severalCompanies() ? 'login' : 'index', server: () => server }).then(() => process.exit(), endWith)
 }

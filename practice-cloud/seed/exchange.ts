@@ -2,7 +2,7 @@
 import type { Database } from '../../src/books/database.ts'
 import { billSettledBy } from '../../src/books/settled-by.ts'
 import type { SharedBillLine, SharedBillPayload } from '../../src/community/rules/shared-bill.ts'
-import { wentBack } from '../../src/server/purchase.ts'
+import { hasReturns } from '../../src/server/purchase.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise, toRupee } from '../../src/toolkit/rules/inr.ts'
 import { gstin } from '../gstin.ts'
@@ -84,7 +84,7 @@ async function seedBills(exchange: Database, db: Database) {
      WHERE c.community_code = 'DECCAN' AND b.del_flag = 0 ORDER BY b.inv_date DESC, b.id DESC`,
   )
   /** True for purchases that can't be corrected any more, because something was returned or paid later. */
-  const isFixed = async (id: number) => (await wentBack(db, id)) || (await billSettledBy(db, 'purchase', id)) !== ''
+  const isFixed = async (id: number) => (await hasReturns(db, id)) || (await billSettledBy(db, 'purchase', id)) !== ''
   let bought: (typeof purchases)[number] | undefined
   for (const purchase of purchases) if (!bought && !(await isFixed(purchase.id))) bought = purchase
   if (!bought) return

@@ -7,7 +7,7 @@ import { payWages, recover, saveWages, wagesOn } from '../../src/books/payroll.t
 import { clearanceOf } from '../../src/hr/rules/exits.ts'
 import { filledMarkup } from '../../src/hr/rules/letters.ts'
 import { firstSettings } from '../../src/hr/rules/settings.ts'
-import { ofEmployee } from '../../src/server/hr-letters.ts'
+import { letterValues } from '../../src/server/hr-letters.ts'
 import { salarySheet } from '../../src/server/hr-pay.ts'
 import { addDays, addMonths, eachDay, monthEnd, monthStart, nearest, today, weekday } from '../../src/toolkit/rules/calendar.ts'
 
@@ -115,7 +115,7 @@ export async function seedPay(db: Database) {
     })
   }
   const [appointment] = await db.query<{ body: string; subject: string }>("SELECT subject, body FROM harlo_letter_tpl WHERE tpl_type = 'appointment'")
-  const known = { ...(await ofEmployee(db, idOf('Deepika Poojary'))), org_name: 'Green Valley Stores' }
+  const known = { ...(await letterValues(db, idOf('Deepika Poojary'))), org_name: 'Green Valley Stores' }
   await db.insert('harlo_letter', {
     emp_id: idOf('Deepika Poojary'),
     letter_no: 'HR/OLD/014',

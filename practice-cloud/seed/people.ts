@@ -1,6 +1,6 @@
 // Forty people of a company with four departments, and their logins: NIVRA2 is the one to try HR in.
 import type { Database } from '../../src/books/database.ts'
-import { employeeType, keepRole } from '../../src/server/hr-people.ts'
+import { addEmployeeType, saveRole } from '../../src/server/hr-people.ts'
 import { addDays, addMonths, today } from '../../src/toolkit/rules/calendar.ts'
 
 const departments = ['Shop floor', 'Godown & delivery', 'Billing counter', 'Office']
@@ -69,8 +69,8 @@ export const hrLogins = {
 export async function seedPeople(db: Database) {
   const now = today(new Date())
   const manager = await db.insert('user_type_mas', { user_type_name: 'Manager' })
-  await keepRole(db, manager, 'manager')
-  const types = { manager, employee: await employeeType(db, 'Employee') }
+  await saveRole(db, manager, 'manager')
+  const types = { manager, employee: await addEmployeeType(db, 'Employee') }
   const [owner] = await db.query<{ password: string }>('SELECT password FROM user_mas WHERE id = 1')
   const ids = async (table: string, column: string, names: string[]) => {
     const made = new Map<string, number>()

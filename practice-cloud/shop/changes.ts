@@ -1,7 +1,7 @@
 // Notes which rows of a company's books have changed, for another server that keeps the same books.
 import { among, type Database, type Row } from '../../src/books/database.ts'
 import type { Rows } from '../../src/books/rows.ts'
-import { keepAnswer, keptAnswer } from '../../src/server/lost-answers.ts'
+import { storedReply, storeReply } from '../../src/server/lost-answers.ts'
 import type { SqliteBooks } from '../../src/server/sqlite.ts'
 
 /** A changed row as it is now. Without `row` it was deleted. */
@@ -69,7 +69,7 @@ export async function take(books: SqliteBooks, db: Database, rows: Changed[]) {
   for (const { table, id, row } of rows) {
     if (table === 'given_answer') {
       const { answer_key, reply } = (row ?? {}) as Partial<Rows['given_answer']> // each forgets its own
-      if (answer_key && (await keptAnswer(db, answer_key)) === undefined) await keepAnswer(db, answer_key, reply && JSON.parse(reply))
+      if (answer_key && (await storedReply(db, answer_key)) === undefined) await storeReply(db, answer_key, reply && JSON.parse(reply))
       continue
     }
     await db.remove(table, { id })

@@ -3,7 +3,7 @@ import { bankBalances } from '../../src/books/banks.ts'
 import { postings } from '../../src/books/documents.ts'
 import { heads } from '../../src/books/heads.ts'
 import { nameOnlyAccount } from '../../src/server/bank-money.ts'
-import { columnsOf, keepersOf } from '../../src/server/tables.ts'
+import { columnsNaming, columnsOf } from '../../src/server/tables.ts'
 import { openTill } from './till.ts'
 
 test('payments by bank of any kind move to the company’s only bank account, and no other row names it', async () => {
@@ -12,7 +12,7 @@ test('payments by bank of any kind move to the company’s only bank account, an
     db.query<{ kind: string }>(
       `SELECT kind, doc, entry, bank, amount FROM ${postings} p WHERE head = ${heads.bank} AND amount <> 0 ORDER BY kind, doc, entry, amount`,
     )
-  const keepers = keepersOf('org_bank')
+  const keepers = columnsNaming('org_bank')
   for (const { table, column } of keepers) {
     const rows = await db.find<Record<'id' | 'in_cash' | 'in_bank', number>>(table, {})
     for (const { id, in_cash, in_bank } of columnsOf(table).includes('in_cash') ? rows.slice(0, 5) : [])

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Boot } from '../../src/hr/rules/boot.ts'
-import { employeeType, keepRole } from '../../src/server/hr-people.ts'
+import { addEmployeeType, saveRole } from '../../src/server/hr-people.ts'
 import { openTill } from './till.ts'
 
 const [owner, accounts, salesman, manager, employee] = [1, 3, 5, 7, 8]
@@ -69,8 +69,8 @@ test('a login belongs to one employee, and opens what its user type may see', as
   })
   // Users who have only HR can make logins only for others who have only HR.
   const [{ user_type: little }] = (await db.query<{ user_type: number }>('SELECT user_type FROM user_mas WHERE id = ?', employee)) as [{ user_type: number }]
-  const hrOnly = await employeeType(db, 'People')
-  await keepRole(db, hrOnly, 'hr')
+  const hrOnly = await addEmployeeType(db, 'People')
+  await saveRole(db, hrOnly, 'hr')
   await db.update('user_mas', { id: manager }, { user_type: hrOnly })
   expect(await ask('harloCreateLogin_desk', { emp_id: asha!.id, ...login, username: 'gv034', new_user_type: 3 }, manager)).toMatchObject({
     message: 'Select a user type',

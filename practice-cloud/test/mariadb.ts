@@ -45,7 +45,7 @@ async function refusedIn(folder: string) {
   const notes = readdirSync(folder).filter(name => name.startsWith('asked-'))
   const asked = new Set(notes.flatMap(name => readFileSync(join(folder, name), 'utf8').split('\0').filter(Boolean)))
   if (asked.size === 0) return []
-  const { manners, openDatabase } = await import('../../src/server/mysql.ts')
+  const { connectionSettings: manners, openDatabase } = await import('../../src/server/mysql.ts')
   const { allTables, subsystems } = await import('../server.ts')
   const at = await newDatabase(folder)
   const books = await openDatabase(at)

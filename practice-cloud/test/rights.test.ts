@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { heads } from '../../src/books/heads.ts'
-import { hrAlone, keepAccess, nothingBut } from '../../src/server/menus.ts'
+import { addAccess, hrAlone, nothingBut } from '../../src/server/menus.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
 import { type ScreenName, screens } from '../../src/toolkit/rules/screens.ts'
 import { answeredTo } from './answered.ts'
@@ -11,7 +11,7 @@ test('a user who has only Sales in his menu can do all that selling needs; reque
   const { ask, must, sell, db } = await openTill({ by: 5 })
   for (const table of ['menu_access', 'widget_access']) await db.remove(table, { user_type })
   const tick = (page: ScreenName) => db.insert('menu_access', { user_type, menu_id: screens[page].menu!, stat: 1 })
-  await keepAccess(db, user_type, nothingBut({ menu: [], tiles: [] }))
+  await addAccess(db, user_type, nothingBut({ menu: [], tiles: [] }))
   await tick('billing')
 
   await must('addCustomer_desk', { customer: { cus_name: 'Kaveri Stores', cus_phone: '9845011223', cus_cat: 0, tax_type: 0 } })
@@ -49,7 +49,7 @@ test('a figure of Home is sent only to users who see its tile', async () => {
 test('a user who has only HR can read and change nothing in the books: he can’t delete his own advance, and his wages recover it', async () => {
   const { ask, must, db } = await openTill()
   const user_type = 12
-  await keepAccess(db, user_type, hrAlone)
+  await addAccess(db, user_type, hrAlone)
   const employee = await db.insert('user_mas', { f_name: 'Hari', l_name: '', username: 'hari', user_type, desk_auth_key: 'till' })
   expect(await answeredTo(endpoint => ask(endpoint, {}, employee))).toEqual([])
 

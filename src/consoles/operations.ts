@@ -31,7 +31,8 @@ export interface ConsoleLogin {
   email_id: string
   expiresAt: number
 }
-export interface Answer {
+/** What the server gets to check a typed one-time password. */
+export interface OtpAnswer {
   challenge: string
   otp: string
 }
@@ -64,7 +65,7 @@ const named = <Mode extends ConsoleKind, Rows extends object>(mode: Mode, rows: 
 const everyConsole = (mode: ConsoleKind) => ({
   getSession: local<ConsoleLogin>('read', { loggedIn: false, name: '', email_id: '', expiresAt: 0 }),
   login: write<Challenged, { email_id: string; password: string }, Challenge>(`${mode}_login`, wholeReply('nobody')),
-  verifyLoginOtp: local<ApiReply & { name?: string; email_id?: string }, Answer>('write', (message: string): ApiReply => ({ success: false, message })),
+  verifyLoginOtp: local<ApiReply & { name?: string; email_id?: string }, OtpAnswer>('write', (message: string): ApiReply => ({ success: false, message })),
   myActivity: read<Reply<ConsoleEvent[]>>(`${mode}_myActivity`, wholeReply(mode)),
   logout: local<null>('write', null),
 })
@@ -72,9 +73,9 @@ const everyConsole = (mode: ConsoleKind) => ({
 /** The operations of consoles where users make their own login and replace a forgotten password. */
 const ownAccount = (mode: ConsoleKind) => ({
   registerSendOtp: write<Challenged, NewAccount, Challenge>(`${mode}_registerSendOtp`, wholeReply('nobody')),
-  registerVerify: write<Reply, Answer>(`${mode}_registerVerify`, wholeReply('nobody')),
+  registerVerify: write<Reply, OtpAnswer>(`${mode}_registerVerify`, wholeReply('nobody')),
   forgotSendOtp: write<Challenged, string, Challenge>(`${mode}_forgotSendOtp`, { ...wholeReply('nobody'), send: email_id => ({ email_id }) }),
-  resetPassword: write<Reply, Answer & { new_password: string }>(`${mode}_resetPassword`, wholeReply('nobody')),
+  resetPassword: write<Reply, OtpAnswer & { new_password: string }>(`${mode}_resetPassword`, wholeReply('nobody')),
 })
 
 /** Lists the companies of a console. `Own`: fields that the server sends to this console alone. */
@@ -129,7 +130,7 @@ export const consoles = {
     'support_createLoginResendOtp',
     wholeReply('support'),
   ),
-  supportCreateLoginVerify: write<Reply, Answer & { kind: LoginKind }>('support_createLoginVerify', wholeReply('support')),
+  supportCreateLoginVerify: write<Reply, OtpAnswer & { kind: LoginKind }>('support_createLoginVerify', wholeReply('support')),
 
   /** Takes up to two minutes: the server looks into the books of every client. */
   supportOtpManagement: read<Reply<OtpList>, { refresh: boolean }, { data: Required<OtpList> }>('support_otpManagement', {

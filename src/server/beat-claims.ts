@@ -5,7 +5,7 @@ import { among, type Database } from '../books/database.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, refuse, type Subsystem, type User } from './answers.ts'
-import { clock, openVisitFor, salesmanFor, salesmenNames, visitFor } from './beat-runs.ts'
+import { clock, openVisitFor, salesmanFor, userNames, visitFor } from './beat-runs.ts'
 import { narrowedBy } from './reports.ts'
 import { columns } from './tables.ts'
 
@@ -23,7 +23,7 @@ async function claimIn(db: Database, id: unknown, ...allowed: number[]) {
   const [claim] = await db.query<Held>('SELECT * FROM beat_collection WHERE id = ? AND del_flag = 0', Number(id) || 0)
   if (!claim) throw new Refusal('This collection no longer exists')
   if (allowed.includes(claim.post_stat)) return claim
-  const by = (await salesmenNames(db)).get(claim.posting_usr) ?? 'Somebody'
+  const by = (await userNames(db)).get(claim.posting_usr) ?? 'Somebody'
   if (claim.post_stat === posting) throw new Refusal(`${by} is posting this collection`)
   throw new Refusal(`This collection is ${wordOf('claim', claim.post_stat)[0].toLowerCase()} already`)
 }
@@ -78,7 +78,7 @@ export const beatClaims: Subsystem = {
       return done(true)
     },
     async beatCollectionList_desk(asked, { db, user }) {
-      const names = await salesmenNames(db)
+      const names = await userNames(db)
       const rows = await listOf<CollectionRow>(db, user, 'beat_collection', 'coll_date', asked, 'post_stat')
       return done(rows.map(row => ({ ...row, salesman_name: names.get(row.salesman_id) ?? '', posted_at: row.posted_at || null })))
     },
@@ -91,7 +91,7 @@ export const beatClaims: Subsystem = {
         own,
       )
       const { salesman_id, ...told } = claim!
-      return done({ ...told, salesman_name: (await salesmenNames(db)).get(salesman_id) ?? '' })
+      return done({ ...told, salesman_name: (await userNames(db)).get(salesman_id) ?? '' })
     },
     /** Marks a collection as posted. It may be so already: the request is sent again when its reply got lost. */
     async beatCollectionPosted_desk({ id, group_id, org_bank_id }, { db }) {
@@ -122,7 +122,7 @@ export const beatClaims: Subsystem = {
       return done({ id: made })
     },
     async beatReturnList_desk(asked, { db, user }) {
-      const names = await salesmenNames(db)
+      const names = await userNames(db)
       const rows = await listOf<ReturnRequestRow>(db, user, 'beat_return', 'req_date', asked, 'ret_stat')
       const items = await db.query<ReturnRequestRow['items'][number] & { return_id: number }>(
         `SELECT d.return_id, p.prod_name, d.qty, d.reason FROM beat_return_det d JOIN prod_mas p ON p.id = d.prod_id

@@ -21,6 +21,7 @@ export interface Visit {
   id: number
   run_id: number
   cus_id: number
+  /** 0 not visited, 1 in progress, 2 visited, 3 not available. */
   visit_stat: number
   check_in: string
   check_out: string | null
@@ -61,6 +62,7 @@ export interface KnownRun extends DayRun {
   visits: Visit[]
 }
 
+/** Which runs are read. Without `salesman` or `beat` (or 0): all. */
 export interface Which {
   from: Day
   to: Day
@@ -143,7 +145,7 @@ export async function runsOf(db: Database, which: Which): Promise<KnownRun[]> {
   const beats = new Map(
     (await db.query<{ id: number; beat_name: string; area: string }>('SELECT id, beat_name, area FROM beat_mas')).map(beat => [beat.id, beat]),
   )
-  const names = await salesmenNames(db)
+  const names = await userNames(db)
   const members = await membersOf(db, which.beat)
   const started = runs.flatMap(({ id }) => id || [])
   const visits = groupsOf(started.length > 0 ? await visitsOf(db, `v.run_id IN ${among(started)}`) : [], ({ run_id }) => run_id)
@@ -173,13 +175,13 @@ export async function runsOf(db: Database, which: Which): Promise<KnownRun[]> {
 const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
 
 /** Returns the names of all users by their ids, also of those who have left. */
-export async function salesmenNames(db: Database) {
+export async function userNames(db: Database) {
   const users = await db.query<{ id: number; name: string }>("SELECT id, CONCAT(f_name, ' ', l_name) AS name FROM user_mas")
   return new Map(users.map(({ id, name }) => [id, name.trim()]))
 }
 
 /** Stores a beat's runs before today as they were. Call this before the beat's customers, salesman or schedule change, or reports of the past change too. */
-export async function keepPast(db: Database, beat: number) {
+export async function keepPastRuns(db: Database, beat: number) {
   const today = clock().slice(0, 10)
   const lines = await linesOf(db, beat)
   const [first] = lines.map(({ start_date, since }) => nearest(start_date, since, '')).sort()
@@ -196,7 +198,7 @@ export async function keepPast(db: Database, beat: number) {
 
 /** Adds a customer to a beat, as the last one to be visited. Runs before today stay without him. */
 export async function addToBeat(db: Database, beat: number, cus_id: number) {
-  await keepPast(db, beat)
+  await keepPastRuns(db, beat)
   const [last] = await db.query<{ place: number | null }>('SELECT MAX(place) AS place FROM beat_cus WHERE beat_id = ?', beat)
   await db.insert('beat_cus', { beat_id: beat, cus_id, place: (last?.place ?? -1) + 1 })
 }
@@ -209,7 +211,7 @@ export const placeIn = ({ lat, lng, acc }: Request) => {
   return point
 }
 /** Returns a position as columns of a run or a visit, for its start or its end. Without a position there are no columns. */
-export const placed = (moment: 'start' | 'end', point: ReturnType<typeof placeIn>) =>
+export const positionColumns = (moment: 'start' | 'end', point: ReturnType<typeof placeIn>) =>
   point ? { [`${moment}_lat`]: point.lat, [`${moment}_lng`]: point.lng, [`${moment}_acc`]: point.acc } : {}
 
 /** Returns a visit with its salesman, beat and day. Refuses one that doesn't exist, and to a Sales Person those of other salesmen. */

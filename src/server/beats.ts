@@ -17,14 +17,14 @@ import {
   clock,
   fieldUsers,
   type KnownRun,
-  keepPast,
+  keepPastRuns,
   membersOf,
-  placed,
   placeIn,
+  positionColumns,
   posters,
   runsOf,
   salesmanFor,
-  salesmenNames,
+  userNames,
   type Visit,
   visitFor,
 } from './beat-runs.ts'
@@ -36,9 +36,10 @@ const beatNames = collection('beat_mas', 'beat_name')
 const today = () => clock().slice(0, 10)
 
 /**
- * Returns the company's state, and whether it charges GST (`gst_ok`), enters prices with GST (`price_incl`), and works prices out from the MRP (`mrp_pricing`).
+ * Returns the company's state and how it prices goods: whether it charges GST (`gst_ok`), enters prices with GST (`price_incl`), and works them out from the
+ * MRP (`mrp_pricing`).
  */
-export async function companyOf(db: Database): Promise<BeatMeta['org_cfg']> {
+export async function pricingOf(db: Database): Promise<BeatMeta['org_cfg']> {
   const [org] = await db.query<Organisation & Request>('SELECT * FROM org_mas WHERE del_flag = 0 LIMIT 1')
   const facts = productFacts(org ?? ({} as Organisation), settingsOf({ data: await allSettings(db) }))
   return {
@@ -51,7 +52,7 @@ export async function companyOf(db: Database): Promise<BeatMeta['org_cfg']> {
 }
 
 async function meta(db: Database, { id, user_type }: User): Promise<BeatMeta> {
-  const names = await salesmenNames(db)
+  const names = await userNames(db)
   const salesmen = await db.query<{ id: number }>('SELECT id FROM user_mas WHERE user_type = ? AND del_flag = 0 ORDER BY f_name, l_name, id', salesPerson)
   return {
     me: {
@@ -70,7 +71,7 @@ async function meta(db: Database, { id, user_type }: User): Promise<BeatMeta> {
       student,
     ),
     states: await db.query('SELECT id, st_code, st_name FROM state_mas ORDER BY st_name'),
-    org_cfg: await companyOf(db),
+    org_cfg: await pricingOf(db),
   }
 }
 
@@ -83,7 +84,7 @@ async function listed(db: Database, user: User, onlyActive: boolean) {
     `SELECT b.* FROM beat_mas b WHERE b.del_flag = 0 ${onlyActive ? 'AND b.active_stat = 1' : ''} ${own ? ownBeats : ''} ORDER BY b.beat_name, b.id`,
     ...(own ? [user.id, user.id] : []),
   )
-  const [names, members] = [await salesmenNames(db), await membersOf(db)]
+  const [names, members] = [await userNames(db), await membersOf(db)]
   return {
     beats: rows.map(beat => ({ ...beat, salesman_name: names.get(beat.salesman_id) ?? '', cus_count: members.get(beat.id)?.length ?? 0 })),
     schedules: await schedulesOf(
@@ -117,7 +118,7 @@ async function saveBeat(db: Database, { id, customers, schedules, ...sent }: Req
   if (beat_name.length < 2) throw new Refusal('Enter the beat name')
   const beat = { beat_name, area: sent.area, salesman_id: Number(sent.salesman_id) || 0, remarks: sent.remarks }
   const own = { ...beat, frequency: Number(sent.frequency) || 2, active_stat: Number(sent.active_stat) ? 1 : 0 }
-  if (id) await keepPast(db, Number(id))
+  if (id) await keepPastRuns(db, Number(id))
   const saved = id ? Number(id) : await beatNames.add(db, { ...own, created_usr, create_date: storedTime(new Date()) })
   if (id) await beatNames.update(db, saved, own)
 
@@ -153,7 +154,7 @@ function pointIn(sent: Request) {
   return { lat: point.lat, lng: point.lng }
 }
 /** Saves the position of a customer's shop, in place of an earlier one. `sent`: the request that names the position. */
-export async function keepPlace(db: Database, cus_id: number, sent: Request) {
+export async function savePlace(db: Database, cus_id: number, sent: Request) {
   const at = pointIn(sent)
   if (!(await db.update('cus_place', { cus_id }, at))) await db.insert('cus_place', { cus_id, ...at })
 }
@@ -162,7 +163,7 @@ export async function keepPlace(db: Database, cus_id: number, sent: Request) {
  * Returns a function that takes the id of one of these customers, and gives what he owes (`outstanding`), how many bills he hasn't paid (`pending_bills`), his
  * `last_sale`, and in `last_visit` the day of his last visit earlier than `before`.
  */
-export async function factsOf(db: Database, customers: readonly number[], before: Day) {
+export async function factsOf(db: Database, customers: readonly number[], before: Day): Promise<(cus_id: number) => CustomerFacts> {
   const { bills, credits } = await owed(db, 'sale', { party: customers })
   const open = groupsOf(bills, ({ cus_id }) => cus_id)
   const held = groupsOf(credits, ({ cus_id }) => cus_id)
@@ -179,7 +180,7 @@ export async function factsOf(db: Database, customers: readonly number[], before
   )
   const lastSale = new Map(sales.map(({ cus_id, date, amount }) => [cus_id, { date, amount }]))
   const lastVisit = new Map(visits.map(({ cus_id, date }) => [cus_id, date]))
-  return (cus_id: number): CustomerFacts => ({
+  return cus_id => ({
     outstanding: Math.max(balanceOf({ bills: open.get(cus_id) ?? [], credits: held.get(cus_id) ?? [] }), 0),
     pending_bills: open.get(cus_id)?.length ?? 0,
     last_sale: lastSale.get(cus_id) ?? null,
@@ -226,15 +227,15 @@ async function startRun(db: Database, user: User, { beat_id, date, ...sent }: Re
   const beat = await beatFor(db, user, beat_id, 'AND b.active_stat = 1')
   const lines = await schedulesOf(db, [beat.id])
   const isPlanned = lines.some(line => (line.salesman_id || beat.salesman_id) === salesman_id && fallsOn(line, date))
-  const run = { ...key, scheduled: isPlanned, started_at: clock(), plan_stat: 1, ...placed('start', placeIn(sent)) }
-  const id = await db.insert('beat_run', { ...nowhere, ...run })
+  const run = { ...key, scheduled: isPlanned, started_at: clock(), plan_stat: 1, ...positionColumns('start', placeIn(sent)) }
+  const id = await db.insert('beat_run', { ...noPosition, ...run })
   return { id, plan_stat: 1, started_at: run.started_at, completed_at: null }
 }
-export const nowhere = { start_lat: null, start_lng: null, start_acc: null, end_lat: null, end_lng: null, end_acc: null }
+export const noPosition = { start_lat: null, start_lng: null, start_acc: null, end_lat: null, end_lng: null, end_acc: null }
 
 /** The time and position at which a visit or run ends. Empty when it is ended on a later day: then nobody knows when the salesman left, and from where. */
 const endedNow = (date: Day, moment: 'check_out' | 'completed_at', end: ReturnType<typeof placeIn>) =>
-  date < today() ? {} : { [moment]: clock(), ...placed('end', end) }
+  date < today() ? {} : { [moment]: clock(), ...positionColumns('end', end) }
 
 async function runFor(db: Database, { id: me, user_type }: User, plan: unknown) {
   const [run] = await db.query<Request & { id: number }>('SELECT * FROM beat_run WHERE id = ? AND del_flag = 0', Number(plan) || 0)
@@ -284,7 +285,7 @@ export const beats: Subsystem = {
     },
     beatSave_desk: async (request, { db, user }) => done({ id: await saveBeat(db, request, user.id) }),
     async beatDelete_desk({ id }, { db }) {
-      await keepPast(db, id)
+      await keepPastRuns(db, id)
       await beatNames.remove(db, id)
       return done(true)
     },
@@ -314,14 +315,14 @@ export const beats: Subsystem = {
       const [known] = await db.find('beat_visit', { run_id: run.id, cus_id, del_flag: 0 })
       if (known) {
         const isOver = known.visit_stat !== 1
-        const first = known.start_lat === null ? placed('start', start) : {}
+        const first = known.start_lat === null ? positionColumns('start', start) : {}
         if (isOver) await db.update('beat_visit', { id: known.id }, { visit_stat: 1, check_out: '', end_lat: null, end_lng: null, end_acc: null, ...first })
         return done({ visit_id: known.id, start_tracked: known.start_lat !== null || start !== null })
       }
       if (!(await membersOf(db, request.beat_id)).get(request.beat_id)?.includes(cus_id)) return refuse('This customer is no longer in this beat')
       const visit = { run_id: run.id, cus_id, visit_stat: 1, check_in: clock() }
       return done({
-        visit_id: await db.insert('beat_visit', { ...nowhere, geo_lat: null, geo_lng: null, ...visit, ...placed('start', start) }),
+        visit_id: await db.insert('beat_visit', { ...noPosition, geo_lat: null, geo_lng: null, ...visit, ...positionColumns('start', start) }),
         start_tracked: start !== null,
       })
     },
@@ -343,18 +344,18 @@ export const beats: Subsystem = {
       if (!point || (moment !== 'start' && moment !== 'end')) return refuse('There is no position')
       const [table, row] = visit_id ? (['beat_visit', await visitFor(db, user, visit_id)] as const) : (['beat_run', await runFor(db, user, plan_id)] as const)
       const found = visit_id ? { [`${moment}_found`]: at } : {}
-      await db.update(table, { id: row.id, [`${moment}_lat`]: null }, { ...placed(moment, point), ...found })
+      await db.update(table, { id: row.id, [`${moment}_lat`]: null }, { ...positionColumns(moment, point), ...found })
       return done(true)
     },
     async beatVisitGeo_desk({ visit_id, save_customer, ...sent }, { db, user }) {
       const { id, cus_id } = await visitFor(db, user, visit_id)
       const { lat: geo_lat, lng: geo_lng } = pointIn(sent)
       await db.update('beat_visit', { id }, { geo_lat, geo_lng })
-      if (save_customer) await keepPlace(db, cus_id, sent)
+      if (save_customer) await savePlace(db, cus_id, sent)
       return done(true)
     },
     async beatCusGeoSave_desk({ cus_id, ...sent }, { db }) {
-      await keepPlace(db, cus_id, sent)
+      await savePlace(db, cus_id, sent)
       return done(true)
     },
 

@@ -6,7 +6,7 @@ import { settingSentAs } from '../core/rules/settings.ts'
 import { done, isText, noted, refuse, type Subsystem } from './answers.ts'
 import { noteLogin } from './history.ts'
 import { accessOf } from './menus.ts'
-import { allSettings, keepSetting } from './settings.ts'
+import { allSettings, saveSetting } from './settings.ts'
 import { columns } from './tables.ts'
 
 const MOST_WRONG = 5
@@ -85,7 +85,7 @@ export const core: Subsystem = {
       for (const [sent, value] of Object.entries(fields)) {
         const name = settingSentAs(sent)
         if (!name) return refuse(`There is no setting ${sent}`)
-        await keepSetting(db, name, String(value ?? ''))
+        await saveSetting(db, name, String(value ?? ''))
       }
       return done()
     },

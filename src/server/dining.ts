@@ -6,7 +6,7 @@ import { plainName, sameName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { running } from './pos.ts'
-import { allSettings, keepSetting } from './settings.ts'
+import { allSettings, saveSetting } from './settings.ts'
 import { columns } from './tables.ts'
 import { openVisits } from './visits.ts'
 
@@ -70,7 +70,7 @@ export const dining: Subsystem = {
     readDineInSettings_desk: async (_request, { db, user }) => done({ ...(await dineInOf(db)), role: { manager: managers.includes(user.user_type) } }),
     async storeDineInSettings_desk(fields, { db }) {
       for (const field of Object.keys(switches) as (keyof typeof switches)[])
-        if (typeof fields[field] === 'boolean') await keepSetting(db, switches[field], fields[field] ? '1' : '0')
+        if (typeof fields[field] === 'boolean') await saveSetting(db, switches[field], fields[field] ? '1' : '0')
       return done()
     },
 

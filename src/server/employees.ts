@@ -5,7 +5,7 @@ import { managers } from '../organisation/rules/lists.ts'
 import { plainName, sameName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, done, namedIn, type Request, type Subsystem, type User } from './answers.ts'
-import { keepProfile } from './hr-people.ts'
+import { saveProfile } from './hr-people.ts'
 import { seesStaff, staffPages } from './menus.ts'
 import { columns } from './tables.ts'
 
@@ -157,7 +157,7 @@ export const employeeBooks: Subsystem = {
     async saveEmployeeJob({ emp_id, phone, desig_id, dept_id, emp_type }, { db }) {
       const [employee] = await db.find('emp_mas', { del_flag: 0, ...(emp_id ? { id: emp_id } : { phone }) })
       if (!employee) throw new Refusal('This employee no longer exists')
-      await keepProfile(db, employee.id, { desig_id: desig_id || 0, dept_id: dept_id || 0, emp_type: emp_type ?? '' })
+      await saveProfile(db, employee.id, { desig_id: desig_id || 0, dept_id: dept_id || 0, emp_type: emp_type ?? '' })
       return done()
     },
     saveEmpDesignation: saveDesignation,

@@ -9,7 +9,7 @@ import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { soldBy } from '../trade/rules/line.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
-import { shown } from './organisation.ts'
+import { withoutPasswords } from './organisation.ts'
 
 /** The columns for transport and e-way bill in the tables of purchases, transfers and challans. */
 export const onTheWay = {
@@ -24,7 +24,7 @@ const picked = (sent: Request, names: readonly string[]) =>
   Object.fromEntries(names.flatMap(name => (name in sent ? [[name, name === 'distance' ? String(sent[name]) : sent[name]]] : [])))
 
 const company = async (db: Database): Promise<Request> =>
-  shown((await db.query<Request>('SELECT * FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1'))[0]) ?? {}
+  withoutPasswords((await db.query<Request>('SELECT * FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1'))[0]) ?? {}
 const party = async (db: Database, id: unknown) => (await db.query<Request>('SELECT * FROM cus_mas WHERE id = ?', Number(id)))[0] ?? {}
 
 /** The party of a bill, with the kind of tax that was charged, even if the party has moved to another state since. */

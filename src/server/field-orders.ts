@@ -8,7 +8,7 @@ import { today } from '../toolkit/rules/calendar.ts'
 import { lineRate } from '../trade/rules/trade-math.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { addToBeat, openVisitFor, visitFor } from './beat-runs.ts'
-import { beatFor, keepPlace } from './beats.ts'
+import { beatFor, savePlace } from './beats.ts'
 import { saveParty } from './masters.ts'
 import { orderFigures } from './order-figures.ts'
 import { listedProduct, withBatch } from './products.ts'
@@ -62,7 +62,7 @@ export const fieldOrders: Subsystem = {
         cus_cat: 0,
       })
       await addToBeat(db, beat.id, cus_id)
-      if (lat != null) await keepPlace(db, cus_id, { lat, lng })
+      if (lat != null) await savePlace(db, cus_id, { lat, lng })
       return done({ cus_id })
     },
   },

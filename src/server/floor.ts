@@ -5,7 +5,7 @@ import { instantOf, storedTime } from '../toolkit/rules/calendar.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { areasOf, dineInOf, tablesOf } from './dining.ts'
 import { running } from './pos.ts'
-import { keepSetting, settingOf } from './settings.ts'
+import { saveSetting, settingOf } from './settings.ts'
 import { openVisits, orderedIn } from './visits.ts'
 
 const usualWaiters = 'dinein_default_desig'
@@ -67,7 +67,7 @@ export const floor: Subsystem = {
       })
     },
     async setDefaultWaiterDesignation_desk({ desig_id }, { db }) {
-      await keepSetting(db, usualWaiters, String(desig_id || 0))
+      await saveSetting(db, usualWaiters, String(desig_id || 0))
       return done()
     },
 

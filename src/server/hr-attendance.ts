@@ -13,7 +13,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { type DayFound, type Days, daysBetween, daysIn, type KeptDay, momentNow, monthFor, staffIn } from './hr-days.ts'
 import { staffOf } from './hr-people.ts'
-import { keepShift, planTables } from './hr-plans.ts'
+import { keepFormerShift, planTables } from './hr-plans.ts'
 import { type Change, listOf } from './hr-rows.ts'
 import { harlo, whoseDays } from './hr-who.ts'
 import { columns } from './tables.ts'
@@ -40,7 +40,7 @@ async function whomMarks(db: Database, who: Who) {
 }
 
 /** Saves these fields of an employee's attendance on a day and leaves the day's other fields as they are. A day that isn't stored yet is added. */
-export async function keepDay(db: Database, emp_id: number, att_date: Day, changes: Partial<KeptDay>) {
+export async function saveAttendance(db: Database, emp_id: number, att_date: Day, changes: Partial<KeptDay>) {
   if (!(await db.update('harlo_attendance', { emp_id, att_date, del_flag: 0 }, changes))) await db.insert('harlo_attendance', { emp_id, att_date, ...changes })
 }
 
@@ -123,7 +123,7 @@ export async function registerOf(db: Database, who: Who, day: Day, dept = 0): Pr
 }
 
 /** Reads the days from so many days ago until today. */
-function lastDays(db: Database, before: number, employee = 0) {
+function recentDays(db: Database, before: number, employee = 0) {
   const now = momentNow()
   const current = now.slice(0, 10)
   return daysBetween(db, addDays(current, -before), current, { employee, now })
@@ -134,7 +134,7 @@ function lastDays(db: Database, before: number, employee = 0) {
  * employees whose days he may see: `kpi` counts today's attendance, `trend` has the last seven days, and `late_today` names who came late.
  */
 export async function attendanceNow(db: Database, who: Who) {
-  const [days, sees] = await Promise.all([lastDays(db, 6), whoseDays(db, who)])
+  const [days, sees] = await Promise.all([recentDays(db, 6), whoseDays(db, who)])
   const now = days.today
   const staff = days.staff.filter(person => isWorking(person) && sees(person.emp_id))
   const dates = eachDay(addDays(now, -6), now)
@@ -205,7 +205,7 @@ export const shiftChange: Change = {
     if (users > 0) throw new Refusal(`This shift stays: it is the default, and ${users} ${users === 1 ? 'employee has' : 'employees have'} no other`)
   },
   async after({ is, was }, { db }) {
-    if (is && was) await keepShift(db, was as never, is as never)
+    if (is && was) await keepFormerShift(db, was as never, is as never)
   },
 }
 
@@ -256,7 +256,7 @@ export const hrAttendance: Subsystem = {
       if (!on) throw new Refusal(`${person.emp_name} had not joined yet`)
       const times = typedTimes(day, on, { clock_in, clock_out })
       const isWorkedOut = times.clock_in && times.clock_out && force_status !== 1
-      await keepDay(db, person.emp_id, day, { ...times, status: isWorkedOut ? '' : status, by_hand: 1, remarks: (remarks ?? '').trim() })
+      await saveAttendance(db, person.emp_id, day, { ...times, status: isWorkedOut ? '' : status, by_hand: 1, remarks: (remarks ?? '').trim() })
       return done()
     },
 
@@ -273,7 +273,7 @@ export const hrAttendance: Subsystem = {
         const isFilled = status === 'P' && with_shift_times === 1 && shift !== undefined
         const filled = (clock: string) => (isFilled && momentOf(day, clock, shift) <= days.now ? clock : '') // a time that is still to come stays empty
         const times = typedTimes(day, on, { clock_in: filled(shift?.start_time ?? ''), clock_out: filled(shift?.end_time ?? '') }, FROM_SHIFT)
-        await keepDay(db, person.emp_id, day, { ...times, status, by_hand: 1 })
+        await saveAttendance(db, person.emp_id, day, { ...times, status, by_hand: 1 })
         updated++
       }
       return done({ updated })
@@ -282,7 +282,7 @@ export const hrAttendance: Subsystem = {
     /** Punches in or out. A second press changes nothing. */
     async harloClock({ action }, { db, who }) {
       if (action !== 'in' && action !== 'out') throw new Refusal('In or out?')
-      const today = dayNow(await lastDays(db, 1, who.me), who.me)
+      const today = dayNow(await recentDays(db, 1, who.me), who.me)
       if (typeof today === 'string') throw new Refusal(today)
       const { now, day, on } = today
       const { clock_in = '', clock_out = '', status = '', in_src = '' } = on.entry ?? {}
@@ -291,7 +291,7 @@ export const hrAttendance: Subsystem = {
       const punch = action === 'in' ? { clock_in: now, in_src: 'Desktop' } : { clock_out: now, out_src: 'Desktop' }
       // Whoever clocks in wasn't absent, whatever was marked before. And a day that was only filled in from the shift now follows from the punches.
       const isOpen = (action === 'in' || in_src === FROM_SHIFT) && ['P', 'HD', 'A'].includes(status)
-      await keepDay(db, who.me, day, { ...punch, ...(isOpen && { status: '', by_hand: 0 }) })
+      await saveAttendance(db, who.me, day, { ...punch, ...(isOpen && { status: '', by_hand: 0 }) })
       return done()
     },
 
@@ -303,7 +303,7 @@ export const hrAttendance: Subsystem = {
         who.me,
         now,
       )
-      return done({ ...myDay(await lastDays(db, 1, who.me), who.me), upcoming_holidays })
+      return done({ ...myDay(await recentDays(db, 1, who.me), who.me), upcoming_holidays })
     },
 
     async harloMyAttendance({ ym, emp_id }, { db, who }) {

@@ -10,9 +10,9 @@ import { isDay, slashedDay, today } from '../toolkit/rules/calendar.ts'
 import { isBookable, money, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
-import { APPROVED, deciderName, mayDecide, nameOf, REJECTED, shownTo } from './hr-decide.ts'
-import { checkFile, employeeOf, ownOr } from './hr-people.ts'
-import { decidersOf, harlo, notify, userOf } from './hr-who.ts'
+import { APPROVED, deciderName, employeeName, mayDecide, REJECTED, shownTo } from './hr-decide.ts'
+import { allowedEmployee, checkFile, employeeOf } from './hr-people.ts'
+import { decidersOf, harlo, loginsToNotify, notify } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 const PAID = 3
@@ -118,7 +118,7 @@ export const hrClaims: Subsystem = {
       const employee = await asker(db, who, emp_id)
       const saved = await db.insert('harlo_claim', { emp_id: employee, ...claim })
       await notify(db, await decidersOf(db, employee), {
-        title: `${await nameOf(db, employee)} claims an expense`,
+        title: `${await employeeName(db, employee)} claims an expense`,
         body: `${claim.category} · ₹${money(claim.amount)}`,
         ntype: 'claim',
         ref_type: 'claim',
@@ -130,7 +130,7 @@ export const hrClaims: Subsystem = {
       const status = approve === 1 ? APPROVED : REJECTED
       if (!(await mayDecide(db, who, claim, status))) return done()
       await db.update('harlo_claim', { id: claim!.id }, { status, approver_name: await deciderName(db, user), approver_remarks: text(remarks) })
-      await notify(db, await userOf(db, claim!.emp_id), {
+      await notify(db, await loginsToNotify(db, claim!.emp_id), {
         title: status === APPROVED ? 'Expense claim approved' : 'Expense claim rejected',
         body: [`${claim!.category} · ₹${money(claim!.amount)}`, text(remarks)].filter(Boolean).join(' — '),
         ntype: 'claim',
@@ -151,7 +151,7 @@ export const hrClaims: Subsystem = {
       const request = { amount: amountOf(amount), recover_months: Math.min(Math.max(Math.round(recover_months || 1), 1), 120), reason: text(reason) }
       const saved = await db.insert('harlo_adv_req', { emp_id: employee, req_date: today(new Date()), ...request })
       await notify(db, await decidersOf(db, employee), {
-        title: `${await nameOf(db, employee)} asks for an advance`,
+        title: `${await employeeName(db, employee)} asks for an advance`,
         body: `₹${money(request.amount)} — ${request.reason}`,
         ntype: 'advance',
         ref_type: 'advance',
@@ -163,7 +163,7 @@ export const hrClaims: Subsystem = {
       const status = approve === 1 ? APPROVED : REJECTED
       if (!(await mayDecide(db, who, request, status))) return done()
       await db.update('harlo_adv_req', { id: request!.id }, { status, approver_name: await deciderName(db, user), approver_remarks: text(remarks) })
-      await notify(db, await userOf(db, request!.emp_id), {
+      await notify(db, await loginsToNotify(db, request!.emp_id), {
         title: status === APPROVED ? 'Salary advance approved' : 'Salary advance rejected',
         body: [`₹${money(request!.amount)}`, text(remarks)].filter(Boolean).join(' — '),
         ntype: 'advance',
@@ -184,7 +184,7 @@ export const hrClaims: Subsystem = {
 
     async harloEmpAdvances({ emp_id }, { db, who }) {
       if (!Number(emp_id) && holds(who.role, 'hr')) return done(await employeeAdvances(db))
-      return done(await employeeAdvances(db, 'a.cus_id = ?', ownOr(who, Number(emp_id) || who.me)))
+      return done(await employeeAdvances(db, 'a.cus_id = ?', allowedEmployee(who, Number(emp_id) || who.me)))
     },
   }),
 }

@@ -8,7 +8,7 @@ import { whoseDays, whoseRequests } from './hr-who.ts'
 
 export const [APPROVED, REJECTED] = [1, 2]
 
-export const nameOf = async (db: Database, emp_id: number) =>
+export const employeeName = async (db: Database, emp_id: number) =>
   (await db.query<{ emp_name: string }>('SELECT emp_name FROM emp_mas WHERE id = ?', emp_id))[0]!.emp_name
 
 /** Returns the user's full name, as it is stored with his decisions. */
@@ -29,11 +29,11 @@ export async function mayDecide(db: Database, who: Who, request: { emp_id: numbe
   return true
 }
 
-/** Returns a function that takes requests and returns those that the user may see. Each gets `can_decide`: 1 when it waits for his decision, else 0. */
-export async function listsFor(db: Database, who: Who) {
+/** Returns a function that leaves out the requests that the user may not see. The others get `can_decide`: 1 when they wait for his decision, else 0. */
+export async function requestFilter(db: Database, who: Who) {
   const [sees, decides] = await Promise.all([whoseDays(db, who), whoseRequests(db, who)])
   return <R extends { emp_id: number; status: number }>(rows: readonly R[]) =>
     rows.flatMap(row => (sees(row.emp_id) ? { ...row, can_decide: Number(isOpen(row) && decides(row.emp_id)) } : []))
 }
 /** Returns those of these requests that the user may see. Each gets `can_decide`: 1 when it waits for his decision, else 0. */
-export const shownTo = async <R extends { emp_id: number; status: number }>(db: Database, who: Who, rows: readonly R[]) => (await listsFor(db, who))(rows)
+export const shownTo = async <R extends { emp_id: number; status: number }>(db: Database, who: Who, rows: readonly R[]) => (await requestFilter(db, who))(rows)

@@ -23,10 +23,10 @@ import { sumOf, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { employeeAdvances } from './hr-claims.ts'
-import { nameOf } from './hr-decide.ts'
+import { employeeName } from './hr-decide.ts'
 import { leavePaidOut } from './hr-leave.ts'
 import { unpaidOf } from './hr-pay.ts'
-import { employeeOf, hrSettings, keepProfile, staffOf } from './hr-people.ts'
+import { employeeOf, hrSettings, saveProfile, staffOf } from './hr-people.ts'
 import { harlo, hrUsers, notify } from './hr-who.ts'
 import { payBetween } from './pay-due.ts'
 import { columns } from './tables.ts'
@@ -40,7 +40,7 @@ const exitsOf = (db: Database, emp_id: number) => db.query<Stored>('SELECT * FRO
 /** Sets an employee's status by his last exit. Without one he works here. */
 async function follow(db: Database, emp_id: number) {
   const last = (await exitsOf(db, emp_id)).at(-1)
-  await keepProfile(db, emp_id, { emp_stat: last ? exitStages[last.status]![2] : '1' })
+  await saveProfile(db, emp_id, { emp_stat: last ? exitStages[last.status]![2] : '1' })
 }
 
 /** The amounts that HR is offered for a settlement, worked out from wages, leave and advances up to the last working day. */
@@ -137,7 +137,7 @@ export const hrExit: Subsystem = {
       await notify(
         db,
         hr.map(({ user_id }) => user_id),
-        { title: `${await nameOf(db, who.me)} has resigned`, body: `Last working day ${dayText(lwd)}`, ntype: 'exit', ref_type: 'exit' },
+        { title: `${await employeeName(db, who.me)} has resigned`, body: `Last working day ${dayText(lwd)}`, ntype: 'exit', ref_type: 'exit' },
       )
       return done()
     },

@@ -6,13 +6,14 @@ import { holds } from '../hr/rules/roles.ts'
 import { isDay, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
-import { employeeOf, keepProfile } from './hr-people.ts'
+import { employeeOf, saveProfile } from './hr-people.ts'
 import type { Change } from './hr-rows.ts'
-import { harlo, notify, userOf, whoseDays } from './hr-who.ts'
+import { harlo, loginsToNotify, notify, whoseDays } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 // ---- goals and reviews: a manager writes them for his people, and for nobody else
 
+/** Lets managers change only what is about their own people. HR may change everything. */
 export const onlyHisPeople: Change = {
   async keeps({ is, was }, { db, who }) {
     if (holds(who.role, 'hr')) return
@@ -54,7 +55,7 @@ async function apply(db: Database, row: Kept) {
     const after = next.find(other => sets(other) !== undefined)
     found[was] = after ? after[was] : Number(profile?.[field]) || 0
     if (after) await db.update('harlo_increment', { id: after.id }, { [was]: value })
-    else await keepProfile(db, row.emp_id, { [field]: value })
+    else await saveProfile(db, row.emp_id, { [field]: value })
   }
   await db.update('harlo_increment', { id: row.id }, found)
 }
@@ -67,7 +68,7 @@ async function takeBack(db: Database, row: Kept) {
     if (value === undefined) continue
     const after = next.find(other => sets(other) !== undefined)
     if (after) await db.update('harlo_increment', { id: after.id }, { ...(after[was] === value && { [was]: row[was] }) })
-    else if (Number(profile?.[field]) === value) await keepProfile(db, row.emp_id, { [field]: row[was] })
+    else if (Number(profile?.[field]) === value) await saveProfile(db, row.emp_id, { [field]: row[was] })
   }
   await db.update('harlo_increment', { id: row.id }, { counts: 0 })
 }
@@ -149,7 +150,12 @@ export const hrGrowth: Subsystem = {
         const enrolment = { training_id: training.id, emp_id }
         if ((await db.find('harlo_training_emp', { ...enrolment, del_flag: 0 })).length > 0) continue
         await db.insert('harlo_training_emp', { ...enrolment, attend_status: 'enrolled' })
-        await notify(db, await userOf(db, emp_id), { title: `Training: ${training.title}`, body: 'You are enrolled.', ntype: 'training', ref_type: 'training' })
+        await notify(db, await loginsToNotify(db, emp_id), {
+          title: `Training: ${training.title}`,
+          body: 'You are enrolled.',
+          ntype: 'training',
+          ref_type: 'training',
+        })
       }
       return done()
     },

@@ -9,7 +9,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { checkFile, employeeOf, hrSettings, staffOf } from './hr-people.ts'
 import { type Change, listOf } from './hr-rows.ts'
-import { harlo, notify, userOf } from './hr-who.ts'
+import { harlo, loginsToNotify, notify } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 /** How many days somebody counts as a new joiner, and how many he has for his checklist. */
@@ -93,7 +93,7 @@ export const hrHiring: Subsystem = {
     async harloOnboardInit({ emp_id }, { db }) {
       const { id } = await employeeOf(db, emp_id)
       const created = await startOnboarding(db, id)
-      if (created > 0) await notify(db, await userOf(db, id), { title: 'Welcome!', body: 'HR has made a checklist for your first days.' })
+      if (created > 0) await notify(db, await loginsToNotify(db, id), { title: 'Welcome!', body: 'HR has made a checklist for your first days.' })
       return done({ created })
     },
   }),

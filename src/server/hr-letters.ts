@@ -9,8 +9,8 @@ import { wholeRupees } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { candidateOf } from './hr-hiring.ts'
-import { employeeOf, ownOr, staffOf } from './hr-people.ts'
-import { harlo, notify, userOf } from './hr-who.ts'
+import { allowedEmployee, employeeOf, staffOf } from './hr-people.ts'
+import { harlo, loginsToNotify, notify } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 const letters = (db: Database, which: string, ...values: number[]) =>
@@ -25,7 +25,7 @@ const companyOf = async (db: Database) =>
 const amount = (value: unknown) => (Number(value) > 0 ? wholeRupees(Number(value)) : '')
 
 /** Returns an employee's values that the templates of letters can name, as texts, such as `designation`, `doj` (joined on) and `lwd` (last working day). */
-export async function ofEmployee(db: Database, id: number): Promise<Known> {
+export async function letterValues(db: Database, id: number): Promise<Known> {
   const { emp_name: name, phone, address } = await employeeOf(db, id)
   const person = (await staffOf(db)).find(({ emp_id }) => emp_id === id)!
   const [profile] = await db.query<{ ctc_annual: number }>('SELECT ctc_annual FROM emp_profile WHERE emp_id = ? AND del_flag = 0', id)
@@ -80,13 +80,13 @@ export const hrLetters: Subsystem = {
     async harloLetterGet({ id }, { db, who }) {
       const [letter] = await letters(db, 'l.id = ?', id || 0)
       if (!letter) throw new Refusal('This letter no longer exists')
-      ownOr(who, letter.emp_id || -1)
+      allowedEmployee(who, letter.emp_id || -1)
       return done({ ...letter, org: await companyOf(db) })
     },
     async harloLetterPreview({ tpl_id, emp_id, cand_id }, { db }) {
       const { subject, body } = await templateOf(db, tpl_id)
       const { org_name, org_addr, org_city, org_pin } = await companyOf(db)
-      const person = emp_id ? await ofEmployee(db, emp_id) : cand_id ? await ofCandidate(db, cand_id) : {}
+      const person = emp_id ? await letterValues(db, emp_id) : cand_id ? await ofCandidate(db, cand_id) : {}
       const known = { ...person, org_name, org_address: [org_addr, org_city, org_pin].filter(Boolean).join(', '), date: dayText(today(new Date())) }
       return done({ subject: filledText(subject, known), body: filledMarkup(body, known) })
     },
@@ -113,7 +113,7 @@ export const hrLetters: Subsystem = {
       })
       if (employee) {
         const told = { title: `${text(subject).trim() || 'A letter'} is there for you`, body: letter_no, ntype: 'letter', ref_type: 'letter' }
-        await notify(db, await userOf(db, employee), told)
+        await notify(db, await loginsToNotify(db, employee), told)
       }
       return done({ id, letter_no })
     },

@@ -18,7 +18,7 @@ import { plain } from '../toolkit/rules/sheet-import.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { unaskedAdvances } from './hr-claims.ts'
 import { daysBetween, daysIn, monthFor } from './hr-days.ts'
-import { hrSettings, ownOr, staffOf } from './hr-people.ts'
+import { allowedEmployee, hrSettings, staffOf } from './hr-people.ts'
 import { harlo } from './hr-who.ts'
 import { payBetween, payOf, savedWages, type Wage, wagesFor } from './pay-due.ts'
 
@@ -105,7 +105,7 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
     const { emp_id, emp_name, doj } = person
     const last = lastDay(person)
     if (doj > date || (last !== undefined && last < from)) continue
-    const his = pay.of(emp_id)
+    const his = pay.paidDaysOf(emp_id)
     const saved = his.wages.filter(row => row.ym === ym || row.pay_date === date)
     const own = saved.find(({ pay_date }) => pay_date === date)
     if (!own && !(pay.payFor(emp_id, ym).earner.wage_rate > 0)) {
@@ -117,7 +117,7 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
     const others = saved.filter(entry => entry !== own)
     const isWage = own?.ym === ym && isMonthly && !his.settles(own, ym) && !his.isPaid(ym, date)
     // Wages that were saved just as the page suggests them lack PF and the like. They are on the sheet again, with these, and the import replaces them.
-    const again = isWage && own.paid === 0 && keptBack(own) === 0 ? pay.salaryBeside(emp_id, ym, own.gross, others, earned.gross || undefined) : undefined
+    const again = isWage && own.paid === 0 && keptBack(own) === 0 ? pay.salaryFromGross(emp_id, ym, own.gross, others, earned.gross || undefined) : undefined
     const isDue = left.gross > 0 && (!own || own.ym === ym)
     if (isDue) rows.push({ emp_id, emp_name, date, ...(own ? asOne(own, left) : left) })
     else if (again && keptBack(again) > 0) rows.push({ emp_id, emp_name, date, ...again })
@@ -255,11 +255,11 @@ export async function unpaidOf(db: Database, emp_id: number) {
 export const hrPay: Subsystem = {
   tables: {},
   answers: harlo({
-    harloPayslip: async ({ emp_id, ym }, { db, who }) => done(await payslip(db, ownOr(who, emp_id || 0), monthIn(ym))),
+    harloPayslip: async ({ emp_id, ym }, { db, who }) => done(await payslip(db, allowedEmployee(who, emp_id || 0), monthIn(ym))),
     /** Lists the user's own pay slips. HR also gets another employee's, or everybody's of a month. */
     async harloMyPayslips({ emp_id, ym }, { db, who }) {
       const isAll = isMonth(ym) && !Number(emp_id) && holds(who.role, 'hr')
-      const rows = isAll ? await wagesFor(db, ym) : await savedWages(db, 'h.emp_id = ?', ownOr(who, Number(emp_id) || who.me))
+      const rows = isAll ? await wagesFor(db, ym) : await savedWages(db, 'h.emp_id = ?', allowedEmployee(who, Number(emp_id) || who.me))
       const names = isAll ? new Map((await staffOf(db)).map(one => [one.emp_id, one.emp_name])) : undefined
       return done(
         [...groupsOf(rows, row => row.ym)]

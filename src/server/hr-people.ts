@@ -16,11 +16,11 @@ import { done, type Request, type Subsystem, type User } from './answers.ts'
 import { employeeAdvances } from './hr-claims.ts'
 import { allocationsOf, applyDueIncrements, incrementsOf } from './hr-growth.ts'
 import { balancesOf, leaveTypes } from './hr-leave.ts'
-import { keepOwn, keepSettings } from './hr-plans.ts'
+import { keepFormerPlan, keepFormerSettings } from './hr-plans.ts'
 import { columnsFor, listOf, takenFrom } from './hr-rows.ts'
 import { harlo, hrUsers, whoseDays, whoseRequests } from './hr-who.ts'
 import { statOf } from './logins.ts'
-import { hrAlone, keepAccess, mayGive } from './menus.ts'
+import { addAccess, hrAlone, mayGive } from './menus.ts'
 import { columns } from './tables.ts'
 
 interface Stored {
@@ -97,7 +97,7 @@ export async function employeeOf(db: Database, id: unknown) {
 export const raisesOf = ({ raises }: { raises: string }): Raise[] => (raises ? JSON.parse(raises) : [])
 
 /** Saves these fields of an employee's profile and leaves the others. Without a profile he gets one. */
-export async function keepProfile(db: Database, emp_id: number, changes: object) {
+export async function saveProfile(db: Database, emp_id: number, changes: object) {
   if (await db.update('emp_profile', { emp_id, del_flag: 0 }, changes)) return
   await db.insert('emp_profile', { emp_id, emp_stat: '1', week_off: (await hrSettings(db)).default_week_off, ...changes })
 }
@@ -118,7 +118,7 @@ export function checkFile(file_b64: unknown, file_ext: unknown, kinds?: readonly
 }
 
 /** Returns `emp_id` when the user may see this employee's papers: HR sees everybody's, others only their own. Otherwise the request is refused. */
-export function ownOr(who: Who, emp_id: number) {
+export function allowedEmployee(who: Who, emp_id: number) {
   if (!holds(who.role, 'hr') && emp_id !== who.me) throw new Refusal('You are not allowed to do this')
   return emp_id
 }
@@ -139,7 +139,7 @@ async function typesWithRoles(db: Database) {
   return (await userTypesOf(db)).map(({ id, user_type_name }) => ({ id, user_type_name, harlo_role: roleOfType(id, stored.get(id)) ?? '' }))
 }
 /** Saves the role that users of a type have in HR. */
-export async function keepRole(db: Database, user_type: number, role: string) {
+export async function saveRole(db: Database, user_type: number, role: string) {
   if (!(await db.update('harlo_role', { user_type, del_flag: 0 }, { role }))) await db.insert('harlo_role', { user_type, role })
 }
 
@@ -150,10 +150,10 @@ async function givenBy(db: Database, who: Who, user: User) {
 }
 
 /** Adds a user type for employees and returns its id. Its menu opens only HR; the owner can tick more. */
-export async function employeeType(db: Database, user_type_name: string) {
+export async function addEmployeeType(db: Database, user_type_name: string) {
   const user_type = await db.insert('user_type_mas', { user_type_name })
-  await keepRole(db, user_type, 'employee')
-  await keepAccess(db, user_type, hrAlone)
+  await saveRole(db, user_type, 'employee')
+  await addAccess(db, user_type, hrAlone)
   return user_type
 }
 
@@ -179,7 +179,7 @@ async function link(db: Database, emp_id: number, user_id: number) {
     if (!user) throw new Refusal('This login no longer exists')
     await db.update('emp_profile', { user_id }, { user_id: 0 })
   }
-  await keepProfile(db, emp_id, { user_id })
+  await saveProfile(db, emp_id, { user_id })
 }
 
 export const hrPeople: Subsystem = {
@@ -222,7 +222,7 @@ export const hrPeople: Subsystem = {
     harloEmployees: async (_request, { db, who }) => done(await staffSeenBy(db, who)),
     async harloEmployeeGet({ emp_id }, { db, who, user }) {
       const emp = await employeeOf(db, emp_id)
-      if (!holds(who.role, 'view')) ownOr(who, emp.id)
+      if (!holds(who.role, 'view')) allowedEmployee(who, emp.id)
       const isWhole = holds(who.role, 'hr') || emp.id === who.me
       const [profile] = await db.query<Profile>('SELECT * FROM emp_profile WHERE emp_id = ? AND del_flag = 0', emp.id)
       const { id: _id, del_flag: _flag, user_id = 0, ...known } = profile ?? ({} as Profile)
@@ -255,11 +255,11 @@ export const hrPeople: Subsystem = {
       }
       const [known] = await db.find('emp_profile', { emp_id: id, del_flag: 0 })
       if (known) {
-        await keepOwn(db, id, known, taken)
+        await keepFormerPlan(db, id, known, taken)
         const now = { ...known, ...taken }
         if (isOtherWage(known, now)) taken.raises = JSON.stringify(raisedFrom(raisesOf(known), known, now, profile.wage_from))
       }
-      await keepProfile(db, id, taken)
+      await saveProfile(db, id, taken)
       return done()
     },
 
@@ -267,11 +267,11 @@ export const hrPeople: Subsystem = {
     async harloDocList({ mine, emp_id, expiring_days }, { db, who }) {
       const isAll = !mine && !Number(emp_id) && holds(who.role, 'hr')
       const until = Number(expiring_days) > 0 ? addDays(today(new Date()), Number(expiring_days)) : ''
-      const rows = isAll ? await allDocuments(db) : await documentsOf(db, mine ? who.me : ownOr(who, Number(emp_id) || 0))
+      const rows = isAll ? await allDocuments(db) : await documentsOf(db, mine ? who.me : allowedEmployee(who, Number(emp_id) || 0))
       return done(until ? rows.filter(({ expiry_date }) => expiry_date && expiry_date <= until) : rows)
     },
     async harloDocUpload({ emp_id, doc_type, doc_name, doc_no, issue_date, expiry_date, remarks, file_b64, file_ext }, { db, who }) {
-      const { id } = await employeeOf(db, ownOr(who, emp_id || 0))
+      const { id } = await employeeOf(db, allowedEmployee(who, emp_id || 0))
       const name = (doc_name ?? '').trim()
       if (!name) throw new Refusal('Document name is required')
       if (file_b64) checkFile(file_b64, file_ext)
@@ -307,7 +307,7 @@ export const hrPeople: Subsystem = {
         : []
       if (!stored) throw new Refusal('This file no longer exists')
       const decides = kind === 'claim' && holds(who.role, 'mgr') && (await whoseRequests(db, who))(stored.emp_id)
-      if (!decides) ownOr(who, stored.emp_id)
+      if (!decides) allowedEmployee(who, stored.emp_id)
       return done({ file_name: stored.file_name, b64: stored.b64 })
     },
 
@@ -319,13 +319,13 @@ export const hrPeople: Subsystem = {
       const id = type_id
       if (id === superAdmin) throw new Refusal('Super Admins stay HR’s admins')
       if (role !== '' && !isRole(role)) throw new Refusal('There is no such role')
-      await keepRole(db, id, role)
+      await saveRole(db, id, role)
       return done()
     },
     async harloRoleSetup(_request, { db }) {
       if ((await typesWithRoles(db)).some(({ harlo_role }) => harlo_role === 'employee')) return done()
       const name = (await userTypesOf(db)).some(({ user_type_name }) => user_type_name === 'Employee') ? 'Employee (HR)' : 'Employee'
-      await employeeType(db, name)
+      await addEmployeeType(db, name)
       return done()
     },
     async harloLogins(_request, { db, who, user }) {
@@ -383,7 +383,7 @@ export const hrPeople: Subsystem = {
       return done()
     },
     async harloSettingsSave({ settings = {} }, { db }) {
-      await keepSettings(db, await hrSettings(db), settings)
+      await keepFormerSettings(db, await hrSettings(db), settings)
       for (const [name, value] of Object.entries(settings)) {
         if (!Object.hasOwn(firstSettings, name)) continue
         const fault = settingFault(name, value)

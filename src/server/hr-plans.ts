@@ -22,28 +22,25 @@ async function keep(db: Database, { emp_id = 0, shift_id = 0 }: Partial<Ids>, ke
 const differs = (names: readonly string[], was: object, is: object) =>
   names.some(name => name in is && String((was as Record<string, unknown>)[name]) !== String((is as Record<string, unknown>)[name]))
 
-/** Stores an employee's old shift and free days, `was`, when the new ones, `is`, differ, so that the days until yesterday still follow the old ones. */
-export async function keepOwn(db: Database, emp_id: number, was: Own, is: Partial<Own>) {
+/** Keeps an employee's old shift and free days (`was`) for the days until yesterday, if the new ones (`is`) differ. */
+export async function keepFormerPlan(db: Database, emp_id: number, was: Own, is: Partial<Own>) {
   const { shift_id, week_off } = was
   if (differs(['shift_id', 'week_off'], was, is)) await keep(db, { emp_id }, { shift_id, week_off })
 }
 
 /**
- * Stores the old shift, `was`, when the new one, `is`, has other hours or limits, so that past days still follow the old one. New hours hold from today; new
- * limits, such as the minutes of a full day, hold from the first of this month.
+ * Keeps the old shift (`was`) for past days, if the new one (`is`) has other hours or limits. New hours hold from today; new limits, such as the minutes of a
+ * full day, hold from the first of this month.
  */
-export async function keepShift(db: Database, was: Shift, is: Shift) {
+export async function keepFormerShift(db: Database, was: Shift, is: Shift) {
   if (differs(['start_time', 'end_time', 'is_night'], was, is)) return keep(db, { shift_id: was.id }, was)
   const limits = ['grace_min', 'early_grace_min', 'break_min', 'full_day_min', 'half_day_min', 'ot_after_min']
   if (differs(limits, was, is)) await keep(db, { shift_id: was.id }, was, addDays(monthStart(today(new Date())), -1))
 }
 
 type Settings = Boot['settings']
-/**
- * Stores the company's old free days and rule for late marks when those in `is`, the new settings, differ, so that the days until yesterday still follow the
- * old ones.
- */
-export async function keepSettings(db: Database, { default_week_off, late_count_halfday }: Settings, is: Settings) {
+/** Keeps the company's old free days and rule for late marks for the days until yesterday, if the new settings (`is`) differ. */
+export async function keepFormerSettings(db: Database, { default_week_off, late_count_halfday }: Settings, is: Settings) {
   const was = { default_week_off, late_count_halfday }
   if (differs(Object.keys(was), was, is)) await keep(db, {}, was)
 }

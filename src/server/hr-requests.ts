@@ -8,13 +8,13 @@ import { addMonths, type Day, isDay, slashedDay, today } from '../toolkit/rules/
 import { counted } from '../toolkit/rules/counted.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
-import { employeeIn, keepDay, typedTimes } from './hr-attendance.ts'
+import { employeeIn, saveAttendance, typedTimes } from './hr-attendance.ts'
 import { claimsOf, requestedAdvances } from './hr-claims.ts'
 import { type Days, daysBetween, momentNow } from './hr-days.ts'
-import { APPROVED, deciderName, listsFor, mayDecide, nameOf, REJECTED, shownTo } from './hr-decide.ts'
+import { APPROVED, deciderName, employeeName, mayDecide, REJECTED, requestFilter, shownTo } from './hr-decide.ts'
 import { balancesOf, leaves, leaveTypes, type StoredLeave } from './hr-leave.ts'
 import type { Change } from './hr-rows.ts'
-import { decidersOf, harlo, notify, userOf, whoseDays, whoseRequests } from './hr-who.ts'
+import { decidersOf, harlo, loginsToNotify, notify, whoseDays, whoseRequests } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 const CANCELLED = 3
@@ -68,9 +68,9 @@ async function timesAsked(db: Database, { emp_id, att_date, req_in, req_out }: P
   return typedTimes(att_date, on, asked, 'Correction')
 }
 
-/** Returns all requests that this user can decide now, in a list for each kind, and in `count` how many they are. */
+/** Returns all requests that this user can decide now: a list for each kind, and their number in `count`. */
 export async function waitingFor(db: Database, who: Who): Promise<Waiting> {
-  const shown = await listsFor(db, who)
+  const shown = await requestFilter(db, who)
   const open = async <R extends { emp_id: number; status: number }>(rows: Promise<R[]>) => shown(await rows).filter(({ can_decide }) => can_decide)
   const [waitingLeaves, waitingCorrections, claims, advances] = await Promise.all([
     open(leaves(db, 'l.status IN (0, 4)')),
@@ -158,8 +158,8 @@ export const hrRequests: Subsystem = {
         ...(isApproved && { status: APPROVED, approver_name: await deciderName(db, user) }),
       })
       const told = { body: `${type.lt_name} · ${datesOf({ from_date: from, to_date: to })} · ${counted(days, 'day')}`, ntype: 'leave', ref_type: 'leave' }
-      if (isApproved) await notify(db, await userOf(db, id), { title: 'Leave approved', ...told })
-      else await notify(db, await decidersOf(db, id), { title: `${await nameOf(db, id)} asks for leave`, ...told })
+      if (isApproved) await notify(db, await loginsToNotify(db, id), { title: 'Leave approved', ...told })
+      else await notify(db, await decidersOf(db, id), { title: `${await employeeName(db, id)} asks for leave`, ...told })
       return done({ days })
     },
 
@@ -189,7 +189,7 @@ export const hrRequests: Subsystem = {
       const status = approve === 1 ? APPROVED : REJECTED
       if (!(await mayDecide(db, who, leave, status))) return done()
       await db.update('harlo_leave', { id: leave!.id }, { status, approver_name: await deciderName(db, user), approver_remarks: text(remarks) })
-      await notify(db, await userOf(db, leave!.emp_id), {
+      await notify(db, await loginsToNotify(db, leave!.emp_id), {
         title: status === APPROVED ? 'Leave approved' : 'Leave rejected',
         body: [`${leave!.lt_name} · ${datesOf(leave!)}`, text(remarks)].filter(Boolean).join(' — '),
         ntype: 'leave',
@@ -208,7 +208,8 @@ export const hrRequests: Subsystem = {
       await db.update('harlo_leave', { id: leave.id }, { status: CANCELLED })
       const body = `${leave.lt_name} · ${datesOf(leave)}`
       // Otherwise he would stay at home on leave that he no longer has.
-      if (leave.emp_id !== who.me) await notify(db, await userOf(db, leave.emp_id), { title: 'Leave cancelled', body, ntype: 'leave', ref_type: 'leave' })
+      if (leave.emp_id !== who.me)
+        await notify(db, await loginsToNotify(db, leave.emp_id), { title: 'Leave cancelled', body, ntype: 'leave', ref_type: 'leave' })
       return done()
     },
 
@@ -228,7 +229,7 @@ export const hrRequests: Subsystem = {
       if (other) await db.update('harlo_correction', { id: other.id }, asked)
       else {
         await db.insert('harlo_correction', { emp_id: who.me, att_date, created_at: momentNow(), ...asked })
-        const title = `${await nameOf(db, who.me)} asks for a correction`
+        const title = `${await employeeName(db, who.me)} asks for a correction`
         await notify(db, await decidersOf(db, who.me), {
           title,
           body: `${slashedDay(att_date)} — ${asked.reason}`,
@@ -248,10 +249,10 @@ export const hrRequests: Subsystem = {
       const { emp_id, att_date, req_status } = correction!
       if (status === APPROVED) {
         const times = await timesAsked(db, correction!)
-        await keepDay(db, emp_id, att_date, { ...times, status: req_status, by_hand: 1, is_regularized: 1 })
+        await saveAttendance(db, emp_id, att_date, { ...times, status: req_status, by_hand: 1, is_regularized: 1 })
       }
       await db.update('harlo_correction', { id: correction!.id }, { status, approver_name: await deciderName(db, user), approver_remarks: text(remarks) })
-      await notify(db, await userOf(db, emp_id), {
+      await notify(db, await loginsToNotify(db, emp_id), {
         title: status === APPROVED ? 'Attendance corrected' : 'Correction rejected',
         body: [slashedDay(att_date), text(remarks)].filter(Boolean).join(' — '),
         ntype: 'correction',

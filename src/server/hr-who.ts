@@ -83,8 +83,8 @@ export async function notify(db: Database, users: readonly number[], told: { tit
   for (const user_id of users) await db.insert('harlo_notif', { body: '', ntype: 'info', ref_type: '', ...told, user_id, created_at })
 }
 
-/** Returns the id of an employee's login in a list, which `notify` takes. The list is empty when he has no login. */
-export const userOf = async (db: Database, emp_id: number) =>
+/** Returns a list for `notify` with the id of an employee's login. The list is empty when he has no login. */
+export const loginsToNotify = async (db: Database, emp_id: number) =>
   (await db.query<{ user_id: number }>('SELECT user_id FROM emp_profile WHERE emp_id = ? AND user_id > 0 AND del_flag = 0', emp_id)).map(
     ({ user_id }) => user_id,
   )

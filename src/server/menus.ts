@@ -18,8 +18,8 @@ export const nothingBut = ({ menu, tiles }: Access): Access => ({
 })
 export const hrAlone = nothingBut({ menu: [{ menu_id: screens.hr.menu!, stat: 1 }], tiles: [] })
 
-/** Adds to the access of a user type: menu entries and tiles on Home that it may open (`stat` 1) or not (0). */
-export async function keepAccess(db: Database, user_type: number, { menu, tiles }: Access) {
+/** Stores further menu entries and tiles on Home that a user type may open (`stat` 1) or not (0). */
+export async function addAccess(db: Database, user_type: number, { menu, tiles }: Access) {
   for (const row of menu) await db.insert('menu_access', { user_type, ...row })
   for (const row of tiles) await db.insert('widget_access', { user_type, ...row })
 }

@@ -9,7 +9,10 @@ const kinds = { whole: 'INT DEFAULT 0', money: 'DOUBLE DEFAULT 0', text: "LONGTE
 /** How many queries are kept as they are sent to tables of other programs. */
 const MOST_KEPT = 1000
 
-/** Keeps account of the tables of a database. `collation`: that of all new texts. */
+/**
+ * Returns the functions that list a database's tables, make missing ones, and change queries so that they can read tables of other programs. `collation`: that
+ * of texts in new tables.
+ */
 export function mysqlTables(pool: Pool, collation: string) {
   const read = async (sql: string) => (await pool.query<RowDataPacket[]>(sql))[0]
 

@@ -3,13 +3,13 @@ import type { Socket } from 'node:net'
 import { createConnection, createPool, type Pool, type PoolConnection, type PoolOptions, type ResultSetHeader, type RowDataPacket } from 'mysql2/promise'
 import { mysqlTables } from './mysql-tables.ts'
 import { mysqlTurns } from './mysql-turns.ts'
-import { type Books, type Connection, records } from './records.ts'
+import { type Books, type Connection, databaseFunctions } from './records.ts'
 
 /**
  * The settings of each connection. Quotes and `||` mean the same as in SQLite, and what doesn't fit a column is refused, not cut off. Without merged indexes
  * the goods of a bill are found sooner. Foreign keys of other programs are off: they would keep Nivra from renumbering.
  */
-export const manners = `SET sql_mode = 'ANSI_QUOTES,PIPES_AS_CONCAT,STRICT_TRANS_TABLES,NO_AUTO_VALUE_ON_ZERO,NO_ENGINE_SUBSTITUTION',
+export const connectionSettings = `SET sql_mode = 'ANSI_QUOTES,PIPES_AS_CONCAT,STRICT_TRANS_TABLES,NO_AUTO_VALUE_ON_ZERO,NO_ENGINE_SUBSTITUTION',
   foreign_key_checks = 0, group_concat_max_len = 1000000, optimizer_switch = 'index_merge_intersection=off'`
 
 /** The collation of all new texts: the database's own, unless that can't hold every letter. */
@@ -55,14 +55,14 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
   const pool = createPool({ ...idle, ...at, charset: 'UTF8MB4', decimalNumbers: true, dateStrings: true })
   endSilence(pool, at)
   // Texts of queries and of tables have one collation, or they can't be compared.
-  pool.pool.on('connection', connection => connection.query(`${manners}, collation_connection = '${collation}'`))
+  pool.pool.on('connection', connection => connection.query(`${connectionSettings}, collation_connection = '${collation}'`))
   const tables = mysqlTables(pool, collation)
   /**
    * Reads and writes on a connection. Values are sent within the query: bound ones aren't known when it is planned, and a product's stock then takes twenty
    * times as long.
    */
   const on = (connection: Pick<PoolConnection, 'query'>) =>
-    records({
+    databaseFunctions({
       select: async (sql, values) => (await connection.query<RowDataPacket[]>(tables.toAsk(sql), values))[0] as never,
       async run(sql, values) {
         const [{ insertId, affectedRows }] = await connection.query<ResultSetHeader>(sql, values)

@@ -1,7 +1,7 @@
 // The first steps of a new company: it enters its organisation before all else.
 import type { Database } from '../books/database.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
-import { keepSetting, settingOf } from './settings.ts'
+import { saveSetting, settingOf } from './settings.ts'
 import { columns } from './tables.ts'
 
 /**
@@ -37,7 +37,7 @@ export const onboarding: Subsystem = {
       if (!isFirst) return done()
       await db.insert('investor_mas', { investor_name: org.org_name, invest_perc: 100 })
       for (const [name, types] of Object.entries(switchedOn))
-        if (types.includes(Number(org.org_type)) && (await settingOf(db, name)) === undefined) await keepSetting(db, name, '1')
+        if (types.includes(Number(org.org_type)) && (await settingOf(db, name)) === undefined) await saveSetting(db, name, '1')
       return done()
     },
   },

@@ -4,11 +4,11 @@ import { among, type Database } from '../books/database.ts'
 import { guardians, managers } from '../organisation/rules/lists.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
-import { keepSetting, settingOf } from './settings.ts'
+import { saveSetting, settingOf } from './settings.ts'
 
 const newToken = (code: string) => `${code}-${randomBytes(12).toString('hex')}`
 /** Returns the code of the company to which a QR code's token belongs: the part before the first "-". */
-export const companyOf = (token: string) => token.split('-')[0]!
+export const companyCodeIn = (token: string) => token.split('-')[0]!
 
 const name = 'storefront_token'
 /** Returns the token in the company's QR code for orders; undefined when none was made yet. */
@@ -23,7 +23,7 @@ export const orderCodes: Subsystem = {
       if (known || !generate) return done(undefined, { token: known ?? null, created: false })
       if (!guardians.includes(user.user_type)) throw new Refusal('Ask your Admin / Owner to generate it.')
       const token = newToken(code)
-      await keepSetting(db, name, token)
+      await saveSetting(db, name, token)
       return done(undefined, { token, created: true })
     },
 
@@ -40,7 +40,7 @@ export const orderCodes: Subsystem = {
       for (const [id, token] of Object.entries(tokens as Record<string, string>)) {
         const table = tables.find(table => table.id === Number(id))
         if (!table) throw new Refusal('This table no longer exists')
-        if (companyOf(token) !== code) throw new Refusal('This is no code of your company')
+        if (companyCodeIn(token) !== code) throw new Refusal('This is no code of your company')
         if (table.qr_token && table.qr_token !== token) throw new Refusal(`${table.table_name} has got its code meanwhile. Open it again.`)
         await db.update('dining_table_mas', { id: Number(id) }, { qr_token: token })
       }

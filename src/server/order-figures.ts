@@ -2,7 +2,7 @@
 import { among, type Database } from '../books/database.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { billTotals, lineFigures, lineRate } from '../trade/rules/trade-math.ts'
-import { companyOf } from './beats.ts'
+import { pricingOf } from './beats.ts'
 
 interface Ordered {
   prod_id: number
@@ -17,7 +17,7 @@ interface Ordered {
  * 1 when the prices contain GST. `inclusive`: the prices contain GST; when left out, the company's setting decides.
  */
 export async function orderFigures(db: Database, items: readonly Ordered[], inclusive?: true) {
-  const { gst_ok: taxed, price_incl } = await companyOf(db)
+  const { gst_ok: taxed, price_incl } = await pricingOf(db)
   const withGst = inclusive ?? price_incl
   const products = await db.query<{ id: number; cgst: number; sgst: number; del_flag: number }>(
     `SELECT id, cgst, sgst, del_flag FROM prod_mas WHERE id IN ${among(items.map(({ prod_id }) => prod_id))}`,

@@ -80,21 +80,26 @@ export const organisation: Subsystem = {
   },
 
   answers: {
-    getOrganisation_desk: async (_request, { db }) => done(shown((await db.query('SELECT * FROM org_mas WHERE del_flag = 0 LIMIT 1'))[0])),
+    getOrganisation_desk: async (_request, { db }) => done(withoutPasswords((await db.query('SELECT * FROM org_mas WHERE del_flag = 0 LIMIT 1'))[0])),
     getOrgName_desk: async (_request, { db }) => done((await db.query('SELECT org_name FROM org_mas WHERE del_flag = 0 LIMIT 1'))[0]),
-    getOrganisations_desk: async (_request, { db }) => done((await db.query('SELECT * FROM org_mas WHERE del_flag = 0')).map(shown)),
+    getOrganisations_desk: async (_request, { db }) => done((await db.query('SELECT * FROM org_mas WHERE del_flag = 0')).map(withoutPasswords)),
     async getOrganisationById_desk({ id }, { db }) {
       const [org] = await db.query('SELECT * FROM org_mas WHERE id = ? AND del_flag = 0', id)
-      return done({ org: org ? shown(org) : null, banks: await db.query('SELECT * FROM org_bank WHERE org_id = ? AND del_flag = 0', id) })
+      return done({ org: org ? withoutPasswords(org) : null, banks: await db.query('SELECT * FROM org_bank WHERE org_id = ? AND del_flag = 0', id) })
     },
     async addOrganisation_desk({ banks, org_logo, org_signature, ...org }, { db }) {
-      const org_id = await db.insert('org_mas', { state_code: 29, ...shown(org), org_logo: picture(org_logo), org_signature: picture(org_signature) })
+      const org_id = await db.insert('org_mas', {
+        state_code: 29,
+        ...withoutPasswords(org),
+        org_logo: picture(org_logo),
+        org_signature: picture(org_signature),
+      })
       await keepBanks(db, org_id, JSON.parse(banks || '[]'))
       return done(undefined, { org_id })
     },
     async updateOrganisation_desk({ data: { org_id, banks, deletedBankIds, ...org } }, { db }) {
       await keepingEarnings(db, async () => {
-        if (!(await db.update('org_mas', { id: org_id, del_flag: 0 }, shown(org)!))) throw new Refusal('This organisation no longer exists')
+        if (!(await db.update('org_mas', { id: org_id, del_flag: 0 }, withoutPasswords(org)!))) throw new Refusal('This organisation no longer exists')
       })
       await keepBanks(db, org_id, banks, deletedBankIds)
       return done()
@@ -194,7 +199,7 @@ const guard = async (db: Database) =>
   (await db.query<{ edit_password: string | null }>("SELECT edit_password FROM org_mas WHERE del_flag = 0 AND edit_password <> '' LIMIT 1"))[0]?.edit_password
 
 /** Returns an organisation without its passwords, which never leave the server. Use this also for a record that was sent, so that it can't set them. */
-export function shown(org: Request | undefined) {
+export function withoutPasswords(org: Request | undefined) {
   if (!org) return
   const { edit_password, edit_otp, otp_wrong, ...rest } = org
   return rest

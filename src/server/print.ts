@@ -7,8 +7,8 @@ import { toPaise } from '../toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { dineInfo } from './billing.ts'
 import { madeBy } from './history.ts'
-import { shown } from './organisation.ts'
-import { allSettings, keepSetting } from './settings.ts'
+import { withoutPasswords } from './organisation.ts'
+import { allSettings, saveSetting } from './settings.ts'
 
 const nameOf = async (db: Database, id: unknown) => {
   const [user] = await db.query<{ f_name: string; l_name: string }>('SELECT f_name, l_name FROM user_mas WHERE id = ?', Number(id) || 0)
@@ -89,7 +89,7 @@ export const printing: Subsystem = {
           )
         : []
       return done({
-        org: shown(org),
+        org: withoutPasswords(org),
         user: await nameOf(db, created_usr),
         bank: { ...banks[0], ...(doc_type !== 'DC' && { upi_id_bank: banks.find(({ upi_id_bank }) => upi_id_bank)?.upi_id_bank }) },
         settings: await allSettings(db),
@@ -125,7 +125,7 @@ export const printing: Subsystem = {
       return done()
     },
     async saveTemplateSetting_desk({ template }, { db }) {
-      await keepSetting(db, 'template_id', template)
+      await saveSetting(db, 'template_id', template)
       return done()
     },
   },

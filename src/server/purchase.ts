@@ -66,7 +66,7 @@ async function isEntered(db: Database, { customerId, invNum, invoiceId, invDate 
 }
 const boughtAssets = async (db: Database, id: number | null) => (await findBill(db, 'purchase', id ?? -1)).purchase_type === 1
 /** True when goods or services of a purchase were returned to the supplier. `id`: the purchase. */
-export const wentBack = async (db: Database, id: unknown) =>
+export const hasReturns = async (db: Database, id: unknown) =>
   (await db.query(`SELECT id FROM ${stockMoves} m WHERE kind IN ('purchaseReturn', 'warrantyReturn') AND pur_id = ? LIMIT 1`, Number(id) || -1)).length > 0 ||
   (await db.query('SELECT id FROM purchase_return_mas WHERE inv_id = ? AND del_flag = 0 LIMIT 1', Number(id) || -1)).length > 0
 
@@ -137,7 +137,7 @@ export const purchase: Subsystem = {
     },
 
     async generatepurchase_invoice_desk({ data: { autoInvNum, ...sent } }, { db, user }) {
-      if (await wentBack(db, sent.invoiceId)) throw new Refusal('Goods of this purchase went back to the supplier')
+      if (await hasReturns(db, sent.invoiceId)) throw new Refusal('Goods of this purchase went back to the supplier')
       if (!autoInvNum && (await isEntered(db, sent))) throw new Refusal('This invoice number already exists for this supplier.')
       const numbered = autoInvNum && !sent.invoiceId && { invNum: await nextPurchase(db, sent.invDate) }
       return done(undefined, await saveBill(db, 'purchase', { ...sent, ...numbered, created_usr: user.id } as SentBill))
@@ -163,13 +163,13 @@ export const purchase: Subsystem = {
     },
     async markPurchaseDeleted_desk({ invoiceId }, { db }) {
       if (await boughtAssets(db, invoiceId)) throw new Refusal('An asset purchase cannot be deleted')
-      if (await wentBack(db, invoiceId)) throw new Refusal('Goods of this purchase went back to the supplier')
+      if (await hasReturns(db, invoiceId)) throw new Refusal('Goods of this purchase went back to the supplier')
       await deleteBill(db, 'purchase', invoiceId)
       return done()
     },
     checkPurchaseExistStat: async ({ invoiceId }, { db }) => done(await boughtAssets(db, invoiceId)),
     checkPurchaseAccAdjusted: async ({ invoiceId }, { db }) => isSettled(await billSettledBy(db, 'purchase', invoiceId)),
-    checkPurchaseReturnExists: async ({ invoiceId }, { db }) => done(await wentBack(db, invoiceId)),
+    checkPurchaseReturnExists: async ({ invoiceId }, { db }) => done(await hasReturns(db, invoiceId)),
     checkDuplicatePurchaseInvoice: async ({ customerId, invNum, invoiceId }, { db }) =>
       done({ exists: await isEntered(db, { customerId, invNum, invoiceId }) }),
 

@@ -36,7 +36,7 @@ const MOST_ROWS = 100
 const MOST_IDS = 5000
 
 /** Returns all functions of a `Database` but `transaction`, made from the three that a connection offers. */
-export function records({ select, run, columns }: Connection): Omit<Database, 'transaction'> {
+export function databaseFunctions({ select, run, columns }: Connection): Omit<Database, 'transaction'> {
   /** Fields as columns and values. Only the name of a known column gets into the SQL: requests bring records with any fields. */
   async function named(table: string, fields: [name: string, value: unknown][]) {
     const known = await columns(table)

@@ -6,7 +6,7 @@ import { nextReturnNumber, ofBills, type ReturnKind, refund, returnable, returnK
 import { stockOf } from '../books/stock.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { type Answer, done, type Request, type Subsystem } from './answers.ts'
-import { during } from './settlements.ts'
+import { pendingFilter } from './settlements.ts'
 import { columns } from './tables.ts'
 
 /** The condition for the bills that a request means: a list, one, or all of a party. */
@@ -92,7 +92,7 @@ export const returns: Subsystem = {
       await refund(db, 'salesReturn', data.sales_rt_id, data)
       return done()
     },
-    getDebtorsReturnCredits_desk: async (request, { db }) => done((await owed(db, 'sale', during(request), true)).credits),
+    getDebtorsReturnCredits_desk: async (request, { db }) => done((await owed(db, 'sale', pendingFilter(request), true)).credits),
 
     getPurchaseInvoiceList: async (_request, { db }) =>
       done(await db.query('SELECT b.id, b.inv_num, b.del_flag, c.cus_name FROM pur_order_mas b JOIN cus_mas c ON c.id = b.cus_id ORDER BY b.id DESC')),

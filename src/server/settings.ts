@@ -7,6 +7,6 @@ export const allSettings = async (db: Database): Promise<Record<string, string>>
 /** Returns the value of a setting; undefined when nobody has set it. */
 export const settingOf = async (db: Database, name: string) => (await db.find('app_settings', { name }))[0]?.value
 
-export async function keepSetting(db: Database, name: string, value: string) {
+export async function saveSetting(db: Database, name: string, value: string) {
   if (!(await db.update('app_settings', { name }, { value }))) await db.insert('app_settings', { name, value })
 }

@@ -12,10 +12,10 @@ import { type Answer, done, type Request, refuse, type Subsystem } from './answe
 import { columns } from './tables.ts'
 
 /**
- * Returns which open documents a request asks for. With only a past day `td`, these are the documents that were open on that day. Otherwise they are those
- * dated from `fd` to `td` that are open now. `cus_id`: only this party's; `exclude_inv_id`: without this document.
+ * Returns which open documents a request asks for: with only a past day `td`, those that were open on that day, else those dated from `fd` to `td` that are
+ * open now. `cus_id`: only this party's; `exclude_inv_id`: without this document.
  */
-export const during = ({ fd, td, cus_id, exclude_inv_id }: Request): PendingFor => ({
+export const pendingFilter = ({ fd, td, cus_id, exclude_inv_id }: Request): PendingFor => ({
   ...(td && td < today(new Date()) && (!fd || fd === '1970-01-01') ? { on: td } : { from: fd, to: td }),
   party: Number(cus_id) || undefined,
   without: Number(exclude_inv_id) || undefined,
@@ -28,7 +28,7 @@ export const during = ({ fd, td, cus_id, exclude_inv_id }: Request): PendingFor 
 export const listOpen =
   <D extends Due>(due: D, as: (row: Awaited<ReturnType<typeof pending<D>>>[number]) => object = row => row): Answer =>
   async (request, { db }) => {
-    const asked = during(request)
+    const asked = pendingFilter(request)
     const now = asked.on ? new Map((await pending(db, due, { ...asked, on: undefined })).map(row => [row.acc_id, row.final_credit])) : undefined
     return done(
       (await pending(db, due, asked)).map(row =>

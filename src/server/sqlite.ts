@@ -2,7 +2,7 @@
 import Sqlite from 'better-sqlite3'
 import type { Database, Row, Value } from '../books/database.ts'
 import { inTurn } from '../toolkit/rules/in-turn.ts'
-import { type Books, records } from './records.ts'
+import { type Books, databaseFunctions } from './records.ts'
 
 /** How SQLite declares each kind of column. Texts are found and sorted whatever their case, as in MySQL. */
 const kinds = { whole: 'INTEGER DEFAULT 0', money: 'REAL DEFAULT 0', text: "TEXT DEFAULT '' COLLATE NOCASE" }
@@ -85,7 +85,7 @@ export function openBooks(at: string | Buffer | Connection) {
     return known
   }
 
-  const own = records({
+  const own = databaseFunctions({
     select: async (sql, values) => select(sql, values),
     async run(sql, values) {
       const { lastInsertRowid, changes } = statement(sql).run(...values)

@@ -10,7 +10,7 @@ import { menuGroups, screens } from '../toolkit/rules/screens.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
 import { firstAccess } from './frame.ts'
-import { accessOf, keepAccess, nothingBut } from './menus.ts'
+import { accessOf, addAccess, nothingBut } from './menus.ts'
 import { columns } from './tables.ts'
 
 const users = collection('user_mas', 'username')
@@ -78,7 +78,7 @@ export async function permissions(db: Database, target: unknown, own: number) {
  * Saves which menu entries and tiles on Home a user type may open, and returns the reply with all permissions of the type. `own`: the type of the user who
  * asks. Only a super admin may change the permissions of super admins.
  */
-export async function keepPermissions(db: Database, { target_type, menus, widgets }: Request, own: number) {
+export async function savePermissions(db: Database, { target_type, menus, widgets }: Request, own: number) {
   const type = Number(target_type)
   if (type === superAdmin && own !== superAdmin) return refuse("You can't change this user type")
   await keepStats(db, 'menu_access', 'menu_id', type, type === own ? { ...menus, [organisationMenu!]: 1 } : menus)
@@ -151,7 +151,7 @@ export const people: Subsystem = {
       // A new type begins with what Sales Person may open, which is little. Other programs may have saved nothing for that type.
       const [now, first] = [await accessOf(db, { user_type: salesPerson }), firstAccess(salesPerson)]
       const begins = { menu: now.menu.length > 0 ? now.menu : first.menu, tiles: now.tiles.length > 0 ? now.tiles : first.tiles }
-      await keepAccess(db, id, nothingBut(begins))
+      await addAccess(db, id, nothingBut(begins))
       return done(undefined, { id })
     },
     async orgUserTypeDelete_desk({ type_id }, { db }) {
@@ -167,7 +167,7 @@ export const people: Subsystem = {
     },
 
     accessPermGet_desk: async ({ target_type }, { db, user }) => done(await permissions(db, target_type, user.user_type)),
-    accessPermSave_desk: (request, { db, user }) => keepPermissions(db, request, user.user_type),
+    accessPermSave_desk: (request, { db, user }) => savePermissions(db, request, user.user_type),
   },
 }
 

@@ -13,7 +13,7 @@ import { groupsOf } from '../toolkit/rules/groups.ts'
 import { toPaise, toThousandths } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
-import { companyOf } from './beats.ts'
+import { pricingOf } from './beats.ts'
 import { areasOf } from './dining.ts'
 import { orderFigures } from './order-figures.ts'
 import { listedProduct, withBatch } from './products.ts'
@@ -69,7 +69,7 @@ export const orderedOn = async (db: Database, { so_mas_id }: Pick<Visit, 'so_mas
 
 /** Returns what dishes cost, by their products' ids. `extra`: the rupees that each dish costs more in the guests' area. */
 export async function dishPrices(db: Database, ids: readonly number[], extra = 0) {
-  const { gst_ok: taxed, price_incl: inclusive, mrp_pricing: mrpEnabled } = await companyOf(db)
+  const { gst_ok: taxed, price_incl: inclusive, mrp_pricing: mrpEnabled } = await pricingOf(db)
   const pricing = salePricing({ inclusive }, { taxed, mrpEnabled })
   const products = await db.query<Product>(`SELECT ${listedProduct} FROM ${withBatch} WHERE p.del_flag = 0 AND p.id IN ${among(ids)}`)
   return new Map(products.map(product => [product.id, dishPrice(product, extra, pricing)]))

@@ -37,8 +37,8 @@ async function dress({ control }: Window, { title, unreachable }: Shown) {
 }
 
 /**
- * Returns the functions for websites outside Nivra. `visit` shows one in a window of its own, and `forget` deletes what the visited ones have stored. `leads`
- * decides whether a window may open an address; if not, `browse` may open it in the default browser.
+ * Returns the functions for websites outside Nivra: `visit` shows one in a window of its own, `forget` deletes what visited ones have stored, and `decide` says
+ * whether a window may open an address. Links that lead elsewhere open in the default browser, by `browse`.
  */
 export function outsideSites(main: Window, browse: (address: string) => unknown) {
   /** The sites' windows, by host. */
@@ -83,7 +83,7 @@ export function outsideSites(main: Window, browse: (address: string) => unknown)
     },
 
     /** Decides what becomes of a window that heads for an address outside Nivra. */
-    leads(url: URL, window: Window): Answered {
+    decide(url: URL, window: Window): Answered {
       const allowed = ({ site }: Window) => url.protocol === 'https:' && url.host === site
       const opened = awaited.get(url.href)
       if (opened) {

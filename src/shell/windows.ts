@@ -96,7 +96,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     const shown = isDocument ? windows.get(frame) : undefined
     const framed = isDocument && !shown && (await answers.framed?.(url, isRedirect, page => isHeldBy(page, frame)))
     if (framed) return framed
-    if (url.origin !== origin) return shown ? sites.leads(url, shown) : 'pass' // frames inside a page may show what they like
+    if (url.origin !== origin) return shown ? sites.decide(url, shown) : 'pass' // frames inside a page may show what they like
     if (shown?.site || shown?.opener?.site) return 'nothing' // an outside site has no business with Nivra's pages
     if (url.pathname.startsWith(mediaPath)) return (isRead && !isDocument && answers.media(url.pathname + url.search)) || 404
     const path = decodeURIComponent(url.pathname)

@@ -2,7 +2,7 @@ import type { Consoles } from '../../core/host/consoles.ts'
 import type { Work, WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { ConsoleKind } from '../../toolkit/rules/consoles.ts'
-import { type Answer, consoles as operations } from '../operations.ts'
+import { type OtpAnswer, consoles as operations } from '../operations.ts'
 
 /** The host's work for `consoles/operations.ts`: sessions, lists of clients, and opening a client's company. */
 export const consolesWork = ({ windows }: Host, consoles: Consoles): WorkOf<typeof operations> & Work => {
@@ -11,7 +11,7 @@ export const consolesWork = ({ windows }: Host, consoles: Consoles): WorkOf<type
     const { name, email_id, expiresAt } = held ?? { name: '', email_id: '', expiresAt: 0 }
     return { loggedIn: held !== null, name, email_id, expiresAt }
   }
-  const verify = (mode: ConsoleKind) => (answer: Answer) => consoles.verify(mode, answer)
+  const verify = (mode: ConsoleKind) => (answer: OtpAnswer) => consoles.verify(mode, answer)
   const logout = (mode: ConsoleKind) => async () => {
     void consoles.call(mode, `${mode}_logout`) // it ends here, whatever the server says
     await consoles.end(mode)

@@ -54,9 +54,8 @@ export function showBusy(button: HTMLButtonElement, says: string) {
 }
 
 /**
- * Returns the function to call with the result of a save from this box. Given '', it closes the box and returns true. Given the reason of a refusal, it shows
- * that by `say`, or over the page when the box is closed already, and returns false. `left` runs when the user gives up a refused save: the page may then be
- * out of date.
+ * Returns a function that ends a save from this box, and is true when the save succeeded. Given '', it closes the box. Given the reason of a refusal, it shows
+ * that by `say`, or over the page when the box is closed already. `left` runs when the user gives up a refused save: the page may then be out of date.
  */
 export function savesFrom({ box, closed }: ReturnType<typeof openBox>, say: (why: string) => void, left: () => unknown) {
   let isRefused = false

@@ -5,18 +5,24 @@ export interface Profile {
   mode: ConsoleKind
   /** The window's title. */
   title: string
+  /** Beside the sign-in: a label, a headline with a line below, and a list. */
   chip: string
   headline: string
   line: string
   points: string[]
+  /** The title of the sign-in, and the line below. */
   login: string
   loginSays: string
   /** Texts of the registration. Missing where users can't make their own login. */
   register?: { title: string; says: string; fresh: string; email: string }
+  /** The pale text in the empty box for the email. */
   example: string
   heading: string
+  /** What this console calls its companies: "clients". */
   many: string
+  /** Shows while the list is read. */
   finding: string
+  /** Shows when there is no company. */
   none?: { title: string; hint: string }
   /** Begins the line that is shown when a search finds nothing. */
   noMatch: string

@@ -1,5 +1,5 @@
 // Signing in to a console: e-mail, password, one-time password; and for those who make their own account, registering and a forgotten password.
-import { enterStep, installWays, request, say } from '../../core/page/login-card.ts'
+import { enterStep, linksReplacePage, request, say } from '../../core/page/login-card.ts'
 import { emptyOtp } from '../../core/page/otp-boxes.ts'
 import { emailChecks, faultIn, isOtp, isRefusal, passwordChecks, personChecks, whyNot } from '../../core/rules/login.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -63,7 +63,7 @@ export function signIn({ mode, login, loginSays, register }: Profile, entered: (
     return true
   }
   withOtpBoxes(the('#signIn'))
-  installWays()
+  linksReplacePage()
   for (const link of document.querySelectorAll<HTMLElement>('#signIn [data-to]')) link.addEventListener('click', () => show(link.dataset.to as Pane))
 
   /**

@@ -12,16 +12,19 @@ export interface UserOtp {
   app_otp: string | null
   logged_in: boolean
 }
+/** The login of an auditor or owner. */
 export interface LoginOtp {
   kind: string
   name: string
   email_id: string
   mobile: string
+  /** 1: the login works. */
   status: number
   last_login_at: string | null
   login_otp: string | null
   login_otp_at: string | null
 }
+/** A company or login that somebody has begun to register. */
 export interface RegistrationOtp {
   updated_at: string
   kind: string | null
@@ -31,8 +34,10 @@ export interface RegistrationOtp {
   mobile: string
   otp: string
   send_count: number
+  /** 'team' when the support team has begun it; `created_by` is then that person. */
   source: string | null
   created_by: string | null
+  /** 1: the registration is complete. */
   status: number
   secure_code: string | null
 }
@@ -40,6 +45,7 @@ export interface OtpList {
   users?: UserOtp[]
   accounts?: LoginOtp[]
   registrations?: RegistrationOtp[]
+  /** The codes of companies that couldn't be read. */
   failed?: string[]
 }
 

@@ -2,6 +2,7 @@
 export interface ShopRow {
   secure_code: string
   allowed: boolean | number
+  /** 0 not set up, 1 being set up, 2 live, 3 the cloud has taken over. */
   status: number
   takeover_by?: string
   connected: boolean | number

@@ -4,10 +4,14 @@ import { money } from '../../toolkit/rules/inr.ts'
 
 export const views = { client: 'By client', month: 'By month', fy: 'By financial year', invoice: 'By invoice' }
 export type VoiceView = keyof typeof views
+/** What the report shows. An empty text stands for all clients, or all months. */
 export interface VoiceChoice {
   view: VoiceView
+  /** A company's code. */
   client: string
+  /** "2026-27" */
   fy: string
+  /** "2026-12" */
   ym: string
 }
 export interface VoiceRow {
@@ -24,6 +28,7 @@ export interface VoiceRow {
   /** The part of `cost_usd` that was spent on talk that never became an invoice. */
   other_cost_usd?: number
   sentences: number
+  /** How many requests had no token count, so that their tokens are estimated. */
   estimated: number
 }
 export interface VoiceUsage {
@@ -37,8 +42,12 @@ export type VoiceTold = Required<Omit<VoiceUsage, 'rows'>> & { rows: Required<Vo
 export const RUPEES_PER_DOLLAR = 88
 const FIRST_YEAR = 2026
 
+interface Choice {
+  value: string
+  text: string
+}
 /** Returns the financial years as options of a select: newest first, back to the first year of voice billing. */
-export function yearChoices(today: Day) {
+export function yearChoices(today: Day): Choice[] {
   const last = Math.max(startYear(today), FIRST_YEAR)
   return Array.from({ length: last - FIRST_YEAR + 1 }, (_, back) => {
     const start = last - back
@@ -47,7 +56,7 @@ export function yearChoices(today: Day) {
   })
 }
 /** Returns the months of a financial year ("2026-27") as options of a select, after "All months". */
-export function monthChoices(fy: string) {
+export function monthChoices(fy: string): Choice[] {
   const start = Number(fy.slice(0, 4))
   const ofYear = Array.from({ length: 12 }, (_, place) => {
     const month = ((place + 3) % 12) + 1
@@ -62,7 +71,7 @@ export const inRupees = (dollars: number) => `₹ ${money(dollars * RUPEES_PER_D
 export const spent = (dollars: number) => `$ ${dollars.toFixed(2)} · ${inRupees(dollars)}`
 
 /**
- * Returns what an invoice has cost and how many tokens it took, on average and as texts; "—" without invoices. Talk that never became an invoice is left out,
+ * Returns what an invoice has cost (`spend`) and how many `tokens` it took, on average; "—" without invoices. Talk that never became an invoice is left out,
  * with its share of the tokens.
  */
 export function averages({ invoices = 0, tokens, cost_usd, other_cost_usd = 0 }: VoiceRow) {

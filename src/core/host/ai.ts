@@ -54,7 +54,7 @@ export const hasAi = () => Boolean(set('OPENAI_API_KEY'))
  * Returns the address for a request to the AI service at `path`, with the header that has the key; or in `failed` why there is none. Reads the settings anew
  * each time.
  */
-export function aiRoad(path: string): { address: string; headers: { authorization: string } } | AiFailure {
+export function aiAddress(path: string): { address: string; headers: { authorization: string } } | AiFailure {
   const key = set('OPENAI_API_KEY')
   if (!key) return { failed: 'no key' }
   const base = set('NIVRA_AI') || 'https://api.openai.com'
@@ -68,7 +68,7 @@ export function aiRoad(path: string): { address: string; headers: { authorizatio
  * all of it.
  */
 export async function askAi(path: string, body: object, patience: number): Promise<AiAnswer> {
-  const road = aiRoad(path)
+  const road = aiAddress(path)
   if ('failed' in road) return road
   const isForm = body instanceof FormData
   try {

@@ -266,7 +266,7 @@ export function openCloud(road: string | Road, session: Session, ways?: Ways) {
        * Returns the replies to writes whose reply got lost, by key. null: the write hasn't arrived, and is refused from now on. A key is missing when the
        * server doesn't know it or keeps no replies.
        */
-      lostAnswers: (keys: string[]) => lostReplies.to(login(), keys, senderFor(login())),
+      lostAnswers: (keys: string[]) => lostReplies.repliesTo(login(), keys, senderFor(login())),
     }
   }
 

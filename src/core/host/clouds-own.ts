@@ -5,10 +5,10 @@ import { Refusal } from '../../toolkit/rules/operations.ts'
 export const isSet = (name: Brought) => Boolean(process.env[cloudOnly[name].setting!])
 
 /**
- * Returns the address of a service that the cloud offers, such as the map. When a setting of the installation names an address for the service, that is
- * returned; otherwise `base`, the cloud's address, followed by `path`. Throws a `Refusal` when there is neither.
+ * Returns the address of a service that the cloud offers, such as the map: the one that a setting of the installation names, or else `path` on the cloud at
+ * `base`. Throws a `Refusal` when there is neither.
  */
-export function addressOf(name: Brought, base: string | undefined, path = '') {
+export function serviceAddress(name: Brought, base: string | undefined, path = '') {
   const own = process.env[cloudOnly[name].setting!]
   if (own) return own
   if (!base) throw new Refusal(comesFrom(name))

@@ -16,7 +16,7 @@ export interface Fetching {
   /** Ends the download. */
   signal?: AbortSignal
   /** Keeps what is there of the file and fetches only the rest. */
-  goesOn?: boolean
+  resumes?: boolean
 }
 
 export class Refused extends Error {
@@ -33,18 +33,18 @@ export const sizeOf = (file: string) => statSync(file, { throwIfNoEntry: false }
 
 /**
  * Downloads the file at `address` to the path `file`. Returns true when all of it has arrived, and false when it is larger than `largest`; throws when the
- * download fails. After each part `told` is called with the bytes read so far and the whole size, which is infinite when the server doesn't say it.
+ * download fails. `onProgress` gets the bytes read so far and the whole size, which is infinite when the server doesn't say it.
  */
 export async function fetchFile(
   address: string,
   file: string,
-  { patience, largest = Number.POSITIVE_INFINITY, hash, signal, goesOn }: Fetching,
-  told: (read: number, size: number) => void,
+  { patience, largest = Number.POSITIVE_INFINITY, hash, signal, resumes }: Fetching,
+  onProgress: (read: number, size: number) => void,
 ) {
   const silence = new AbortController()
   const giveUp = () => silence.abort(new Error('The download has stopped'))
   let timer = setTimeout(giveUp, patience)
-  let read = goesOn ? sizeOf(file) : 0
+  let read = resumes ? sizeOf(file) : 0
   const out = await open(file, read ? 'a' : 'w', 0o700)
   try {
     const response = await fetch(address, {
@@ -64,7 +64,7 @@ export async function fetchFile(
       if (read + part.length > largest) return false
       hash?.update(part)
       await out.writeFile(part)
-      told((read += part.length), size)
+      onProgress((read += part.length), size)
     }
     await out.sync()
     return true
@@ -106,21 +106,21 @@ function plainly(error: Error) {
 
 /**
  * Downloads `file`, whose size and digest are known, to `path`, from the first of `sources` (addresses of folders) that delivers it. Throws when none does; the
- * next call then goes on where this one has stopped. `told` gets the bytes read so far.
+ * next call then goes on where this one has stopped.
  */
 export async function fetchKnown(
   sources: readonly string[],
   path: string,
   file: KnownFile,
   { patience, signal }: { patience: number; signal: AbortSignal },
-  told: (read: number) => void,
+  onProgress: (read: number) => void,
 ) {
   const part = partOf(path)
   async function attempt(source: string) {
     if (sizeOf(part) > file.size) rmSync(part)
     if (sizeOf(part) < file.size) {
       const address = `${source.replace(/\/?$/, '/')}${encodeURIComponent(file.name)}`
-      const isWhole = await fetchFile(address, part, { patience, signal, largest: file.size, goesOn: true }, told)
+      const isWhole = await fetchFile(address, part, { patience, signal, largest: file.size, resumes: true }, onProgress)
       if (!isWhole) throw new Error('Download is larger than expected')
       if (sizeOf(part) < file.size) throw new Error('Download was cut off')
     }

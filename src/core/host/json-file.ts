@@ -13,7 +13,7 @@ export function writeWhole(path: string, content: string | Uint8Array) {
 }
 
 /** Writes a folder's list of files to the disk, so that a power cut can't undo that files were made or deleted in it. Does nothing on Windows. */
-export function onDisk(folder: string) {
+export function flushFolder(folder: string) {
   if (process.platform === 'win32') return
   const handle = openSync(folder, 'r')
   fsyncSync(handle)

@@ -10,17 +10,17 @@ const CONNECT_MS = 2000
 const ANSWER_MS = 300_000
 
 /**
- * Sends a request to a Shop Server, and returns the reply's text, its HTTP status (`code`) and its time (`date`). Throws `Unreached` when the server can't be
- * reached, or doesn't admit this PC (status 401). `token`: the key with which the server admits this PC. `isBound`: a 401 is returned like any reply.
+ * Sends a request to a Shop Server, and returns the reply's text, HTTP status (`code`) and time (`date`). Throws `Unreached` when the server can't be reached,
+ * or no longer admits this PC (status 401). `token`: the key with which it admits this PC. `returns401`: a 401 is returned like any reply.
  */
-export async function sendNear(address: string, { headers, body, signal }: RequestInit, token?: string, isBound = false) {
+export async function sendNear(address: string, { headers, body, signal }: RequestInit, token?: string, returns401 = false) {
   const packed = new Request(address, { method: 'POST', headers, body })
   const bytes = Buffer.from(await packed.arrayBuffer())
   const sent = { ...Object.fromEntries(packed.headers), 'content-length': bytes.length, ...(token && { 'x-nivra-lan-token': token }) }
   return new Promise<{ text: string; code?: number; date?: string }>((done, fail) => {
     // On a connection of its own: one that the server closes just as it is used again would leave a save in doubt.
     const asked = request(address, { method: 'POST', headers: sent, agent: false, timeout: ANSWER_MS, signal: signal ?? undefined }, response => {
-      if (response.statusCode !== 401 || isBound)
+      if (response.statusCode !== 401 || returns401)
         return wholeText(response).then(text => done({ text, code: response.statusCode, date: response.headers.date }), fail)
       response.resume()
       fail(new Unreached('not paired')) // this PC was taken off its list, and nothing was done

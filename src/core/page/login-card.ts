@@ -56,11 +56,8 @@ export function say(text: string, isGood = false) {
   message.classList.toggle('ok', isGood)
 }
 
-/**
- * Makes the page's links to other logins replace this page in the window's history, so that "Back" never returns to it and ends the session that was begun
- * since.
- */
-export function installWays() {
+/** Makes links to other logins replace this page in the window's history: going back to it would end a session that was begun since. */
+export function linksReplacePage() {
   for (const way of document.querySelectorAll<HTMLAnchorElement>('a.link')) {
     way.addEventListener('click', event => {
       event.preventDefault()

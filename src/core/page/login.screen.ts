@@ -10,7 +10,7 @@ import { caretIn, retype } from '../../toolkit/page/retype.ts'
 import { secretBox } from '../../toolkit/page/secret-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { isRefusal, isSecureCode, whyNot } from '../rules/login.ts'
-import { installWays, otpGiven, request, type Step, say, shownStep, showStep } from './login-card.ts'
+import { linksReplacePage, otpGiven, request, type Step, say, shownStep, showStep } from './login-card.ts'
 import { emptyOtp, otpBoxes } from './otp-boxes.ts'
 import { installRegistration, registrationSteps } from './registration.ts'
 import './login.css'
@@ -143,7 +143,7 @@ for (const link of document.querySelectorAll<HTMLElement>('.ui-back')) {
 }
 
 box('secureCode').addEventListener('input', event => retype(event, box('secureCode').value.toUpperCase(), caretIn(box('secureCode'))))
-installWays()
+linksReplacePage()
 otpBoxes(box('otp'))
 otpBoxes(box('regOtp'))
 

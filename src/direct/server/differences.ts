@@ -16,9 +16,9 @@ import { screens } from '../../toolkit/rules/screens.ts'
 import { entered } from './entries.ts'
 import { headLines, shownDate } from './ledgers.ts'
 import { soldByClass } from './more.ts'
-import { hasOwnSeries, nextPurchase, nextSale, numberOf, type Series } from './numbers.ts'
-import { investmentWording, lentBy, prepaidWording, type Wording } from './owners.ts'
-import { account, type PartyLine, partyAccount } from './parties.ts'
+import { hasOwnSeries, nextPurchaseNumber, nextSaleNumber, numberToSave, type Series } from './numbers.ts'
+import { investmentWording, lendersText, prepaidWording, type Wording } from './owners.ts'
+import { ledgerWithTotals, type PartyLine, partyAccount } from './parties.ts'
 import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
 
 /** Makes an answer that changes the data of the usual one; a refusal stays as it is. */
@@ -49,14 +49,14 @@ const seriesOf = ({ profile }: Own, sales_type: number): Series => (profile === 
 /** Answers the number that a new bill shows. */
 const nextShown = (sales_type: number) =>
   changed<Request>(async (data, _request, db, own) =>
-    (await hasOwnSeries(db)) ? data : { ...data, invoiceNumber: await nextSale(db, seriesOf(own, sales_type)) },
+    (await hasOwnSeries(db)) ? data : { ...data, invoiceNumber: await nextSaleNumber(db, seriesOf(own, sales_type)) },
   )
 
 /** Answers the next purchase number. A request with a day always gets one: that of the company's series when the newest purchase has no plain number. */
 const nextBought =
   (usual: Answer): Answer =>
   async (request, at) => {
-    const next = await nextPurchase(at.db)
+    const next = await nextPurchaseNumber(at.db)
     if (!request.invDate) return done(next)
     return next ? done(String(next)) : usual(request, at)
   }
@@ -78,7 +78,7 @@ const saveSale =
     await noteDiscount(at.db, saved.invoiceId, !data.invoiceId, data)
     if (await hasOwnSeries(at.db)) return reply
     const [before] = data.invoiceId ? await at.db.find('bill_mas', { id: saved.invoiceId }) : []
-    const inv_num = await numberOf(at.db, data.invNum, seriesOf(at, Number(data.salesType) || 0), saved.invoiceId, before?.inv_num)
+    const inv_num = await numberToSave(at.db, data.invNum, seriesOf(at, Number(data.salesType) || 0), saved.invoiceId, before?.inv_num)
     await at.db.update('bill_mas', { id: saved.invoiceId }, { inv_num })
     return { ...reply, data: { ...saved, invNum_pass: inv_num } }
   }
@@ -142,7 +142,7 @@ const kindOf = (row: Row) => (row.is_block ? 1 : row.is_prepaid ? 3 : row.is_sto
 
 /** Returns the balance sheet. Loans name their lenders, except for companies that a code chooses. */
 async function balanceRows(rows: Row[], request: Request, db: Database, { profile }: Own) {
-  const lenders = profile === 'companies' ? () => '' : await lentBy(db, (await yearOf(db, request)).to)
+  const lenders = profile === 'companies' ? () => '' : await lendersText(db, (await yearOf(db, request)).to)
   const known = rows.map((row): Row => {
     const is_block = kindOf(row)
     return { ...row, is_block, p_name: is_block === 2 ? row.p_name + lenders(row.p_name) : row.p_name }
@@ -238,7 +238,7 @@ const income = changed<{ debitRows: PartyLine[]; creditRows: PartyLine[] }>(asyn
     id,
     bringsDown(own) ? String(args.from || '') : '',
   )
-  return { ...data, ...account('Other Income', id, { debit: named(data.debitRows, 'To'), credit: named(data.creditRows, 'By') }, -before!.sum) }
+  return { ...data, ...ledgerWithTotals('Other Income', id, { debit: named(data.debitRows, 'To'), credit: named(data.creditRows, 'By') }, -before!.sum) }
 })
 
 /** Keeps a product's own price the same as that of its newest batch. */

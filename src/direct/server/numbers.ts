@@ -30,7 +30,7 @@ const isTaken = async (db: Database, inv_num: string, series: Series, without: n
  * Returns the next free number for a bill. `without`: the id of a bill that isn't counted. `year`: the financial year in the number, such as "26-27"; without
  * it the current one.
  */
-export async function nextSale(db: Database, series: Series, without = 0, year?: string) {
+export async function nextSaleNumber(db: Database, series: Series, without = 0, year?: string) {
   const prefix = await prefixOf(db, year)
   const [newest] = await db.query<{ inv_num: string }>(
     `SELECT inv_num FROM bill_mas WHERE ${counted(series)} AND SUBSTR(inv_num, 1, ?) = ? ORDER BY id DESC LIMIT 1`,
@@ -44,20 +44,20 @@ export async function nextSale(db: Database, series: Series, without = 0, year?:
 }
 
 /**
- * Returns the number to save a bill under, which is the one `sent`. When none was sent, or another bill has that number by now, it is the next free one. `own`:
- * the number that the saved bill `id` has; it stays unless the user has typed another.
+ * Returns the number to save a bill under: the one `sent`, or the next free one when none was sent or another bill has it by now. `own`: the number that the
+ * saved bill `id` has; it stays unless the user has typed another.
  */
-export async function numberOf(db: Database, sent: unknown, series: Series, id: number, own?: string) {
+export async function numberToSave(db: Database, sent: unknown, series: Series, id: number, own?: string) {
   const typed = String(sent ?? '').trim()
   if (own && (!typed || typed === own)) return own
-  if (!typed) return nextSale(db, series, id)
+  if (!typed) return nextSaleNumber(db, series, id)
   const [start, year] = /^.*(\d\d-\d\d)\/(?=\d+$)/.exec(typed) ?? [] // last year's, when the number was shown before midnight
   const isCounted = year !== undefined && start === (await prefixOf(db, year))
-  return isCounted && (await isTaken(db, typed, series, id)) ? nextSale(db, series, id, year) : typed
+  return isCounted && (await isTaken(db, typed, series, id)) ? nextSaleNumber(db, series, id, year) : typed
 }
 
 /** Returns the number after that of the newest purchase; empty when the newest one isn't a plain number. */
-export async function nextPurchase(db: Database) {
+export async function nextPurchaseNumber(db: Database) {
   const [newest] = await db.query<{ inv_num: string | null }>('SELECT inv_num FROM pur_order_mas ORDER BY id DESC LIMIT 1')
   const next = /^\s*\d+(\.\d+)?\s*$/.test(newest?.inv_num ?? '') ? Math.floor(Number(newest!.inv_num)) + 1 : ''
   return Number.isSafeInteger(next) ? next : ''

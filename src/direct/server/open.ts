@@ -12,7 +12,7 @@ const oldest = { MariaDB: [10, 2], MySQL: [8, 0] } as const
  * Returns the message for the user when the database server is too old, else null. `version`: as the server tells it, such as "10.11.6-MariaDB-1:10.11.6" or
  * "8.0.36".
  */
-export function tooOld(version: string) {
+export function whyTooOld(version: string) {
   const kind = /mariadb/i.test(version) ? 'MariaDB' : 'MySQL'
   const [major = 0, minor = 0] = version
     .replace(/^5\.5\.5-(?=\d+\.\d+\.\d+-MariaDB)/i, '')
@@ -31,7 +31,7 @@ export async function openOwn({ profile, host, port, database, user, password }:
   const books = await openDatabase({ host, port, database, user, password, connectTimeout: 5000 })
   try {
     const [server] = await books.db.query<RowDataPacket>('SELECT VERSION() AS version')
-    const fault = tooOld(server!.version)
+    const fault = whyTooOld(server!.version)
     if (fault) throw new Refusal(fault)
     return { books, code: database, profile }
   } catch (error) {

@@ -67,7 +67,7 @@ export async function prepaidWording(db: Database, rows: readonly PartyLine[]): 
  * Returns a function that lists the lenders of a type of loan in one text: a line for each, with what he is owed at the end of the day `to`. Empty when nothing
  * is owed.
  */
-export async function lentBy(db: Database, to: Day) {
+export async function lendersText(db: Database, to: Day) {
   const before = addDays(to, 1)
   const rows = await db.query<{ type: string; lender: string; amount: number }>(
     `SELECT t.invest_type_name AS type, MIN(TRIM(m.investor_name)) AS lender, SUM(${invested('m')} - COALESCE(w.repaid, 0)) AS amount

@@ -181,14 +181,14 @@ export async function partyAccount(
     before += (words[trade].bill === 'debit' ? unpaid : -unpaid) + sumOf(returned.debit) - sumOf(returned.credit)
   }
   const opening = toPaise(before)
-  return withBefore ? account('Customer', party, lines, opening) : { ...account('Customer', party, lines, 0), opening }
+  return withBefore ? ledgerWithTotals('Customer', party, lines, opening) : { ...ledgerWithTotals('Customer', party, lines, 0), opening }
 }
 
 /**
  * Returns a ledger with the totals of both sides. `before`: the balance from before, which becomes the first line: on the debit side when it is positive, on
  * the credit side when it is negative.
  */
-export function account(per_name: string, per_id: number, { debit, credit }: Record<Side, PartyLine[]>, before: number) {
+export function ledgerWithTotals(per_name: string, per_id: number, { debit, credit }: Record<Side, PartyLine[]>, before: number) {
   const brought = { date: '', sort_date: '', details: '', ref: '', amount: Math.abs(before), source: 'opening', isBalance: true as const }
   const debitRows = before > 0 ? [{ ...brought, particulars: 'To Balance B/D' }, ...debit] : debit
   const creditRows = before < 0 ? [{ ...brought, particulars: 'By Balance B/D' }, ...credit] : credit

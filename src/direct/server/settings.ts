@@ -61,8 +61,8 @@ const isWhole = ({ profile, companies, ...own }: Kept) =>
   profile === 'companies' ? companies === undefined || (Array.isArray(companies) && companies.every(isAccess)) : isAccess(own)
 
 /**
- * Returns functions that read `database.json` in `folder`: `own` gives the access to the company's database, `of` to that of one of several companies, `mail`
- * the account for mails. The file is made if it is missing, and its passwords are sealed.
+ * Returns functions that read `database.json` in `folder`: `onlyCompany` gives the access to the company's database, `companyWith` that of one of several
+ * companies by its code, and `mail` the account for mails. The file is made if it is missing, and its passwords are sealed.
  */
 export function databaseSettings(folder: string, secrets: Secrets) {
   const path = join(folder, 'database.json')
@@ -119,13 +119,13 @@ export function databaseSettings(folder: string, secrets: Secrets) {
 
   return {
     profile: () => read().profile,
-    async own() {
+    async onlyCompany() {
       if (read().profile === 'companies') throw new Refusal('Nivra looks after several companies now. Close it, and open it again.')
       return access(kept => kept, "the company's")
     },
     /** True when a company has this code, with the same capital letters. */
     knows: (code: string) => company(code) >= 0,
-    async of(code: string) {
+    async companyWith(code: string) {
       const place = company(code)
       return { ...(await access(kept => kept.companies![place], `the ${code}`)), name: read().companies![place]!.name }
     },

@@ -6,7 +6,7 @@ import { expect, test } from 'vitest'
 import { openCloud } from '../../core/host/cloud.ts'
 import type { Session } from '../../core/host/session.ts'
 import { openSecrets } from '../../shell/desktop/secrets.ts'
-import { tooOld } from '../server/open.ts'
+import { whyTooOld } from '../server/open.ts'
 import { ownServer } from '../server/own-server.ts'
 import { databaseSettings } from '../server/settings.ts'
 
@@ -17,7 +17,7 @@ test('the password in database.json is sealed from the first start on, and opens
     databaseSettings(
       folder,
       openSecrets(async () => Buffer.alloc(32, key)),
-    ).own
+    ).onlyCompany
   await expect(settings(1)()).rejects.toThrow(`enter server, database, user and password in ${path}`)
   writeFileSync(path, JSON.stringify({ server: ' books.local:3307', database: 'ravi', user: 'nivra', password: 'Monsoon 26' }))
   const at = { host: 'books.local', port: 3307, database: 'ravi', user: 'nivra', password: 'Monsoon 26', profile: 'first' }
@@ -36,7 +36,7 @@ test('with a mail password that was sealed on another PC letters can’t be sent
     folder,
     openSecrets(async () => Buffer.alloc(32, 1)),
   )
-  expect([(await settings.own()).password, settings.sender()]).toEqual([at.password, mail.user])
+  expect([(await settings.onlyCompany()).password, settings.sender()]).toEqual([at.password, mail.user])
   await expect(settings.mail()).rejects.toThrow('Enter it there again')
 })
 
@@ -54,4 +54,4 @@ test.each([
   ['8.0.36', null],
   ['5.5.5-10.1.48-MariaDB', 'MariaDB 10.1'],
   ['10.11.6-MariaDB-0+deb12u1', null],
-])('a database server of version %s is refused with: %s', (version, said) => expect(tooOld(version)).toEqual(said && expect.stringContaining(said)))
+])('a database server of version %s is refused with: %s', (version, said) => expect(whyTooOld(version)).toEqual(said && expect.stringContaining(said)))

@@ -1,4 +1,4 @@
-import { addressOf } from '../../core/host/clouds-own.ts'
+import { serviceAddress } from '../../core/host/clouds-own.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
@@ -10,9 +10,9 @@ import { directions } from '../rules/routes.ts'
  * installation's settings NIVRA_TILES and NIVRA_PLACES, or else from the cloud.
  */
 export const ordersWork = ({ cloud, desktop }: Host): WorkOf<typeof orders> => ({
-  mapTiles: () => addressOf('map', cloud.base, ` ${cloud.base}`).trim().split(/\s+/),
+  mapTiles: () => serviceAddress('map', cloud.base, ` ${cloud.base}`).trim().split(/\s+/),
   async findPlaces(text) {
-    const address = new URL('search', addressOf('placeSearch', cloud.base))
+    const address = new URL('search', serviceAddress('placeSearch', cloud.base))
     address.search = new URLSearchParams({ format: 'json', limit: '6', addressdetails: '0', q: text }).toString()
     const response = await fetch(address, { headers: { 'accept-language': 'en', 'user-agent': 'Nivra' } })
     if (!response.ok) throw new Error(`The place search answered ${response.status}`)

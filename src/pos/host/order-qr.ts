@@ -1,6 +1,6 @@
 // Makes the QR codes by which guests order: one for the company, and one for each table.
 import { basename, join, win32 } from 'node:path'
-import { addressOf, isSet } from '../../core/host/clouds-own.ts'
+import { isSet, serviceAddress } from '../../core/host/clouds-own.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import { logoWithoutGround } from '../../frame/rules/logo.ts'
@@ -66,7 +66,7 @@ export function openOrderQr({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>,
       const { token, created, url } = await as.must(qrEndpoints.storefrontQr, { generate: Boolean(generate) })
       if (!token) return { success: true, token: null }
       const own = isSet('onlineOrders')
-      const address = (!own && url) || addressOf('onlineOrders', cloud.base, 'order/') + token
+      const address = (!own && url) || serviceAddress('onlineOrders', cloud.base, 'order/') + token
       return { success: true, token, created, isGuess: !own && !url, ...(await drawnFrom(as, address)) }
     },
     async fetchTableQr({ table_id, generate }) {
@@ -76,7 +76,7 @@ export function openOrderQr({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>,
       if (!token) return { success: true, token: null, can_generate }
       if (generate) await as.must(qrEndpoints.saveTableQrTokens, { tokens: { [table_id]: token } })
       const url = urls?.[table_id]
-      const address = url || addressOf('tableOrders', cloud.base, 'table/') + token
+      const address = url || serviceAddress('tableOrders', cloud.base, 'table/') + token
       return { success: true, token, isGuess: !url && !isSet('tableOrders'), ...(await drawnFrom(as, address)) }
     },
 

@@ -27,7 +27,7 @@ export const finish = ({ program, args, env, input = '' }: Command, limit = 0) =
     child.stdin!.end(input)
   })
 
-/** Runs a program and returns what it wrote. When the program fails, the error has its exit code and its last words. */
+/** Runs a program and returns what it wrote. When the program fails, the message of the error names its exit code and last words. */
 export const finishOrSay = (command: Command) =>
   finish(command).catch((error: Error & { code?: unknown; said: string }) => {
     if (typeof error.code !== 'number') throw error // it didn't even start
@@ -67,8 +67,8 @@ export const leaveRunning = ({ program, args, env }: Command) =>
   })
 
 /**
- * Runs a program: true when it has done its work, false when it has failed. With `patience`, a program that still runs after so many milliseconds counts as
- * done, for some run as long as the window that they open.
+ * Runs a program. Returns true when it writes the line `says` or, without `says`, ends without an error; else false. With `patience`, a program that still runs
+ * after so many milliseconds counts as done, for some run as long as the window that they open.
  */
 export const start = ({ program, args, env, input = '', says }: Command, patience?: number) =>
   new Promise<boolean>(done => {

@@ -1,7 +1,7 @@
 // Prints on the printers of this PC. Documents go through the printer's driver; receipts, kitchen tickets and labels also as streams of the printer's own
 // commands.
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
-import { cups, type Driver, folderOf, isOffice, type Spooler } from './spoolers.ts'
+import { cups, type Driver, isOffice, type Spooler, trialSpooler } from './spoolers.ts'
 import { windows } from './windows-spooler.ts'
 import { Unconfirmed } from './worker.ts'
 
@@ -170,4 +170,4 @@ export function openPrinters(spooler: Spooler = usual()): Printers {
   }
 }
 
-const usual = () => (process.env.NIVRA_PRINTERS ? folderOf(process.env.NIVRA_PRINTERS) : process.platform === 'win32' ? windows : cups)
+const usual = () => (process.env.NIVRA_PRINTERS ? trialSpooler(process.env.NIVRA_PRINTERS) : process.platform === 'win32' ? windows : cups)

@@ -47,7 +47,7 @@ const asked = (program: string, ...args: string[]): Command => ({ program, args,
 
 /** Prints on Linux and Macs. */
 export const cups: Spooler = {
-  list: async () => readCups(await finish(asked('lpstat', '-l', '-p', '-d'), LIMIT_MS)),
+  list: async () => printersFromLpstat(await finish(asked('lpstat', '-l', '-p', '-d'), LIMIT_MS)),
   /** A picture keeps its size where the printer has no such paper. */
   print(file, printer, page) {
     const options =
@@ -87,8 +87,8 @@ const hasAll = /waiting for printer to finish/i
 
 const widthOf = (png: string) => readFileSync(png).readUInt32BE(16)
 
-/** Reads the printers out of what `lpstat -l -p -d` writes. */
-export function readCups(written: string): Printer[] {
+/** Returns the printers from what `lpstat -l -p -d` writes. */
+export function printersFromLpstat(written: string): Printer[] {
   const chosen = /^system default destination: (.+)$/m.exec(written)?.[1]
   return written
     .split(/^printer /m)
@@ -110,7 +110,7 @@ export function readCups(written: string): Printer[] {
 }
 
 /** Returns an office, a receipt and a label printer that don't exist, to try things out without hardware. Their jobs are written into `folder`. */
-export function folderOf(folder: string): Spooler {
+export function trialSpooler(folder: string): Spooler {
   const papers: Record<string, string[]> = { Office: ['A4'], Receipt: ['80x297mm'], Label: ['50x25mm'] }
   function keep(file: string, printer: string, kind = extname(file)) {
     if (!Object.hasOwn(papers, printer)) throw new Error(`There is no printer "${printer}"`)

@@ -111,7 +111,7 @@ export const windows: Spooler = {
       },
       LIMIT_MS,
     )
-    return readWindows(written)
+    return printersFromPowerShell(written)
   },
   /** Slips go as pictures: the library for PDFs knows only papers that the driver names. */
   async print(file, printer, page) {
@@ -141,7 +141,7 @@ const off = /\b(offline|error|notavailable)\b/i
  * Returns the printers from what PowerShell writes on Windows: for each a line with "1" (the default printer) or "0", its status and its name, with tabs
  * between them.
  */
-export const readWindows = (written: string): Printer[] =>
+export const printersFromPowerShell = (written: string): Printer[] =>
   written.split(/\r?\n/).flatMap(line => {
     const [isDefault, status, name] = line.split('\t')
     return name ? [{ name, isDefault: isDefault === '1', isReady: !faults.test(status!), ...(off.test(status!) && { isOff: true as const }) }] : []

@@ -6,12 +6,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openPrinters, type Sending, type Sent } from '../desktop/printers.ts'
-import { cups, folderOf, isOffice, readCups, type Spooler } from '../desktop/spoolers.ts'
-import { readWindows } from '../desktop/windows-spooler.ts'
+import { cups, isOffice, printersFromLpstat, type Spooler, trialSpooler } from '../desktop/spoolers.ts'
+import { printersFromPowerShell } from '../desktop/windows-spooler.ts'
 import { openWorker, Unconfirmed } from '../desktop/worker.ts'
 
 test('printers are read from what Windows and CUPS write about them', () => {
-  expect(readWindows('0\tOffline\tO\'Neil $x "HP"\r\n1\tNormal\tCounter\r\n0\tPaperOut\tBack\r\n0\tTonerLow\tStore\r\n')).toEqual([
+  expect(printersFromPowerShell('0\tOffline\tO\'Neil $x "HP"\r\n1\tNormal\tCounter\r\n0\tPaperOut\tBack\r\n0\tTonerLow\tStore\r\n')).toEqual([
     { name: 'O\'Neil $x "HP"', isDefault: false, isReady: false, isOff: true },
     { name: 'Counter', isDefault: true, isReady: true },
     { name: 'Back', isDefault: false, isReady: false },
@@ -29,12 +29,12 @@ printer Store is idle.  enabled since Tue Dec 22 19:06:58 2026
 \tAlerts: offline-report
 system default destination: Counter
 `
-  expect(readCups(written)).toEqual([
+  expect(printersFromLpstat(written)).toEqual([
     { name: 'Back', displayName: 'Back', isDefault: false, isReady: false, isOff: true, takesOnlyStreams: true },
     { name: 'Counter', displayName: 'printer Hall', isDefault: true, isReady: true, takesOnlyStreams: false },
     { name: 'Store', displayName: 'Store', isDefault: false, isReady: false, isOff: true, takesOnlyStreams: true },
   ])
-  expect(readCups('no system default destination\n')).toEqual([])
+  expect(printersFromLpstat('no system default destination\n')).toEqual([])
 })
 
 test.each([
@@ -240,7 +240,7 @@ test.skipIf(!mayServe)('on real CUPS queues a PDF and a stream arrive unchanged,
 test('a folder stands for three printers and keeps what each has printed', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-jobs-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
-  const printers = openPrinters(folderOf(join(folder, 'jobs')))
+  const printers = openPrinters(trialSpooler(join(folder, 'jobs')))
   writeFileSync(join(folder, 'bill.pdf'), '%PDF')
   const outcomes = await Promise.all(['Office', 'Receipt', 'Label'].map(async name => (await printers.send(join(folder, 'bill.pdf'), name)).outcome))
   expect(outcomes).toEqual(['refused', 'printed', 'printed'])

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { SaleToSave } from '../../billing/operations.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
-import { jsonFile, onDisk } from '../../core/host/json-file.ts'
+import { flushFolder, jsonFile } from '../../core/host/json-file.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
@@ -56,10 +56,10 @@ export function offlineOrderStore(
       write(store: Store) {
         if (!existsSync(folder)) {
           mkdirSync(folder, { recursive: true })
-          onDisk(userFolder)
+          flushFolder(userFolder)
         }
         file.write(store)
-        onDisk(folder)
+        flushFolder(folder)
         count(store)
       },
     }

@@ -114,7 +114,7 @@ export function openPack({ files, system, free }: Around) {
     const part = partOf(download)
     for (;;) {
       const goesOn = sizeOf(part) > 0
-      await fetchFile(address, part, { patience: SILENCE_MS, signal, goesOn }, told).catch(error => {
+      await fetchFile(address, part, { patience: SILENCE_MS, signal, resumes: goesOn }, told).catch(error => {
         if (!goesOn || !(error instanceof Refused) || error.status !== 416) throw error // the whole file was there already
       })
       if ((await digestOf(part, signal)) === digest.toLowerCase()) return moveWhole(part, download)

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { addressOf } from '../../core/host/clouds-own.ts'
+import { serviceAddress } from '../../core/host/clouds-own.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import { jsonFile } from '../../core/host/json-file.ts'
@@ -17,7 +17,7 @@ export const statementsWork = ({ cloud, folder }: Host): WorkOf<typeof statement
   const copy = jsonFile<Outlines>(join(folder, 'state-outlines.json'))
   return {
     async getStateOutlines() {
-      const address = addressOf('outlines', cloud.base, 'state-outlines.json')
+      const address = serviceAddress('outlines', cloud.base, 'state-outlines.json')
       try {
         const response = await fetch(address, { signal: AbortSignal.timeout(PATIENCE_MS) })
         if (!response.ok) throw new Error(`The outlines of the states answered ${response.status}`)

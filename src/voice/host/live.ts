@@ -1,6 +1,6 @@
 // Live hearing: a line to the AI service for each window that listens. The service cuts the sound into sentences, and writes them while they are spoken.
 import { WebSocket } from 'ws'
-import { aiRoad, asRecord, modelFor } from '../../core/host/ai.ts'
+import { aiAddress, asRecord, modelFor } from '../../core/host/ai.ts'
 import type { Page } from '../../shell/windows.ts'
 import type { LiveAnswer, LiveAsked, LiveEvent } from '../operations.ts'
 import { promptOf, wordsFor } from './service.ts'
@@ -52,7 +52,7 @@ export function openLive(meter: Meter) {
   }
 
   function start(asked: LiveAsked, page: Page): LiveAnswer | Promise<LiveAnswer> {
-    const road = aiRoad('/v1/realtime?intent=transcription')
+    const road = aiAddress('/v1/realtime?intent=transcription')
     if ('failed' in road) return { success: false, message: wordsFor(road), ...(road.failed === 'no key' && { isOff: true }) }
     stop(page)
     const prompt = promptOf(asked.prompt)

@@ -3,7 +3,7 @@ import { mkdirSync, rmSync, statfsSync } from 'node:fs'
 import { join } from 'node:path'
 import { fetchKnown, isFile, type KnownFile, partOf, sizeOf } from '../../core/host/fetch-file.ts'
 import type { Host } from '../../core/host/host.ts'
-import { jsonFile, onDisk } from '../../core/host/json-file.ts'
+import { flushFolder, jsonFile } from '../../core/host/json-file.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 
 const id = 'whisper-small-v1'
@@ -84,7 +84,7 @@ export function openModel({ folder: data, files, sources, free = freeOn }: Place
       await fetchKnown(sources(), at(file), file, { patience: SILENCE_MS, signal }, read => progress(done + read, false))
       progress((done += file.size))
     }
-    onDisk(folder)
+    flushFolder(folder)
     marker.write(Object.fromEntries(files.map(({ name, digest }) => [name, digest])))
   }
 
