@@ -9,12 +9,12 @@ import { toPaise, trimmedRupees } from '../../toolkit/rules/inr.ts'
 import type { BookingToSave, Facility, Room } from '../operations.ts'
 import { bookable, chargesOf, type Draft, datesOf, movedText, rateOf, stayFault, withDates } from '../rules/draft.ts'
 import { nightsOf } from '../rules/stay.ts'
+import { clashCheck } from './clash-check.ts'
 import { countMoney } from './count-money.ts'
 import type { Desk } from './desk.ts'
 import { facilityIcon } from './drawer.ts'
 import { guestChoice, guestSection } from './guest-choice.ts'
 import type { PhotoViewer } from './photos.ts'
-import { roomFree } from './room-free.ts'
 import { roomView } from './room-view.ts'
 
 export const guestMarkup = html`<div class="stay"><div class="stay-boxes">
@@ -96,7 +96,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
   const room = () => desk.room(wizard.now.roomId)
   const showGuest = guestChoice(wizard, desk, { chosen: () => focusQuietly(input('checkIn')), advance })
   const shownRoom = roomView(wizard, desk, view)
-  const free = roomFree(wizard, sent)
+  const clashes = clashCheck(wizard, sent)
 
   // ---- the room and its nights
 
@@ -109,7 +109,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
     if (moved) ui.toast(`Room ${chosen.room_no} has another rate`, 'warning', moved, 8000)
     input('roomRate').value = String(wizard.now.rate)
     shownRoom.show()
-    free.check()
+    clashes.check()
   })
 
   function showDates() {
@@ -122,7 +122,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
     input(id).addEventListener(id === 'nights' ? 'input' : 'change', () => {
       wizard.change(withDates(wizard.now, changed(input(id).value)))
       showDates()
-      free.check()
+      clashes.check()
     })
   input('nights').addEventListener('blur', showDates)
 
@@ -160,7 +160,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
       showDates()
       shownRoom.show()
       ticks.innerHTML = ticksFor(now, desk.hotel.facilities).text
-      free.check()
+      clashes.check()
     },
     /** Shows the sum of room and facilities. */
     draw() {
@@ -172,7 +172,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
     focus: () => focusQuietly(wizard.now.cus ? input('checkIn') : input('bookingCustomer')),
     /** True when the step is complete, else the user has read what is missing. */
     async approved() {
-      const clash = await free.clash()
+      const clash = await clashes.clash()
       const fault = stayFault(wizard.now, room(), clash)
       if (!fault) return true
       const [title, text, box] = fault
@@ -183,7 +183,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
     },
     stop() {
       shownRoom.stop()
-      free.stop()
+      clashes.stop()
     },
   }
 }

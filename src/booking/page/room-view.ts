@@ -23,8 +23,8 @@ const aboutRoom = (room: Room, rate: number) => html`<div class="room-about"><b>
           <span>${[`${room.room_type} Room`, room.floor_name, `up to ${room.max_adults} adults`].filter(Boolean).join(' · ')}</span>${room.descr && html`<small class="muted">${room.descr}</small>`}</div>`
 
 /**
- * Returns `show`, which shows the booked room and lets its photos change every few seconds; `showRate`, which shows the booking's rate; and `stop`, which lets
- * the photos stand. `view` shows photos in full size.
+ * Returns `show`, which shows the booked room, with another photo every few seconds; `showRate`, which shows the booking's rate; and `stop`, after which the
+ * photo stays the same. `view` shows photos in full size.
  */
 export function roomView(wizard: Stepped, desk: Desk, view: PhotoViewer) {
   const box = the('#roomBox')

@@ -84,8 +84,8 @@ async function choosePrinter(printer: Printer) {
 }
 
 /**
- * Before an order is held, asks whether to print a ticket for its new dishes, of which there are `count`. Returns undefined when the user goes back. `printer`:
- * filled with the chosen printer.
+ * Before an order is held, asks whether to print a ticket for its new dishes. True for a ticket, false for none, undefined when the user goes back. `count`: the
+ * number of these dishes. `printer`: filled with the chosen printer.
  */
 export async function askNewTicket(count: number, printer: Printer) {
   void askNumber()

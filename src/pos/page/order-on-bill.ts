@@ -43,8 +43,9 @@ async function fillWith(bill: SaleBill, entry: HeldOrder, isHere: boolean) {
 const usualDay = ({ date }: SaleBill['now']) => (date === today(new Date()) ? date : undefined)
 
 /**
- * Returns what the counter knows and does about the order on the bill. `key`: the held order that was opened, if any. `cooking`: what the kitchen has.
- * `fill` puts a held order on the bill; `entry` returns the order as it is to be held. `takeNewer` and `joinsOther` open what another counter has made of it.
+ * Returns functions for the order on the bill. `key` returns the key of the held order that was opened, `cooking` is what the kitchen has, and `isChanged` says
+ * whether there are unsaved changes. `fill` puts a held order on the bill, and `entry` returns the order to hold. `takeNewer` and `joinsOther` open the version
+ * of another counter.
  */
 export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown) {
   let cooking = nothingCooked

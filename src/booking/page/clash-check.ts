@@ -10,9 +10,9 @@ const CLASH_MS = 250
 
 /**
  * Returns `check`, to be called when room or dates have changed: it asks the server a moment later. `clash` resolves with the other booking that has the room;
- * null when it is free. `stop` ends all this. `sent` returns the new booking that was sent and got no answer: it doesn't stand in its own way.
+ * null when it is free. `stop` ends the check. `sent` must return the new booking that was sent and got no answer, for that is no clash.
  */
-export function roomFree(wizard: Stepped, sent: () => BookingToSave | undefined) {
+export function clashCheck(wizard: Stepped, sent: () => BookingToSave | undefined) {
   let clash: Clash | null = null
   let waiting: ReturnType<typeof setTimeout> | undefined
   let look = async () => {}
