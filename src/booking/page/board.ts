@@ -6,7 +6,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
+import { type Day, dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { trimmedRupees } from '../../toolkit/rules/inr.ts'
@@ -34,6 +34,70 @@ export const boardMarkup = html`<div class="day">${Object.entries(stateWords).ma
   <div class="filters"><div class="tabs" id="floorTabs"></div><input type="search" class="form-control list-search" id="roomSearch" placeholder="Room, guest, phone, booking" aria-label="Room, guest, phone, booking" autocomplete="off"></div>
   <div class="floors" id="floors"></div>`
 
+/** Writes the number of rooms for each state above the board. `chosen`: the state by which the rooms are filtered. */
+function showCounts(counts: Board['counts'], chosen: RoomState | undefined) {
+  for (const button of document.querySelectorAll<HTMLElement>('#boardPane .day > *')) {
+    const name = (button.dataset.state ?? button.dataset.count) as keyof Board['counts']
+    const count = counts[name] ?? 0
+    the('b', button).textContent = String(count)
+    if (button.dataset.state) button.ariaPressed = String(chosen === name)
+    if (name === 'overdue') button.classList.toggle('bad', count > 0)
+  }
+}
+
+/** What stands at the foot of a room's tile: its guest, its state or its rate. */
+const footer = ({ state, booking, rate_day, next_in }: BoardRoom): Markup => {
+  const icon = html`<i class="bi ${stateIcons[state]}"></i>`
+  if (state === 'occupied') return html`${icon}Checked In<strong>${booking?.cus_name}</strong>`
+  if (state === 'reserved') return html`${icon}Reserved${booking?.in_time && ` · ${time(booking.in_time)}`}<strong>${booking?.cus_name}</strong>`
+  if (state !== 'available') return html`${icon}${stateWords[state]}`
+  return html`${icon}<strong>${trimmedRupees(rate_day)}</strong> / day${next_in && html`<small>Next: ${dashedDay(next_in)}</small>`}`
+}
+
+/** `date`: the day of the board. `photo`: the address of the room's cover, if it has one. */
+const tile = (room: BoardRoom, date: Day, photo: string | undefined) => {
+  const { id, state, room_no, room_type } = room
+  const [says, isUrgent] = tagOf(room, date) ?? []
+  return html`<div class="room ${state}"><button type="button" class="room-open" data-room="${id}" title="${stateWords[state]}"><b>${room_no}</b><small>${room_type}</small>${photo && html`<img src="${photo}" alt="" loading="lazy">`}${
+    says && html`<em class="${!isUrgent && 'warn'}">${says}</em>`
+  }<span>${footer(room)}</span></button><button type="button" class="icon-row" tabindex="-1" data-menu="${id}" title="Housekeeping status" aria-label="Housekeeping status of room ${room_no}"><i class="bi bi-three-dots-vertical"></i></button></div>`
+}
+
+/** The one row of a board without rooms. `more`: a button below the text. */
+const noRooms = (title: string, text: string, more?: Markup) => [
+  ['empty', html`<div class="sheet empty"><h2>${title}</h2><p>${text}</p>${more}</div>`] as const,
+]
+
+/** By how many tiles an arrow key moves the cursor. */
+const ways: Record<string, (columns: number) => number> = {
+  ArrowLeft: () => -1,
+  ArrowRight: () => 1,
+  ArrowUp: columns => -columns,
+  ArrowDown: columns => columns,
+}
+/** Lets the arrow keys walk over the tiles, and lead to them from the search. `isHere` is true while the board can be used. */
+function walkTiles(tiles: () => HTMLElement[], search: HTMLElement, isHere: () => boolean) {
+  function walk(by: (columns: number) => number) {
+    const all = tiles()
+    const place = all.indexOf(document.activeElement as HTMLElement)
+    const grid = document.activeElement?.closest('.rooms')
+    const columns = grid ? getComputedStyle(grid).gridTemplateColumns.split(' ').length : 1
+    const next = all[Math.min(Math.max(place + by(columns), 0), all.length - 1)]
+    next?.focus()
+    next?.scrollIntoView({ block: 'nearest' })
+  }
+  const isOnTile = () => isHere() && document.activeElement!.matches('.room-open')
+  addKeys([
+    ...Object.entries(ways).map(([key, by]) => ({ key, when: isOnTile, act: () => walk(by) })),
+    // These keys lead to the first room, from the search or when nothing has the cursor.
+    ...['ArrowDown', 'Enter'].map(key => ({
+      key,
+      when: () => isHere() && (document.activeElement === search || (document.activeElement === document.body && key === 'ArrowDown')),
+      act: () => tiles()[0]?.focus(),
+    })),
+  ])
+}
+
 interface Does {
   open(room: BoardRoom): unknown
   housekeeping(room: BoardRoom): unknown
@@ -59,40 +123,15 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
   /** Why the board of this day couldn't be read. */
   let failed = ''
 
-  const footer = ({ state, booking, rate_day, next_in }: BoardRoom): Markup => {
-    const icon = html`<i class="bi ${stateIcons[state]}"></i>`
-    if (state === 'occupied') return html`${icon}Checked In<strong>${booking?.cus_name}</strong>`
-    if (state === 'reserved') return html`${icon}Reserved${booking?.in_time && ` · ${time(booking.in_time)}`}<strong>${booking?.cus_name}</strong>`
-    if (state !== 'available') return html`${icon}${stateWords[state]}`
-    return html`${icon}<strong>${trimmedRupees(rate_day)}</strong> / day${next_in && html`<small>Next: ${dashedDay(next_in)}</small>`}`
-  }
-  const tile = (room: BoardRoom) => {
-    const { id, state, room_no, room_type } = room
-    const [says, isUrgent] = tagOf(room, board!.date) ?? []
-    const photo = cover(id)
-    return html`<div class="room ${state}"><button type="button" class="room-open" data-room="${id}" title="${stateWords[state]}"><b>${room_no}</b><small>${room_type}</small>${photo && html`<img src="${photo}" alt="" loading="lazy">`}${
-      says && html`<em class="${!isUrgent && 'warn'}">${says}</em>`
-    }<span>${footer(room)}</span></button><button type="button" class="icon-row" tabindex="-1" data-menu="${id}" title="Housekeeping status" aria-label="Housekeeping status of room ${room_no}"><i class="bi bi-three-dots-vertical"></i></button></div>`
-  }
-  const empty = (title: string, text: string, more?: Markup) => [
-    ['empty', html`<div class="sheet empty"><h2>${title}</h2><p>${text}</p>${more}</div>`] as const,
-  ]
-
   function draw() {
     if (!board)
       return void sections.show(
         failed
-          ? empty('The rooms could not be read', failed, html`<button type="button" class="btn btn-quiet" id="readAgain">Try again</button>`)
+          ? noRooms('The rooms could not be read', failed, html`<button type="button" class="btn btn-quiet" id="readAgain">Try again</button>`)
           : [['loading', html`<p class="muted">Loading rooms...</p>`]],
       )
-    const { counts, rooms } = board
-    for (const button of pane.querySelectorAll<HTMLElement>('.day > *')) {
-      const name = (button.dataset.state ?? button.dataset.count) as keyof Board['counts']
-      const count = counts[name] ?? 0
-      the('b', button).textContent = String(count)
-      if (button.dataset.state) button.ariaPressed = String(looked.state === name)
-      if (name === 'overdue') button.classList.toggle('bad', count > 0)
-    }
+    const { counts, rooms, date } = board
+    showCounts(counts, looked.state)
     const floors = floorsOf(board).filter(([name]) => name !== '') // small hotels don't name their floors
     if (!floors.some(([name]) => name === looked.floor)) looked.floor = undefined
     the('#floorTabs').innerHTML = html`${[['', rooms.length] as const, ...floors].map(
@@ -101,15 +140,15 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
     )}`.text
     if (rooms.length === 0) {
       const add = html`<button type="button" class="btn btn-primary" id="firstRoom">Add Room</button>`
-      return void sections.show(empty('No rooms yet', 'Create your rooms in Room Master — number, floor, type, rate and photos.', add))
+      return void sections.show(noRooms('No rooms yet', 'Create your rooms in Room Master — number, floor, type, rate and photos.', add))
     }
     const found = roomsFor(board, looked)
-    if (found.length === 0) return void sections.show(empty('No rooms match', 'Clear the search or status filter.'))
+    if (found.length === 0) return void sections.show(noRooms('No rooms match', 'Clear the search or status filter.'))
     const inView = isWhole ? found : found.slice(0, FIRST_FLOORS)
     sections.show(
       inView.map(([name, rooms]) => [
         name,
-        html`<section><h2>${name} <span class="muted">${counted(rooms.length, 'room')}</span></h2><div class="rooms">${rooms.map(tile)}</div></section>`,
+        html`<section><h2>${name} <span class="muted">${counted(rooms.length, 'room')}</span></h2><div class="rooms">${rooms.map(room => tile(room, date, cover(room.id)))}</div></section>`,
       ]),
     )
     if (!isWhole) requestAnimationFrame(draw)
@@ -159,36 +198,9 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
   })
   day.addEventListener('change', () => void load())
 
-  // ---- keys
-
   const tiles = () => [...box.querySelectorAll<HTMLElement>('.room-open')]
   const isHere = () => !pane.hidden && !topModal()
-  function walk(by: (columns: number) => number) {
-    const all = tiles()
-    const place = all.indexOf(document.activeElement as HTMLElement)
-    const grid = document.activeElement?.closest('.rooms')
-    const columns = grid ? getComputedStyle(grid).gridTemplateColumns.split(' ').length : 1
-    const next = all[Math.min(Math.max(place + by(columns), 0), all.length - 1)]
-    next?.focus()
-    next?.scrollIntoView({ block: 'nearest' })
-  }
-  const isOnTile = () => isHere() && document.activeElement!.matches('.room-open')
-  const ways: Record<string, (columns: number) => number> = {
-    ArrowLeft: () => -1,
-    ArrowRight: () => 1,
-    ArrowUp: columns => -columns,
-    ArrowDown: columns => columns,
-  }
-  addKeys([
-    ...Object.entries(ways).map(([key, by]) => ({ key, when: isOnTile, act: () => walk(by) })),
-    // These keys lead to the first room, from the search or when nothing has the cursor.
-    ...['ArrowDown', 'Enter'].map(key => ({
-      key,
-      when: () => isHere() && (document.activeElement === search || (document.activeElement === document.body && key === 'ArrowDown')),
-      act: () => tiles()[0]?.focus(),
-    })),
-  ])
-
+  walkTiles(tiles, search, isHere)
   setInterval(() => void (isHere() && !document.hidden && board && load(true)), AGAIN_MS)
   return {
     load,

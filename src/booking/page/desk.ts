@@ -23,7 +23,7 @@ function readPhotos({ rooms }: Hotel) {
 }
 
 /**
- * Reads the hotel with its rooms, products and photos. Returns the `hotel`; `room` and `photosOf`, which look them up by a room's id; `price`, which returns a
+ * Reads the hotel with its rooms, products and photos. Returns the `hotel`; `room`, `photosOf` and `guest`, which look them up by the id of the room or guest; `price`, which returns a
  * product's price on a bill; and `renew`, which reads the hotel again. `gst`: the hotel has a GSTIN. `beforeGst`: GST is added to its prices.
  */
 export async function openDesk() {
@@ -43,6 +43,8 @@ export async function openDesk() {
     /** GST is added to every price. */
     beforeGst: gst && !priceWithGst,
     room: (id: number): Room | undefined => hotel.rooms.find(room => room.id === id),
+    /** The customer with this id; undefined when he was deleted. */
+    guest: (id: number | undefined) => hotel.customers.find(customer => customer.id === id),
     /** A product's price on a bill. `customerType`: 0 retailer, 1 distributor, 2 wholesaler. */
     price(id: number, customerType = 0) {
       const pricing: Pricing = { inclusive: priceWithGst, mrpPricing: noSellingPrice, customerType, taxFree: false, untaxed: !gst }

@@ -15,7 +15,8 @@ import { bookingDrawer } from './drawer.ts'
 import { facilitiesMarkup, showFacilities } from './facilities.ts'
 import { photoViewer } from './photos.ts'
 import { roomsMarkup, showRoomMaster } from './room-master.ts'
-import { bookingWizard, wizardMarkup } from './wizard.ts'
+import { bookingWizard } from './wizard.ts'
+import { wizardMarkup } from './wizard-steps.ts'
 
 export type Tab = 'board' | 'list' | 'rooms' | 'fac'
 export type FrontDesk = Awaited<ReturnType<typeof openFrontDesk>>

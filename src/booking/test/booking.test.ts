@@ -164,3 +164,23 @@ test('a front desk that stays open over midnight shows the board of the new day'
   await page.waitForFunction(day => document.querySelector<HTMLInputElement>('#boardDate')!.value === day, {}, tomorrow)
   await page.waitForFunction(() => !document.querySelector('#boardPane')!.textContent!.includes('Leaves today')) // a guest who is still there is overdue now
 })
+
+test('a new room is made once, also if the answer to its service gets lost and the room itself is refused at first', async () => {
+  const { page, cloud } = await openScreen('booking', { company: 'NIVRA3' })
+  await page.click('[data-tab=rooms]')
+  await page.locator('#addRoomBtn').click()
+  await page.waitForSelector('#roomModal.show [name=room_no]:focus')
+  await page.keyboard.type('777')
+  await page.type('#roomModal [name=rate]', '1500')
+  cloud.misbehave('addProduct_desk', 'lost', 1)
+  cloud.misbehave('hotelRoomSave_desk', 'refuse', 1)
+  for (const says of ['Network error', 'refused']) {
+    await press(page, 'Alt+s')
+    await page.waitForSelector(`.swal2-popup ::-p-text(${says})`)
+    await press(page, 'Enter')
+    await page.waitForSelector('.swal2-container', { hidden: true })
+  }
+  await press(page, 'Alt+s')
+  await page.waitForSelector('#roomTitle ::-p-text(Edit Room 777)')
+  expect(await cloud.books('NIVRA3').query("SELECT room_no FROM prod_mas WHERE prod_name = 'Room 777'")).toEqual([{ room_no: '777' }])
+})

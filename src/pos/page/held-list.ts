@@ -43,6 +43,8 @@ interface Does {
   discard: (key: string) => unknown
 }
 
+export type HeldList = ReturnType<typeof showHeldList>
+
 /**
  * Shows the held orders below the tiles, and reads them every 30 seconds. A tap calls `resume` or `discard` with the order's key.
  * Returns `refresh`, which reads and draws the list now; `rows` and `find`, which return all orders or the one with a key; `none`, the text for an empty list;

@@ -2,7 +2,7 @@
 import type { SaleBill } from '../../billing/page/sale.ts'
 import type { Seat } from '../../billing/rules/sales-invoice.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
-import { type kotPrinters, lastKotNo, nextKotNo, pickKotPrinter, sawKotNo } from '../../print/page/kitchen.ts'
+import { kotPrinters, lastKotNo, nextKotNo, pickKotPrinter, sawKotNo } from '../../print/page/kitchen.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -20,11 +20,8 @@ const AGAIN_MS = 1000
 
 /** The next ticket number. It is asked for while the cashier still decides; if it isn't used, the next ticket gets it. */
 let coming: { date: string; number: Promise<number> } | undefined
-/**
- * Asks the server for the company's next ticket number, and returns it; 0 when no answer comes in time. Further calls return the same number until `kotNumber`
- * has used it.
- */
-export function askNumber() {
+/** Returns the company's next ticket number; 0 when no answer comes in time. Further calls return the same number until `kotNumber` has used it. */
+function askNumber() {
   const date = today(new Date())
   if (coming?.date === date) return coming.number
   const number = ask('posHoldKotNext', { date, above: lastKotNo() })
@@ -60,7 +57,7 @@ export const addedText = (lines: readonly Pick<BillingItem, 'prod_name' | 'qty'>
  * Asks whether to print a ticket by which the kitchen cancels these dishes. Returns "yes", "other" for no ticket, or undefined when the user goes back. `skip`:
  * the text of the button for no ticket.
  */
-export const askCancel = (dishes: readonly Dish[], title: string, skip: string) =>
+const askCancel = (dishes: readonly Dish[], title: string, skip: string) =>
   ui.choose({
     title,
     icon: 'warning',
@@ -78,12 +75,43 @@ export interface Printer {
   found?: ReturnType<typeof kotPrinters>
 }
 /** Asks for the printer of kitchen tickets and notes it in `printer`. If one is chosen there already, nothing is asked. False when the user cancels. */
-export async function choosePrinter(printer: Printer) {
+async function choosePrinter(printer: Printer) {
   if (printer.isChosen) return true
   const choice = await pickKotPrinter(printer.found)
   if (choice === 'CANCELLED') return false
   Object.assign(printer, { name: choice?.printerName, isChosen: true })
   return true
+}
+
+/**
+ * Before an order is held, asks whether to print a ticket for its new dishes. True for a ticket, false for none, undefined when the user goes back. `count`: the
+ * number of these dishes. `printer`: filled with the chosen printer.
+ */
+export async function askNewTicket(count: number, printer: Printer) {
+  void askNumber()
+  printer.found = kotPrinters()
+  void ask('warm-bill-printer') // so that the ticket is printed at once
+  const text = html`<b>${count}</b> new ${count === 1 ? 'item' : 'items'} for the kitchen.<br>Print a KOT now?`
+  const answer = await ui.choose({ title: 'Save Draft', text, yes: 'Print KOT & Hold', other: 'Hold Only', no: 'Cancel' })
+  if (!answer || (answer === 'yes' && !(await choosePrinter(printer)))) return
+  return answer === 'yes'
+}
+
+/**
+ * Before an order is given up, asks whether to cancel its dishes in the kitchen. Returns the `ticket` for that, or none when nothing is to be printed;
+ * undefined when the user goes back. `skip`: the text of the button that prints nothing. `numbers`: the tickets by which the dishes were ordered. `customer`:
+ * the table and name on them.
+ */
+export async function askCancelTicket(
+  dishes: readonly Dish[],
+  { title, skip }: { title: string; skip: string },
+  { numbers, customer }: { numbers: Cooking['numbers']; customer: string },
+) {
+  if (dishes.length === 0) return {}
+  const answer = await askCancel(dishes, title, skip)
+  if (answer === 'other') return {}
+  const printer: Printer = {}
+  return answer && (await choosePrinter(printer)) ? { ticket: cancelTicket(numbers, customer, dishes, printer.name) } : undefined
 }
 
 /**

@@ -1,5 +1,6 @@
 // The guests at the tables. The server's answer and the bill on the screen are joined into one row for each party. Cards, questions and rules all use these
 // rows, so that they never disagree.
+import type { Seat } from '../../billing/rules/sales-invoice.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { HeldOrder } from './held-order.ts'
@@ -197,6 +198,15 @@ export function partyAt(floor: DiningFloor, { table, parties }: TableRows, party
   const free = { table, party, letter: letterOf(party), label: labelOf(floor, table, party), isOwn: false, state: 'free' as const, amount: 0 }
   return parties.find(row => row.party === party) ?? free
 }
+
+/** Returns the seat that a bill stores for this party. `waiter` null: no waiter. */
+export const seatAt = ({ table, party, label }: PartyRow, waiter: Pick<Waiter, 'id' | 'name'> | null): Seat => ({
+  tableId: table.id,
+  tableName: label,
+  partyNo: party,
+  waiterId: waiter?.id ?? null,
+  waiterName: waiter?.name ?? '',
+})
 
 /** True when an unpaid bill or another order has this place, so that the order with the key `holdKey` can't be saved there. */
 export const isOthers = ({ bill, order }: PartyRow, holdKey: string | undefined) => bill !== undefined || (order !== undefined && order.hold_key !== holdKey)

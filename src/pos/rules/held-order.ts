@@ -243,6 +243,13 @@ export const heldContent = (order: HeldOrder, today: string) => ({
   seat: seatOf(order),
 })
 
+/** Returns what the kitchen has of a held order. */
+export const cookingOf = ({ kotted, kotNos, lines }: HeldOrder): Cooking => ({
+  sent: kotted ?? {},
+  numbers: kotNos ?? [],
+  names: Object.fromEntries(lines.map(({ id, name }) => [id, name])),
+})
+
 /**
  * Returns a text that differs as soon as a bill's lines, note, customer, discount, table or waiter have changed. Compare two of them to find unsaved changes.
  */

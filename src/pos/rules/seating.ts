@@ -2,7 +2,8 @@
 // before the next begins. The page asks the questions, and changes the bill.
 import type { Seat } from '../../billing/rules/sales-invoice.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { type DiningFloor, floorRows, isOthers, itemsText, labelOf, type PartyRow, partyAt, type TableRows, type Waiter } from './floor.ts'
+import { type DiningFloor, floorRows, isOthers, itemsText, type PartyRow, partyAt, seatAt, type TableRows, type Waiter } from './floor.ts'
+import { tableMove } from './table-move.ts'
 
 /** The bill on the screen. */
 export interface Desk {
@@ -56,14 +57,35 @@ export interface Ways {
   show(isFloor: boolean): void
 }
 
-/** Returns the seat that a bill stores for this party. `waiter` null: no waiter. */
-export const seatAt = ({ table, party, label }: PartyRow, waiter: Pick<Waiter, 'id' | 'name'> | null): Seat => ({
-  tableId: table.id,
-  tableName: label,
-  partyNo: party,
-  waiterId: waiter?.id ?? null,
-  waiterName: waiter?.name ?? '',
-})
+/** The question about the unsaved order at the table `from`, before `target` is opened. */
+const unsavedQuestion = (from: string, { lines, holdKey }: Pick<Desk, 'lines' | 'holdKey'>, target: string): Question =>
+  lines === 0
+    ? {
+        title: `${from} — all items removed`,
+        text: html`Every item of ${from} was removed.<br>Cancel this order (with KOT Cancel for the kitchen) before opening ${target}?<br><small>Keep order as saved puts all its items back, as they were last saved.</small>`,
+        yes: 'Cancel order',
+        other: 'Keep order as saved',
+        no: `Stay on ${from}`,
+      }
+    : {
+        title: `${from} is not saved`,
+        text: holdKey
+          ? html`The order of ${from} is open here (${itemsText(lines)}).<br>Save it as Draft before opening ${target}?<br><small>Close without saving keeps the order as it was last saved.</small>`
+          : html`${from} has ${itemsText(lines)} not saved as Draft.<br>Save it before opening ${target}?`,
+        yes: 'Save Draft',
+        other: holdKey ? 'Close without saving' : 'Discard items',
+        no: `Stay on ${from}`,
+      }
+
+/** The party that a tap on a table means; undefined when the user must choose. `asks`: he wants to, also where only one party sits. */
+function partyMeant({ parties }: TableRows, multi_party: boolean, asks: boolean) {
+  const mine = parties.find(({ isOwn }) => isOwn)
+  const running = parties.filter(({ state }) => state !== 'own')
+  if (running.length === 0 && !(multi_party && mine && asks)) return mine?.party ?? 1
+  if (!multi_party && running.length === 1) return running[0]!.party
+  if (asks) return
+  return mine?.party ?? (running.length === 1 ? running[0]!.party : undefined)
+}
 
 /**
  * Returns the functions for taps on the floor: `pickTable`, `pickParty` and `openOrder` open what was tapped, `takeaway` leads to a bill without a table, and
@@ -92,6 +114,8 @@ export function openSeating(ways: Ways) {
   }
   const rowsOf = (tableId: number) => floorRows(ways.floor(), own()).find(({ table }) => table.id === tableId)
 
+  const move = tableMove(ways, rowsOf)
+
   /** True when another table was chosen while a bill of guests who order by phone is open: such a bill can't change its table. The user has read that then. */
   async function isTheirs(tableId: number, party?: number) {
     const { seat } = ways.desk()
@@ -105,32 +129,13 @@ export function openSeating(ways: Ways) {
 
   /** Asks what to do with the open order before another table is opened. True when it is saved or dropped. */
   async function leave(target: string): Promise<boolean> {
-    const { seat, holdKey, lines, isSaved, isChanged } = ways.desk()
-    if (!seat || seat.soSync || isSaved || (lines === 0 && !holdKey)) return true
-    if (!isChanged) {
+    const desk = ways.desk()
+    if (!desk.seat || desk.seat.soSync || desk.isSaved || (desk.lines === 0 && !desk.holdKey)) return true
+    if (!desk.isChanged) {
       await ways.drop()
       return true
     }
-    const from = seat.tableName
-    const question: Question =
-      lines === 0
-        ? {
-            title: `${from} — all items removed`,
-            text: html`Every item of ${from} was removed.<br>Cancel this order (with KOT Cancel for the kitchen) before opening ${target}?<br><small>Keep order as saved puts all its items back, as they were last saved.</small>`,
-            yes: 'Cancel order',
-            other: 'Keep order as saved',
-            no: `Stay on ${from}`,
-          }
-        : {
-            title: `${from} is not saved`,
-            text: holdKey
-              ? html`The order of ${from} is open here (${itemsText(lines)}).<br>Save it as Draft before opening ${target}?<br><small>Close without saving keeps the order as it was last saved.</small>`
-              : html`${from} has ${itemsText(lines)} not saved as Draft.<br>Save it before opening ${target}?`,
-            yes: 'Save Draft',
-            other: holdKey ? 'Close without saving' : 'Discard items',
-            no: `Stay on ${from}`,
-          }
-    const answer = await ways.choose(question)
+    const answer = await ways.choose(unsavedQuestion(desk.seat.tableName, desk, target))
     if (answer === 'yes') return ways.hold()
     if (answer === 'other') await ways.drop()
     return answer === 'other'
@@ -179,59 +184,20 @@ export function openSeating(ways: Ways) {
     return seat(row)
   }
 
-  async function partyOf(rows: TableRows, asks: boolean) {
-    const { table, parties, next } = rows
-    const { multi_party } = ways.floor()
-    const mine = parties.find(({ isOwn }) => isOwn)
-    const running = parties.filter(({ state }) => state !== 'own')
-    if (running.length === 0 && !(multi_party && mine && asks)) return mine?.party ?? 1
-    if (!multi_party && running.length === 1) return running[0]!.party
-    if (!asks && mine) return mine.party
-    if (!asks && running.length === 1) return running[0]!.party
-    return ways.party(table.table_name, parties, multi_party ? partyAt(ways.floor(), rows, next) : undefined)
-  }
-
-  /** The seat from which the order on the screen is being moved. */
-  let source: Seat | undefined
-  const isMoving = () => source !== undefined
-
-  async function moveTo(tableId: number) {
-    const from = source!
-    const name = ways.floor().tables.find(({ id }) => id === tableId)?.table_name ?? ''
-    if (from.tableId === tableId) return ways.say('Same table', `${from.tableName} is already on ${name}. Pick another table.`)
-    await ways.load()
-    const rows = rowsOf(tableId)
-    if (!rows) return
-    const { multi_party } = ways.floor()
-    if (rows.isTaken && !multi_party)
-      return ways.say(
-        `${name} is occupied`,
-        'Pick a free table, or turn on "Allow multiple parties on one table" in Masters → Table to seat both orders on it.',
-      )
-    const row = partyAt(ways.floor(), rows, rows.isTaken ? rows.next : 1)
-    const to = { ...seatAt(row, null), waiterId: from.waiterId, waiterName: from.waiterName }
-    const text = html`The whole order (${itemsText(ways.desk().lines)}, with the KOTs already sent) moves to ${to.tableName}.<br>${from.tableName} becomes free.`
-    if ((await ways.choose({ title: `Shift ${from.tableName} → ${to.tableName}?`, text, yes: 'Shift', no: 'Cancel' })) !== 'yes') return
-    source = undefined
-    ways.sit(to)
-    const tellKitchen = ways.moved(from, to)
-    if (await ways.hold()) return tellKitchen()
-    ways.sit(from)
-    if (isMoving())
-      source = from // the new table was taken meanwhile, and the user is choosing another one
-    else ways.show(false)
-  }
-
   return {
     /** Opens a table that was tapped. `asks`: after a long press the user chooses the party. While an order is being moved, this is its new table. */
     pickTable: alone(async (tableId: number, asks?: boolean): Promise<unknown> => {
-      if (source) return moveTo(tableId)
+      if (move.source) return move.to(tableId)
       const rows = rowsOf(tableId)
       if (!rows || (await isTheirs(tableId))) return
-      const party = await partyOf(rows, asks === true)
+      const { table, parties, next } = rows
+      const { multi_party } = ways.floor()
+      const party =
+        partyMeant(rows, multi_party, asks === true) ??
+        (await ways.party(table.table_name, parties, multi_party ? partyAt(ways.floor(), rows, next) : undefined))
       if (party) await openParty(tableId, party)
     }),
-    pickParty: alone(async (tableId: number, party: number): Promise<unknown> => (source ? moveTo(tableId) : openParty(tableId, party))),
+    pickParty: alone(async (tableId: number, party: number): Promise<unknown> => (move.source ? move.to(tableId) : openParty(tableId, party))),
     /** Opens a held order by its key. */
     openOrder: alone(async (holdKey: string) => {
       if (await openOrder(holdKey)) ways.show(false)
@@ -253,18 +219,12 @@ export function openSeating(ways: Ways) {
       const { seat, isChanged } = ways.desk()
       if (!seat || !isChanged || (await leave('the tables'))) ways.show(true)
     }),
-    beginMove: alone(async () => {
-      const { seat, lines, isSaved } = ways.desk()
-      if (isSaved) return ways.say('Invoice already generated', 'A table can be shifted only before the invoice is generated.')
-      if (!seat || seat.soSync) return
-      if (lines === 0) return ways.say('Nothing to shift', 'This bill has no items yet. Use Change to pick another table.')
-      source = seat
-      ways.show(true)
-    }),
+    beginMove: alone(move.begin),
     /** Ends a move because the floor was closed: the order stays at its table. */
-    endMove: () => void (source = undefined),
+    endMove: move.end,
+    /** The seat from which the order on the screen is being moved. */
     get source() {
-      return source
+      return move.source
     },
 
     /** True when the order can be held at its guests' table. False when another order has the place now. */
@@ -275,31 +235,6 @@ export function openSeating(ways: Ways) {
       const rows = rowsOf(seat.tableId)
       return !rows || !isOthers(partyAt(ways.floor(), rows, seat.partyNo), holdKey)
     },
-    /** Asks for another place, because another order has the table. True when the order has one at once. The lines stay on the bill. */
-    async findPlace() {
-      const { seat } = ways.desk()
-      if (!seat) return false
-      await ways.load()
-      const rows = rowsOf(seat.tableId)
-      const { multi_party } = ways.floor()
-      const next = rows && multi_party ? labelOf(ways.floor(), rows.table, rows.next) : undefined
-      const text = html`${seat.tableName} already has another order. Nothing was sent to the kitchen, and your items are still here.`
-      const answer = await ways.choose({
-        title: 'Table busy',
-        text,
-        yes: next ? `Seat them as ${next}` : 'Pick another table',
-        other: next && 'Another table',
-        no: 'Cancel',
-      })
-      if (answer === 'yes' && next) {
-        ways.sit({ ...seat, partyNo: rows!.next, tableName: next })
-        return true
-      }
-      if (answer) {
-        source = seat
-        ways.show(true)
-      }
-      return false
-    },
+    findPlace: move.findPlace,
   }
 }

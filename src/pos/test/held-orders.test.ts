@@ -44,7 +44,8 @@ async function openCounter(cloud: PracticeCloud, user_id: number, folder = mkdte
   const desk_auth_key = `key-${user_id}`
   await cloud.books('NIVRA3').update('user_mas', { id: user_id }, { desk_auth_key })
   const login = { user_id, user_type: 1, desk_auth_key }
-  const session = { getUserDetails: () => login, getSecureCode: () => 'NIVRA3', onChange: () => {} } as unknown as Session
+  let isIn = true
+  const session = { getUserDetails: () => (isIn ? login : null), getSecureCode: () => 'NIVRA3', onChange: () => {} } as unknown as Session
   const tickets: { request: KotRequest; why?: string }[] = []
   const origins = openOrigins()
   const through = openCloud(cloud.base, session)
@@ -72,7 +73,7 @@ async function openCounter(cloud: PracticeCloud, user_id: number, folder = mkdte
     const sale = aSale(1000, [[1, 1, 90]])
     return saveSale({ ...sale, draft: heldOrder!.key, bill: { ...sale.bill, origins: { heldOrder } } }, page)
   }
-  return { ...held, hold, bill, keys, open, tickets, told, left, billed, origins, folder, cloud: through }
+  return { ...held, hold, bill, keys, open, tickets, told, left, billed, origins, folder, cloud: through, logOut: () => void (isIn = false) }
 }
 
 async function twoCounters() {
@@ -298,4 +299,30 @@ test('guests whose bill waits here have left their table; the order of the next 
   expect([await one.keys(), one.told]).toEqual([{ here: ['B'], shared: [] }, []])
   await two.work.discardHeldOrder({ key: 'A' }, page)
   expect(await one.keys()).toEqual({ here: [], shared: ['B'] })
+})
+
+test('what is added to an order while its table is looked up stays in the order', async () => {
+  const { cloud, one, two } = await twoCounters()
+  const at = (id: number) => ({ ...order('A', id), tableId: 4, partyNo: 1, tableName: 'T4' })
+  cloud.misbehave('posHoldSave_desk', 'drop', 1)
+  await one.hold(at(1))
+  await two.hold({ ...at(1), key: 'B' })
+  cloud.misbehave('loadDiningFloor_desk', 'slow', 1)
+  const asked = cloud.log.length
+  const sending = one.keys()
+  await expect.poll(() => cloud.log.slice(asked).some(({ endpoint }) => endpoint === 'loadDiningFloor_desk')).toBe(true)
+  await one.open('A')
+  cloud.misbehave('posHoldSave_desk', 'drop', 1)
+  expect(await one.hold(at(2), 1)).toEqual({ success: true, waits: true })
+  await sending
+  await one.keys()
+  expect(await two.open('A')).toMatchObject({ entry: { id: 2, tableName: 'T4-B' } })
+})
+
+test('a user who logs out while an order is open gets the login page', async () => {
+  const { one } = await twoCounters()
+  await one.hold(order('A', 1))
+  await one.open('A')
+  one.logOut()
+  expect(() => one.leave(page)).not.toThrow()
 })

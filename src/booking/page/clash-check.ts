@@ -1,0 +1,56 @@
+// Finds out while a booking is typed whether its room is free at that time, and says so below the dates if it isn't.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import type { BookingToSave, Clash } from '../operations.ts'
+import { clashText, datesOf, isItself } from '../rules/draft.ts'
+import { nightsOf } from '../rules/stay.ts'
+import type { Stepped } from './guest-step.ts'
+
+const CLASH_MS = 250
+
+/**
+ * Returns `check`, to be called when room or dates have changed: it asks the server a moment later. `clash` resolves with the other booking that has the room;
+ * null when it is free. `stop` ends the check. `sent` must return the new booking that was sent and got no answer, for that is no clash.
+ */
+export function clashCheck(wizard: Stepped, sent: () => BookingToSave | undefined) {
+  let clash: Clash | null = null
+  let waiting: ReturnType<typeof setTimeout> | undefined
+  let look = async () => {}
+  let looking = Promise.resolve()
+  /** The number of the newest question. Only its answer counts. */
+  let asked = 0
+  const say = (text: string) => void (the('#clash').textContent = text && `⚠ ${text}`)
+
+  return {
+    check() {
+      clearTimeout(waiting)
+      waiting = undefined
+      const turn = ++asked
+      clash = null
+      const { roomId, bookingId, cus } = wizard.now
+      const dates = datesOf(wizard.now)
+      const isLate = nightsOf(dates) < 1
+      say(isLate ? 'Check-out must be after check-in.' : '')
+      if (!roomId || isLate) return
+      look = async () => {
+        waiting = undefined
+        const found = await ask('hotelAvailability', { room_id: roomId, ...dates, id: bookingId })
+        if (turn !== asked || !wizard.isOpen) return
+        clash = found && isItself(found, sent(), cus?.cus_name ?? '') ? null : found
+        say(clash ? clashText(clash) : '')
+      }
+      waiting = setTimeout(() => void (looking = look()), CLASH_MS)
+    },
+    /** Waits for the server's answer, so that a quick user can't go on before that. */
+    async clash() {
+      if (waiting) looking = look()
+      clearTimeout(waiting)
+      await looking
+      return clash
+    },
+    stop() {
+      clearTimeout(waiting)
+      asked++
+    },
+  }
+}

@@ -1,0 +1,49 @@
+// The service by which the nights of a room are billed. It is saved before the room itself, and a save without an answer never makes a second one.
+import { hasOtherPrice } from '../../masters/rules/service.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import type { Room } from '../operations.ts'
+import type { roomService } from '../rules/rooms.ts'
+
+/**
+ * Returns the service of the room in the form. `now`: the room as the server has it; for a new room, the service that an earlier try has saved. `put` begins
+ * with another room, `save` saves the service, and `isOwn` finds out whether an earlier try has saved it.
+ */
+export function serviceOfRoom() {
+  let kept: Room | undefined
+  /** The name of a new service whose save got no answer. */
+  let inDoubt = ''
+
+  return {
+    get now() {
+      return kept
+    },
+    put(room: Room | undefined) {
+      kept = room
+      inDoubt = ''
+    },
+    /** True when the service with this name was saved for the room in the form, although the answer was lost. */
+    async isOwn(name: string) {
+      if (kept || inDoubt !== name) return false
+      const found = (await must('getProducts')).find(product => product.prod_name === name)
+      if (found) kept = { ...found, rate_day: found.prod_price } as Room
+      return found !== undefined
+    },
+    /** Returns the saved service; undefined when it was refused, after a message. */
+    async save(product: ReturnType<typeof roomService>): Promise<Room | undefined> {
+      const answer = await ui.busy('Saving room...', () => {
+        if (!kept) return ask('addProduct', product)
+        return kept.batch_id && hasOtherPrice(kept, product.prod_price)
+          ? ask('updateProductAndBatch', { product, before: kept })
+          : ask('updateProduct', product)
+      })
+      if (!answer.success) {
+        if (!kept) inDoubt = product.prod_name
+        return void (await ui.alert('Room', answer.message || (kept ? 'Could not update the room service.' : 'Could not create the room service.'), 'error'))
+      }
+      const { id = kept?.id, batch_id = kept?.batch_id } = answer as { id?: number; batch_id?: number }
+      kept = { ...kept, ...product, id, batch_id } as unknown as Room
+      return kept
+    },
+  }
+}

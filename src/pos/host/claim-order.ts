@@ -1,0 +1,59 @@
+// Opens a held order for this counter on the server, and checks an opened order before it is billed: another counter may have changed or billed it.
+import type { Cloud } from '../../core/host/cloud.ts'
+import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
+import { both } from '../../toolkit/rules/operations.ts'
+import type { Origins } from '../../trade/rules/origins.ts'
+import { type Claim, type HeldRow, heldOrderAction } from '../operations.ts'
+import { isPaused } from './send-waiting.ts'
+import type { WaitingOrders } from './waiting-orders.ts'
+
+/**
+ * Opens the order with this key on the server. Returns the server's answer, which says whether that worked; null when there is none. `force`: also if another
+ * counter has the order open.
+ */
+export async function claimOrder(cloud: Pick<Cloud, 'send'>, key: string, force: boolean): Promise<Claim | null> {
+  const reply = await cloud.send(heldOrderAction.posHoldClaim, { hold_key: key, force })
+  return both(reply) ? (reply.data as Claim) : isPaused(reply) ? asListed(cloud, key, force) : null
+}
+
+/** Opens an order as the list has it, because guests who want to pay can't wait for the Shop Server. Their invoice claims the order later. */
+async function asListed(cloud: Pick<Cloud, 'send'>, key: string, force: boolean): Promise<Claim | null> {
+  const { data } = await cloud.send(heldOrderAction.posHoldList, undefined as never)
+  if (!Array.isArray(data)) return null
+  const row = (data as HeldRow[]).find(({ hold_key }) => hold_key === key)
+  return row ? { ...row, claimed: force || row.status === 0 || row.mine_claim } : { claimed: false, entry: null, status: 0, claimed_by_name: '' }
+}
+
+/**
+ * Returns why the opened order on a bill can't be billed; undefined when it can. `waiting`: the orders that wait on this PC. `save`: the save of the bill, which
+ * asks the user what only he can decide.
+ */
+export async function whyNotBilled(
+  cloud: Pick<Cloud, 'send'>,
+  waiting: Pick<WaitingOrders, 'find'>,
+  { key, from, isHere }: NonNullable<Origins['heldOrder']>,
+  save: Pick<SaveRecord<object>, 'answers' | 'ask'>,
+) {
+  const about = `held order ${key}`
+  const answer = await claimOrder(cloud, key, save.answers[about] === 'here')
+  if (!answer) return
+  const { claimed, entry, status, claimed_by_name } = answer
+  const changed = 'This order was changed at another counter. Press KOT (F6) to open it as it is now.'
+  if (isHere && status === 2 && entry?.id !== from)
+    save.ask(`billed ${key}`, {
+      title: 'Billed already',
+      text: 'Another counter has billed this order as it was before it was changed here. What is on that bill would be billed twice.',
+      ways: { here: 'Bill all of it here, too' },
+    })
+  // The server may have this PC's version, or the one before it. Any other version means that another counter has changed the order while the line was cut.
+  if (isHere) return entry && status !== 2 && ![from, waiting.find(key)?.from].includes(entry.id) ? changed : undefined
+  if (status === 2) return 'This order is already billed. Press KOT (F6) to keep what was added to it here.'
+  if (!entry) return 'This order is no longer on hold.'
+  if (entry.id !== from) return changed
+  if (!claimed)
+    save.ask(about, {
+      title: 'Already opened',
+      text: `This order is open on ${claimed_by_name || 'another counter'}.`,
+      ways: { here: 'Bill it here anyway' },
+    })
+}

@@ -1,0 +1,101 @@
+// Sends the held orders that wait on this PC until the server has them, and tells it which orders and visits have ended.
+import type { UserCloud } from '../../core/host/cloud.ts'
+import type { Host } from '../../core/host/host.ts'
+import { orders } from '../../orders/operations.ts'
+import { type ApiReply, both } from '../../toolkit/rules/operations.ts'
+import type { Origins } from '../../trade/rules/origins.ts'
+import { heldOrderAction, pos } from '../operations.ts'
+import { type DiningFloor, floorRows, labelOf } from '../rules/floor.ts'
+import { type HeldOrder, keptAfter, TAKEN } from '../rules/held-order.ts'
+import type { Ended, WaitingOrders } from './waiting-orders.ts'
+
+const AGAIN_MS = 15_000
+
+/** True when the server gave no answer. */
+export const isSilent = (reply: ApiReply) => reply.status === undefined
+/** True while the company's Shop Server is away: orders can be read then, but not saved. */
+export const isPaused = ({ status }: ApiReply) => status === 423
+/** True when the server takes no order at all now, also because the login has ended. */
+const takesNothing = (reply: ApiReply) => isSilent(reply) || isPaused(reply) || reply.status === 401
+
+function sendEnd(user: UserCloud, end: Ended) {
+  if ('soMasId' in end) return user.send(orders.soCancel, { soMasId: end.soMasId })
+  if ('visit_id' in end) return user.send(pos.closeQrVisit, end)
+  const { hold_key, bill_id } = end
+  return bill_id ? user.send(heldOrderAction.posHoldBilled, { hold_key, bill_id }) : user.send(heldOrderAction.posHoldDiscard, { hold_key })
+}
+
+const floorIn = (reply: ApiReply) => (both(reply) ? (reply.data as DiningFloor) : undefined)
+
+/** The order as the next party of its table, for another order has its place now. Undefined when the table doesn't exist any more. */
+function toNextParty(entry: HeldOrder, floor: ApiReply): HeldOrder | undefined {
+  const known = floorIn(floor)
+  const rows = known && floorRows(known).find(({ table }) => table.id === entry.tableId)
+  return rows && { ...entry, partyNo: rows.next, tableName: labelOf({ multi_party: true }, rows.table, rows.next) }
+}
+
+/**
+ * True when another order has this order's place only because the server doesn't know yet that its guests have left. The order waits until then. `floor`: the
+ * server's reply with the tables. `bills`: what the bills that wait on this PC were made of.
+ */
+export function waitsForBill({ tableId, partyNo }: HeldOrder, floor: ApiReply, bills: readonly Origins[]) {
+  const { holds = [] } = floorIn(floor) ?? {}
+  const there = holds.filter(({ table_id, party_no }) => table_id === tableId && (party_no || 1) === (partyNo ?? 1))
+  const billed = bills.map(({ heldOrder }) => heldOrder?.key)
+  return there.length > 0 && there.every(({ hold_key }) => billed.includes(hold_key))
+}
+
+type Around = Pick<Host, 'cloud' | 'session'> & { windows: Pick<Host['windows'], 'warn'> }
+
+/**
+ * Returns `sendWaiting`, which sends all that waits and resolves when each was tried; `sendLater`, which does so after 15 seconds; and `stop`, which ends that.
+ * `here` must return the present company's waiting orders, and `keptBills` what the bills that wait on this PC were made of.
+ */
+export function waitingSender({ cloud, session, windows }: Around, here: () => WaitingOrders, keptBills: () => Origins[]) {
+  let again: NodeJS.Timeout | undefined
+  function sendAgain() {
+    again = undefined
+    if (session.getUserDetails()) sendWaiting().catch(console.error)
+  }
+
+  let sending: Promise<void> | undefined
+  /** Sends all that waits. A run that has begun before is finished first, and then everything is sent once more: the line may be back by now. */
+  async function sendWaiting() {
+    await sending
+    await (sending ??= sendAll().finally(() => (sending = undefined)))
+  }
+  /** Sends one after the other. A refused order doesn't stop the next ones, only a server that takes nothing does. */
+  async function sendAll() {
+    const kept = here()
+    const user = cloud.asNow()
+    for (const end of kept.ended) {
+      if (takesNothing(await sendEnd(user, end))) return void kept.write()
+      kept.change({ ended: kept.ended.filter(other => other !== end) })
+    }
+    for (const { entry, from, isOpen, refused } of kept.orders) {
+      if (isOpen || refused) continue
+      const reply = await user.send(heldOrderAction.posHoldSave, { hold_key: entry.key, entry, from, strict_table: entry.tableId ? 1 : 0 })
+      if (takesNothing(reply)) return void kept.write()
+      if (reply.status === 404) continue // this server can't keep orders: they stay on this PC
+      const floor = reply.status === TAKEN ? await user.send(pos.loadDiningFloor, undefined as never) : undefined
+      if (floor && takesNothing(floor)) return void kept.write()
+      if (floor && waitsForBill(entry, floor, keptBills())) {
+        kept.write()
+        continue
+      }
+      if (kept.find(entry.key)?.entry.id !== entry.id) continue // it was opened or held again meanwhile
+      const moved = floor && toNextParty(entry, floor)
+      if (moved) {
+        kept.changeOrder(entry.key, { entry: moved })
+        void windows.warn('Table busy', `${entry.tableName} got another order while the server could not be reached. Yours is now ${moved.tableName}.`)
+        return sendAll()
+      }
+      const says = reply.message || 'The server refused it'
+      const where = keptAfter(reply)
+      if (where === 'server') kept.change({ orders: kept.without(entry.key) })
+      else kept.changeOrder(entry.key, where === 'bill' ? { refused: says } : { says })
+    }
+  }
+
+  return { sendWaiting, sendLater: () => void (again ??= setTimeout(sendAgain, AGAIN_MS).unref()), stop: () => clearTimeout(again) }
+}

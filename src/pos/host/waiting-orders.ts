@@ -1,0 +1,68 @@
+// The held orders that wait on this PC, and what the server must still learn about orders that have ended. Each company has a file of its own. It is written
+// at every change, so that a power cut loses nothing.
+import { join } from 'node:path'
+import { fileName, jsonFile } from '../../core/host/json-file.ts'
+import { CLOSED, type Kitchen } from '../../print/host/kitchen.ts'
+import type { KotRequest } from '../../print/rules/ticket.ts'
+import type { WaitingOrder } from '../operations.ts'
+
+export interface Waiting extends WaitingOrder {
+  /** The saved version from which the order was opened. */
+  from: number | null
+  /** The kitchen ticket that isn't printed yet. */
+  ticket?: KotRequest
+}
+/** An order that was billed or given up here, or a visit that has ended. `soMasId`: the guests' sales order, to be cancelled. */
+export type Ended = { hold_key: string; bill_id?: number } | { visit_id: number; bill_id: number } | { visit_id: number; soMasId: number }
+
+interface Kept {
+  orders: Waiting[]
+  /** What the server must still learn. Each stays here until the server has answered, for it may have got the request although its answer was lost. */
+  ended: Ended[]
+}
+
+export type WaitingOrders = ReturnType<typeof waitingOrders>
+
+/**
+ * Reads the orders of `company` that wait in this `folder`, and returns the functions that look them up and change them. They are closed at first, and their
+ * tickets are handed to the kitchen again: after a crash nobody knows whether they were printed.
+ * `whenWaiting` runs at each change after which something is still to be sent.
+ */
+export function waitingOrders(folder: string, company: string, kitchen: Pick<Kitchen, 'take'>, whenWaiting: () => void) {
+  const file = jsonFile<Kept>(join(folder, 'held-orders', `${fileName(company)}.json`), ({ orders, ended }) => [orders, ended].every(Array.isArray))
+  const { orders = [], ended = [] } = file.read() ?? {}
+  for (const { ticket } of orders) if (ticket) kitchen.take(ticket, CLOSED)
+  let now: Kept = { orders: orders.map(({ isOpen: _open, ticket: _ticket, ...order }) => order), ended }
+
+  const kept = {
+    get orders() {
+      return now.orders
+    },
+    get ended() {
+      return now.ended
+    },
+    find: (key: string) => now.orders.find(({ entry }) => entry.key === key),
+    /** All orders but the one with this key. */
+    without: (key: string) => now.orders.filter(({ entry }) => entry.key !== key),
+    /** Changes what is kept; true when it is on the disk. A full disk doesn't stop the counter as long as the server answers. */
+    change(changes: Partial<Kept>) {
+      kept.changeUnwritten(changes)
+      return kept.write()
+    },
+    changeOrder: (key: string, changes: Partial<Waiting>) =>
+      kept.change({ orders: now.orders.map(order => (order.entry.key === key ? { ...order, ...changes } : order)) }),
+    /** Changes what is kept, and leaves the file as it is until `write`. */
+    changeUnwritten: (changes: Partial<Kept>) => void (now = { ...now, ...changes }),
+    write() {
+      if (now.ended.length > 0 || now.orders.some(({ isOpen, refused }) => !isOpen && !refused)) whenWaiting()
+      try {
+        file.write(now)
+        return true
+      } catch (error) {
+        console.error('held orders', error)
+        return false
+      }
+    },
+  }
+  return kept
+}

@@ -1,0 +1,84 @@
+// Moves the order on the bill to another table, which the user taps on the floor.
+import type { Seat } from '../../billing/rules/sales-invoice.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { itemsText, labelOf, partyAt, seatAt, type TableRows } from './floor.ts'
+import type { Ways } from './seating.ts'
+
+/**
+ * Returns `begin`, which shows the floor to choose the order's new table; `to`, which moves the order to the table with this id; `end`, which leaves the order
+ * where it is; and `findPlace`, for an order whose table is taken. `source` is the order's old seat while the user chooses.
+ * `rowsOf` returns who sits at a table.
+ */
+export function tableMove(ways: Ways, rowsOf: (tableId: number) => TableRows | undefined) {
+  let source: Seat | undefined
+  const isMoving = () => source !== undefined
+
+  return {
+    get source() {
+      return source
+    },
+    async begin() {
+      const { seat, lines, isSaved } = ways.desk()
+      if (isSaved) return ways.say('Invoice already generated', 'A table can be shifted only before the invoice is generated.')
+      if (!seat || seat.soSync) return
+      if (lines === 0) return ways.say('Nothing to shift', 'This bill has no items yet. Use Change to pick another table.')
+      source = seat
+      ways.show(true)
+    },
+    end: () => void (source = undefined),
+
+    async to(tableId: number) {
+      const from = source!
+      const name = ways.floor().tables.find(({ id }) => id === tableId)?.table_name ?? ''
+      if (from.tableId === tableId) return ways.say('Same table', `${from.tableName} is already on ${name}. Pick another table.`)
+      await ways.load()
+      const rows = rowsOf(tableId)
+      if (!rows) return
+      const { multi_party } = ways.floor()
+      if (rows.isTaken && !multi_party)
+        return ways.say(
+          `${name} is occupied`,
+          'Pick a free table, or turn on "Allow multiple parties on one table" in Masters → Table to seat both orders on it.',
+        )
+      const row = partyAt(ways.floor(), rows, rows.isTaken ? rows.next : 1)
+      const to = { ...seatAt(row, null), waiterId: from.waiterId, waiterName: from.waiterName }
+      const text = html`The whole order (${itemsText(ways.desk().lines)}, with the KOTs already sent) moves to ${to.tableName}.<br>${from.tableName} becomes free.`
+      if ((await ways.choose({ title: `Shift ${from.tableName} → ${to.tableName}?`, text, yes: 'Shift', no: 'Cancel' })) !== 'yes') return
+      source = undefined
+      ways.sit(to)
+      const tellKitchen = ways.moved(from, to)
+      if (await ways.hold()) return tellKitchen()
+      ways.sit(from)
+      if (isMoving())
+        source = from // the new table was taken meanwhile, and the user is choosing another one
+      else ways.show(false)
+    },
+
+    /** Asks for another place, because another order has the table. True when the order has one at once. The lines stay on the bill. */
+    async findPlace() {
+      const { seat } = ways.desk()
+      if (!seat) return false
+      await ways.load()
+      const rows = rowsOf(seat.tableId)
+      const { multi_party } = ways.floor()
+      const next = rows && multi_party ? labelOf(ways.floor(), rows.table, rows.next) : undefined
+      const text = html`${seat.tableName} already has another order. Nothing was sent to the kitchen, and your items are still here.`
+      const answer = await ways.choose({
+        title: 'Table busy',
+        text,
+        yes: next ? `Seat them as ${next}` : 'Pick another table',
+        other: next && 'Another table',
+        no: 'Cancel',
+      })
+      if (answer === 'yes' && next) {
+        ways.sit({ ...seat, partyNo: rows!.next, tableName: next })
+        return true
+      }
+      if (answer) {
+        source = seat
+        ways.show(true)
+      }
+      return false
+    },
+  }
+}
