@@ -5,7 +5,7 @@ import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import type { Completed } from '../../toolkit/operations.ts'
 import type { Forwarded } from '../../toolkit/rules/operations.ts'
 import type { OldInvoiceDetails, PaymentAnswer, SalePayment, SaveAnswer, SavedBill } from '../operations.ts'
-import { hasOnlyCome, moneyOf, type PaymentKept } from './save-payment.ts'
+import { onlyCreditWasPaid, type PaymentKept, paymentText } from './save-payment.ts'
 
 /** What the record of a document keeps. */
 export interface TradeKept<Asked> extends PaymentKept, AnyKept<Asked> {}
@@ -60,7 +60,7 @@ export const completing =
     }
 
     const { payment, known, isPaid } = record.now.own
-    const isToBePaid = hasOnlyCome(known, old, Number(saved?.grand_tot_amt)) || (!payment && moneyOf(old) === known)
+    const isToBePaid = onlyCreditWasPaid(known, old, Number(saved?.grand_tot_amt)) || (!payment && paymentText(old) === known)
     if (isToBePaid && !isPaid && !isChanged) return { success: true, opens: { edit: invoiceId, pay: 1 } }
     if (payment && !isPaid) {
       const answer = await kind.pay(cloud, record, payment, isChanged)

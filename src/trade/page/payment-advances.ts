@@ -30,7 +30,7 @@ interface Around {
 
 /**
  * Lets the user type, in the payment pop-up, how much of the party's advances the document uses. Returns these amounts as `now`, and functions: `start` begins
- * with another document, `offer` shows the party's advances, and `cover` uses as much as is needed, if `automatic`.
+ * with another document, `offer` shows the party's advances, and `cover` uses as much as is needed where nobody types (`automatic`).
  */
 export function showAdvances({ boxes, automatic, needed, changed }: Around) {
   const section = the('#advanceAdjustSection')
