@@ -19,7 +19,7 @@ import { settledWords } from '../../trade/rules/settled-words.ts'
 import { billing, type InvoiceNumbers, type SaleToSave, type SavedInvoice } from '../operations.ts'
 import { saleMoney } from '../rules/sale-money.ts'
 import { leavesStock, quantities, type StockMove, stockPlan, stockReturned, takenOf } from '../rules/stock-plan.ts'
-import { contentOf, contentOfSaved, tellBill } from './made-bill.ts'
+import { contentOf, contentOfSaved, judgeBill } from './made-bill.ts'
 import { moveStock, returnStock } from './sold-stock.ts'
 
 /** What is noted on the disk while a sales bill is saved. */
@@ -79,7 +79,7 @@ async function saveSale(
   const onBlocks = old?.acc_id && soldAssets ? await cloud.must(billing.getOldBlocksalesAmountsForAccounting, invoiceId!) : []
   const sold = Object.fromEntries(onBlocks.map(({ block_id, old_blk_amt }) => [block_id, old_blk_amt]))
   const was = contentOfSaved(before)
-  await tellBill(record, was)
+  await judgeBill(record, was)
   const movesStock = bill.salesType === 0 || record.now.own.after || (before && !soldAssets)
   const stock = movesStock ? await planStock(cloud, record, { ...sale, bill }, before) : nothingMoves
   const fixed = forbidden || whyStays(old, bill.customerId)
