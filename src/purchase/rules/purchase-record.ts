@@ -89,7 +89,7 @@ export function purchaseRecord(now: BillState, { inclusive, untaxed }: Pricing, 
   }
 }
 
-/** Returns the record that is sent to make a delivery challan of a purchase's lines. */
+/** Returns the record that is sent to save a purchase's lines as a delivery challan. */
 export const purchaseChallan = ({ invoiceId, items }: Pick<PurchaseRecord, 'invoiceId' | 'items'>) => ({
   invoiceId: 1,
   dup_id: invoiceId,
