@@ -155,6 +155,7 @@ export interface BillToSave<Sent> {
   draft: string
 }
 
+/** What the page gets when it has asked to save a document. */
 export type SaveAnswer =
   | {
       success: true
@@ -318,6 +319,7 @@ export interface SalePayment {
   found?: Split | null
 }
 
+/** What the page gets when it has asked to book a payment. */
 export type PaymentAnswer =
   | {
       success: true

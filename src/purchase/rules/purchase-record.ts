@@ -22,6 +22,7 @@ export interface PurchaseLine {
   taxPercent: number
 }
 
+/** The record that is sent to save a purchase. */
 export interface PurchaseRecord {
   invoiceId: number | null
   customerId: number

@@ -90,6 +90,7 @@ interface Content<State> {
 
 interface Found {
   party?: Party | null
+  /** The catalogue has all the goods. */
   isWhole: boolean
 }
 

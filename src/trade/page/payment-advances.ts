@@ -11,6 +11,7 @@ export const advanceSection = html`<div class="pay-advance" id="advanceAdjustSec
 const box = (id: string, label: string, left: number) => html`<div><label for="${id}">${label} <span class="muted">of ₹ ${money(left)}</span></label>
   <input class="form-control amount" id="${id}" inputmode="decimal" autocomplete="off" placeholder="0" data-allow-blank></div>`
 
+/** How much advance a document uses. */
 export interface Advances {
   /** The sum. What a saved document has used stays until the user or the automatic selection changes it. */
   applied: number

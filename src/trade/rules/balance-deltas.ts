@@ -55,6 +55,7 @@ export function holdings<Document>(rows: readonly HeadRow<Document>[], document:
   return held
 }
 
+/** By how much a ledger head moves. `per_id`: its id. */
 export interface BalanceDelta {
   per_id: number
   name: string

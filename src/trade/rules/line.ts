@@ -162,6 +162,7 @@ export function withCorrectedProduct(line: BillingItem, product: Product, pricin
   return line.part !== 1 && (batch_id === null || batch_id === product.batch_id) ? { ...fresh, ecom_batch_id, free_qty, serial_num } : corrected
 }
 
+/** The cells of a line that the user can type into. `displayPrice`: the price after discount. */
 export type LineCell = 'qty' | 'free_qty' | 'prod_price' | 'mrp' | 'displayPrice' | 'discPercentage' | 'productDiscount'
 
 export interface LineEdit {
