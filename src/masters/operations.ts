@@ -24,6 +24,7 @@ export interface Party {
   tax_type: number
   /** 0 retailer, 1 distributor, 2 wholesaler: whose prices the party pays. */
   cus_pr_type: number
+  /** How promising the party is. */
   p_class?: string
   roll_no?: string
   class_id?: number
@@ -87,6 +88,7 @@ export interface Product {
   prod_cat: number
   /** 1 a service: no stock. */
   ledg_stat: number
+  /** Of a service, 1: an income; 0: an expense. */
   spec_stat?: number
   manufacture_stat?: number
   ecom_stat?: number
@@ -96,10 +98,12 @@ export interface Product {
   sales_uom_name: string
   loose_count: number
   batch_id: number | null
+  /** The cost price. */
   cp: number
   prod_price: number
   /** Includes GST. */
   mrp: number
+  /** The discounts in % for retailers, distributors and wholesalers, and their selling prices. */
   disc_ret: number
   disc_dis: number
   disc_wh: number
@@ -189,6 +193,7 @@ export interface PartyImportRow extends Omit<Party, 'id' | 'p_class' | 'roll_no'
   error_description: string
 }
 
+/** What the columns of a product workbook depend on. `activeTab`: the text on the open tab of the Product Master. */
 export interface ProductTemplate {
   hasGST: boolean
   orgType: number
@@ -217,6 +222,7 @@ export interface SchoolClass {
   class_name: string
   descr: string
 }
+/** A unit of measure. */
 export interface Uom {
   id: number
   uom_name: string

@@ -71,8 +71,10 @@ export interface JobSheet {
   mobile_no: string
   IMEI_no: string
   mobile_name: string
+  /** What is wrong with the device. */
   compliant: string
   amt: number
+  /** A note. */
   naration: string
 }
 export type JobSheetRow = Pick<JobSheet, 'job_date' | 'mobile_no' | 'amt'> & { id: number; cus_name: string }
@@ -103,6 +105,7 @@ export interface RouteToSave extends Placed {
   locations: (Placed & { id: number | null; loc_name: string })[]
 }
 
+/** A line of a sales order. */
 export interface OrderItem {
   prod_id: number
   qty: number
@@ -176,12 +179,14 @@ export interface OrderToBill {
   message?: string
 }
 
+/** A sales order as lists show it. */
 export interface OrderRow {
   id: number
   so_num: string
   so_date: Day
   cus_name: string
   grand_tot_amt: number
+  /** 0 open, 1 cancelled, 2 billed. */
   del_flag: number
   route_name: string | null
   loc_name: string | null

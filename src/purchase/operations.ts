@@ -100,6 +100,7 @@ export interface PurchaseReportRow {
   inv_num: string
   inv_date: Day
   cus_name: string
+  /** The amount before tax. */
   av_amt: number
   cgst_amt: number
   sgst_amt: number
@@ -109,6 +110,7 @@ export interface PurchaseReportRow {
   del_flag: number
 }
 
+/** A line of a saved order to a supplier. */
 export interface OrderedItem {
   prod_id: number
   prod_name: string | null

@@ -2,7 +2,7 @@
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, type Pricing, type UnitPrice, unitDiscount, withFigures } from '../../trade/rules/line.ts'
-import { asRead } from '../../trade/rules/trade-math.ts'
+import { convertPrice } from '../../trade/rules/trade-math.ts'
 
 /** The price on the customer's newest bill with this product. */
 export interface LastPrice {
@@ -51,7 +51,7 @@ export function atLastPrice(line: BillingItem, last: LastPrice | undefined, rate
   const usual = unitPriceOf(line)
   const plain = { ...line, customerPrice: { usual } }
   if (!last) return plain
-  const read = (price: number) => asRead(price, { inclusive: last.gst_price_mode === 1 }, pricing, rate)
+  const read = (price: number) => convertPrice(price, { inclusive: last.gst_price_mode === 1 }, pricing, rate)
   const prod_price = toPaise(read(last.price))
   if (!(prod_price > 0)) return plain
   const perUnit = Math.max(Number(read(last.disc_per_unit || 0).toFixed(4)), 0)

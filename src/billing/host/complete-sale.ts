@@ -1,6 +1,6 @@
 import { completing } from '../../trade/host/complete.ts'
 import { billing, type SaleToSave, type SavedInvoice } from '../operations.ts'
-import { contentOfSaved, tellBill } from './made-bill.ts'
+import { contentOfSaved, judgeBill } from './made-bill.ts'
 import type { SaleKept, SaleSaves } from './save-sale.ts'
 
 /** Returns the handler that finishes a sales bill whose save was cut off. */
@@ -11,5 +11,5 @@ export const completeSale = (saves: SaleSaves) =>
     read: (cloud, invoiceId) => cloud.must(billing.getInvoiceById, { invoiceId }),
     settled: billing.getOldInvoiceDetails,
     contentOf: contentOfSaved,
-    tell: tellBill,
+    judge: judgeBill,
   })

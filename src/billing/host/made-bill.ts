@@ -78,10 +78,10 @@ export const madeBill: Made<SaleToSave> = {
 }
 
 /**
- * Notes in the save's record whether an earlier try without an answer has changed the bill. `now`: the text that `contentOfSaved` returns for the saved bill.
- * If another PC has changed the bill since, nobody can tell, and its stock is listed for the user to check.
+ * Notes in the save's record whether an earlier try, which got no answer, has changed the bill. `now`: the text of `contentOfSaved` for the saved bill. If
+ * another PC has changed the bill since, nobody can tell, and its stock is listed for the user to check.
  */
-export async function tellBill(record: SaveRecord<SaleKept>, now: string) {
+export async function judgeBill(record: SaveRecord<SaleKept>, now: string) {
   const sent = record.last('bill')
   if (record.judge('bill', now) || sent?.fate !== 'sent') return
   record.judge('bill', sent.is!)

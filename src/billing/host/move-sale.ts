@@ -2,7 +2,7 @@
 import { newKey, type UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { type Accepted, both, refused } from '../../toolkit/rules/operations.ts'
-import { moneyOf } from '../../trade/host/save-payment.ts'
+import { paymentText } from '../../trade/host/save-payment.ts'
 import { type BillMove, billing } from '../operations.ts'
 import { contentOfSaved } from './made-bill.ts'
 import type { SaleKept } from './save-sale.ts'
@@ -13,7 +13,7 @@ export async function moveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, {
   const [bill, old] = await Promise.all([read(), cloud.must(billing.getOldInvoiceDetails, inv_id)])
   const [was, is] = [bill, bill && { ...bill, customer_id: new_cus_id }].map(contentOfSaved)
   record.judge('bill', was!)
-  record.change({ own: { found: was, known: record.now.own.known ?? moneyOf(old) } })
+  record.change({ own: { found: was, known: record.now.own.known ?? paymentText(old) } })
   if (was === is) return { success: true } // an earlier try has moved it, and got no answer
 
   const key = newKey(cloud.clock())

@@ -2,16 +2,19 @@
 import { ui } from '../../toolkit/page/ui.ts'
 import { type AtPortals, cancelsUntil, heldAtPortals } from '../rules/at-portals.ts'
 
+/** The document that is to be deleted. */
 interface Deleted {
+  /** What messages call it. */
   called: 'bill' | 'purchase'
   /** The document's page has a button that cancels its e-way bill. */
   cancels: boolean
+  /** Opens its page. */
   open: () => unknown
 }
 
 /**
- * Returns a sentence about what the tax portals go on holding when a document is deleted; empty when there is nothing. While its e-way bill can still be
- * cancelled, the user is first asked to do that. Undefined when the user then opens or keeps the document instead of deleting it.
+ * Returns a sentence about the e-way bill and e-invoice that the tax portals keep of a document to be deleted; empty when there is none. While the e-way bill
+ * can be cancelled there, the user is asked first: undefined when he then keeps or opens the document.
  */
 export async function leftAtPortals(held: AtPortals, { called, cancels, open }: Deleted) {
   const until = cancels && cancelsUntil(held, new Date())

@@ -5,13 +5,13 @@ import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { inMode, type OrderLine, taxedAgain } from '../rules/order-lines.ts'
+import { type OrderLine, withOrderTax, withProductTax } from '../rules/order-lines.ts'
 import type { SaleBill } from './sale.ts'
 
 /** Takes the GST off the lines of a sales order, or puts it back. Other lines keep what they have. */
 function applyMode(bill: SaleBill) {
   const lines: OrderLine[] = bill.now.lines
-  if (lines.some(line => line.__soGst)) bill.change({ lines: lines.map(line => inMode(line, bill.now.estimate, bill.pricing())) })
+  if (lines.some(line => line.__soGst)) bill.change({ lines: lines.map(line => withOrderTax(line, bill.now.estimate, bill.pricing())) })
 }
 
 /** Makes the bill an estimate, or an ordinary bill again. In an estimate, lines from a sales order lose their GST; in an ordinary bill, all lines have GST. */
@@ -20,7 +20,7 @@ export function setEstimate(bill: SaleBill, estimate: boolean) {
   applyMode(bill)
   if (estimate) return
   const products = new Map(bill.catalogue.products.map(product => [product.id, product]))
-  bill.change({ lines: bill.now.lines.map(line => taxedAgain(line, products.get(line.id), bill.pricing())) })
+  bill.change({ lines: bill.now.lines.map(line => withProductTax(line, products.get(line.id), bill.pricing())) })
 }
 
 /** Lets the user switch by Alt+Q between estimate and ordinary bill, and shows a badge on estimates. */

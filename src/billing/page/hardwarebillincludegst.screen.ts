@@ -1,3 +1,3 @@
-import { forward } from '../../trade/page/old-address.ts'
+import { redirectTo } from '../../trade/page/old-address.ts'
 
-forward('billing', 1)
+redirectTo('billing', 1)

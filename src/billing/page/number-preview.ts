@@ -2,7 +2,7 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { startYear } from '../../toolkit/rules/calendar.ts'
-import { askAgain } from '../../trade/page/number-box.ts'
+import { retryLater } from '../../trade/page/number-box.ts'
 import type { SaleBill } from './sale.ts'
 
 const isOrdinary = ({ salesType, estimate }: SaleBill['now']) => salesType === 0 && !estimate
@@ -24,7 +24,7 @@ export function previewNumber(bill: SaleBill) {
     hasPartySeries = b2cSeriesOn === 1
     return (hasPartySeries && invoiceNumber) || usual
   }
-  const again = askAgain(() => bill.now.savedId === null && show())
+  const again = retryLater(() => bill.now.savedId === null && show())
   const show = latest(next, number => {
     if (!number) return isOff && again()
     isOff = false

@@ -9,7 +9,7 @@ import type { Side } from '../../trade/page/side.ts'
 import { blockAmounts } from '../../trade/rules/balance-deltas.ts'
 import { hasFree } from '../../trade/rules/bill-state.ts'
 import type { SaleToSave, SavedInvoice } from '../operations.ts'
-import { inOrderMode, salePricing } from '../rules/pricing.ts'
+import { priceModeOfOrder, salePricing } from '../rules/pricing.ts'
 import { newSale, noContact, notRegistered, type SaleState, salesInvoice, shipTo } from '../rules/sales-invoice.ts'
 import { saleFromSaved } from '../rules/saved-sale.ts'
 import { previewNumber } from './number-preview.ts'
@@ -83,7 +83,7 @@ export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   read: readSaved,
   fromSaved(saved, { catalogue, facts, now }) {
     const sale = saleFromSaved(saved, catalogue, !facts.taxed)
-    return { ...sale, ...(sale.byTouch && inOrderMode(now, sale.inclusive)) } // the counter by touch may have another price mode than this page
+    return { ...sale, ...(sale.byTouch && priceModeOfOrder(now, sale.inclusive)) } // the counter by touch may have another price mode than this page
   },
 
   payments: salePayments,

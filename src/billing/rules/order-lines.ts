@@ -9,14 +9,15 @@ const figures = ['amount', 'cgstAmount', 'sgstAmount', 'totalAmount'] as const
 export type OrderSnapshot = Pick<BillingItem, 'cgst' | 'sgst' | (typeof promised)[number] | (typeof figures)[number]>
 
 export interface OrderLine extends BillingItem {
+  /** Only lines from a sales order have it. */
   __soGst?: OrderSnapshot
 }
 
 /**
- * Returns a line from a sales order without GST for an estimate, and with the order's GST rates for an ordinary bill. It then also has the order's exact
- * amounts, unless quantity, price or discount has changed. Lines that aren't from a sales order stay as they are.
+ * Returns a line from a sales order with the order's GST rates, or without GST for an estimate. An ordinary bill also gets the order's exact amounts, unless
+ * quantity, price or discount has changed. Lines that aren't from a sales order stay as they are.
  */
-export function inMode(line: OrderLine, estimate: boolean, pricing: Pricing): OrderLine {
+export function withOrderTax(line: OrderLine, estimate: boolean, pricing: Pricing): OrderLine {
   const before = line.__soGst
   if (!before) return line
   if (estimate) return withFigures({ ...line, cgst: 0, sgst: 0 }, pricing)
@@ -26,10 +27,10 @@ export function inMode(line: OrderLine, estimate: boolean, pricing: Pricing): Or
 }
 
 /**
- * Gives a line the GST rates of its product, when an estimate becomes an ordinary bill. Lines that have a GST rate, and lines from a sales order, stay as they
- * are.
+ * Returns a line with the GST rates of its product, when an estimate becomes an ordinary bill. Lines that have a GST rate, and lines from a sales order, stay
+ * as they are.
  */
-export function taxedAgain(line: OrderLine, product: Pick<Product, 'cgst' | 'sgst'> | undefined, pricing: Pricing): OrderLine {
+export function withProductTax(line: OrderLine, product: Pick<Product, 'cgst' | 'sgst'> | undefined, pricing: Pricing): OrderLine {
   if (line.__soGst || pricing.taxFree || !product || line.cgst || line.sgst) return line
   return withFigures({ ...line, cgst: product.cgst || 0, sgst: product.sgst || 0 }, pricing)
 }

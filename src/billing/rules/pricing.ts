@@ -24,10 +24,10 @@ export function salePricing(
 }
 
 /**
- * Returns the bill's new `inclusive` and `orderPrices` when it takes over the lines of an order. `inclusive`: the order's prices include GST. Lines that are
+ * Returns the bill's new `inclusive` and `orderPrices` when it takes over the lines of an order. `isInclusive`: the order's prices include GST. Lines that are
  * added later are still priced as the bill priced them before.
  */
-export const inOrderMode = ({ inclusive: added, orderPrices }: Pick<BillState, 'inclusive' | 'orderPrices'>, inclusive: boolean) => ({
-  inclusive,
-  orderPrices: { inclusive, added: orderPrices?.added ?? added },
+export const priceModeOfOrder = (bill: Pick<BillState, 'inclusive' | 'orderPrices'>, isInclusive: boolean) => ({
+  inclusive: isInclusive,
+  orderPrices: { inclusive: isInclusive, added: bill.orderPrices?.added ?? bill.inclusive },
 })

@@ -107,6 +107,7 @@ export interface InvoiceLine {
   area_extra?: number
 }
 
+/** The record that is sent to save a sales bill. */
 export interface SalesInvoice extends Transport {
   /** Null for a new bill: `invNum` is then only the expected number. */
   invoiceId: number | null
@@ -196,6 +197,7 @@ export const newSale: SaleState = {
   savedTable: null,
 }
 
+/** All that is saved and printed of a sales bill, but for its figures. */
 export interface BillContent extends SaleState {
   savedId: number | null
   party: Party
@@ -219,16 +221,16 @@ export interface Billed {
 const orNull = (text: string) => text.trim() || null
 
 /**
- * Returns the buyer's name, phone and address from a walk-in bill, as saved and printed; null for each that wasn't typed. All three are null on bills to other
- * customers.
+ * Returns the name, phone and address that were typed on a walk-in bill, as saved and printed; null for each that wasn't typed, and all three null on bills to
+ * other customers.
  */
-export function namedOn({ party, contact }: BillContent) {
+export function walkinBuyer({ party, contact }: BillContent) {
   const { name, phone, address } = isWalkIn(party) ? contact : noContact
   return { name: orNull(name), phone: orNull(phone), address: orNull(address) }
 }
 
 /** Returns the figures below a bill's lines as they are saved and printed: discount with its reason, note, subtotal, CGST and SGST. */
-export const figuresOf = (bill: Pick<BillContent, 'discountReason' | 'note'>, totals: BillTotals) => ({
+export const savedFigures = (bill: Pick<BillContent, 'discountReason' | 'note'>, totals: BillTotals) => ({
   discount: toPaise(totals.discount),
   discountReason: bill.discountReason,
   spec_note: bill.note,
@@ -246,7 +248,7 @@ function receiver({ party, transport }: Pick<BillContent, 'party' | 'transport'>
 /** Returns the record that is sent to save the bill. */
 export function salesInvoice(bill: BillContent, { taxed, userId, customerType, totals }: Billed): SalesInvoice {
   const { party } = bill
-  const named = namedOn(bill)
+  const named = walkinBuyer(bill)
   const gst_price_mode = bill.inclusive ? 1 : 0
   return {
     ...bill.transport,
@@ -261,7 +263,7 @@ export function salesInvoice(bill: BillContent, { taxed, userId, customerType, t
     walkinPhone: named.phone,
     walkinAddr: named.address,
     totals: {
-      ...figuresOf(bill, totals),
+      ...savedFigures(bill, totals),
       grandTotal: totals.rounded,
     },
     items: bill.lines.map(line => ({

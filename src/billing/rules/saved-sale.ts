@@ -4,7 +4,7 @@ import type { BillingItem } from '../../trade/rules/line.ts'
 import { billFromSaved, wasTaxed } from '../../trade/rules/saved-bill.ts'
 import type { SavedInvoice } from '../operations.ts'
 import { newSale, noTransport, type Registered, type Transport } from './sales-invoice.ts'
-import { quantities } from './stock-plan.ts'
+import { quantitiesByProduct } from './stock-plan.ts'
 
 /** Marks the lines so that their prices stay, wherever the guests of a copy sit, if the server doesn't say what the table's area has added to each price. */
 function withArea<Bill extends { lines: BillingItem[] }>(bill: Bill, { dine_info, items }: SavedInvoice): Bill {
@@ -19,7 +19,7 @@ function withArea<Bill extends { lines: BillingItem[] }>(bill: Bill, { dine_info
 export const saleFromSaved = (saved: SavedInvoice, catalogue?: Catalogue, untaxed = false) => ({
   ...newSale,
   ...withArea(billFromSaved(saved, catalogue, untaxed && !wasTaxed(saved)), saved),
-  held: quantities(saved.salesType === 1 ? [] : saved.items), // assets lie in no stock
+  held: quantitiesByProduct(saved.salesType === 1 ? [] : saved.items), // assets lie in no stock
   estimate: saved.est_stat === 1,
   contact: { name: saved.walkin_name ?? '', phone: saved.walkin_phone ?? '', address: saved.walkin_addr ?? '' },
   transport: savedTransport(saved),

@@ -10,6 +10,7 @@ export interface StockLine {
   free_qty?: number | null
 }
 
+/** What a bill takes of a product from one batch. */
 export interface BatchTaken {
   /** Null: from the oldest batches with stock. */
   batch_id: number | null
@@ -25,7 +26,7 @@ export interface StockMove {
 }
 
 /** Returns, by product id, the sum of the lines' quantities and free quantities. */
-export function quantities(lines: readonly StockLine[]) {
+export function quantitiesByProduct(lines: readonly StockLine[]) {
   const sums = new Map<number, number>()
   for (const { prod_id, qty, free_qty } of lines) sums.set(prod_id, round((sums.get(prod_id) ?? 0) + qty + (free_qty || 0)))
   return sums
@@ -35,7 +36,7 @@ export function quantities(lines: readonly StockLine[]) {
 const round = (qty: number) => Number(qty.toFixed(4))
 
 /** Returns what the lines take of a product: a row with batch and quantity for each line that has it. A single row with 0 when none has. */
-export function takenOf(lines: readonly StockLine[], prod_id: number): BatchTaken[] {
+export function takenByBatch(lines: readonly StockLine[], prod_id: number): BatchTaken[] {
   const taken = lines.flatMap(line => (line.prod_id === prod_id ? { batch_id: line.batch_id || null, qty: round(line.qty + (line.free_qty || 0)) } : []))
   return taken.length > 0 ? taken : [{ batch_id: null, qty: 0 }]
 }
@@ -53,7 +54,7 @@ export interface Holding {
 }
 
 /** Returns, by product id, what a bill has taken from the stock so far. */
-export const takenSoFar = ({ saved, skipped, booked }: Holding): ReadonlyMap<number, number> => booked ?? quantities(skipped ? [] : saved)
+export const takenSoFar = ({ saved, skipped, booked }: Holding): ReadonlyMap<number, number> => booked ?? quantitiesByProduct(skipped ? [] : saved)
 
 /**
  * Returns what must be taken from the stock or given back, so that it matches the bill's `lines`: a row for each product. Products that stay as they are have
@@ -62,10 +63,10 @@ export const takenSoFar = ({ saved, skipped, booked }: Holding): ReadonlyMap<num
 export function stockPlan(lines: readonly StockLine[], holding: Holding): StockMove[] {
   const { saved, booked, onOtherDay } = holding
   const held = takenSoFar(holding)
-  const wanted = quantities(lines)
+  const wanted = quantitiesByProduct(lines)
   return [...new Set([...held.keys(), ...wanted.keys()])].flatMap(prod_id => {
-    const move = { prod_id, qty: round((wanted.get(prod_id) ?? 0) - (held.get(prod_id) ?? 0)), lines: takenOf(lines, prod_id) }
-    const isMoved = move.qty !== 0 || booked !== undefined || onOtherDay || JSON.stringify(move.lines) !== JSON.stringify(takenOf(saved, prod_id))
+    const move = { prod_id, qty: round((wanted.get(prod_id) ?? 0) - (held.get(prod_id) ?? 0)), lines: takenByBatch(lines, prod_id) }
+    const isMoved = move.qty !== 0 || booked !== undefined || onOtherDay || JSON.stringify(move.lines) !== JSON.stringify(takenByBatch(saved, prod_id))
     return isMoved ? move : []
   })
 }

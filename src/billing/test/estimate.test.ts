@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
-import { inMode, type OrderLine } from '../rules/order-lines.ts'
+import { type OrderLine, withOrderTax } from '../rules/order-lines.ts'
 import { openTill } from './till.ts'
 
 test('an estimate has its own number, and no GST on new lines; it opens again as an estimate', async () => {
@@ -37,8 +37,8 @@ test('a line of an order gets its promised amounts back after an estimate', () =
   const made = newLine(product, 3, null, pricing)
   const promised = { ...made, amount: 299.95, cgstAmount: 26.99 } // a paisa off, so that the order's own amount is known
   const line: OrderLine = { ...promised, __soGst: promised }
-  const estimate = inMode(line, true, pricing)
+  const estimate = withOrderTax(line, true, pricing)
   expect(estimate).toMatchObject({ cgst: 0, amount: 299.97, cgstAmount: 0 })
-  expect(inMode(estimate, false, pricing)).toMatchObject({ cgst: 9, amount: 299.95, cgstAmount: 26.99 })
-  expect(inMode(withFigures({ ...estimate, qty: 2 }, pricing), false, pricing)).toMatchObject({ cgst: 9, amount: 199.98, cgstAmount: 18 })
+  expect(withOrderTax(estimate, false, pricing)).toMatchObject({ cgst: 9, amount: 299.95, cgstAmount: 26.99 })
+  expect(withOrderTax(withFigures({ ...estimate, qty: 2 }, pricing), false, pricing)).toMatchObject({ cgst: 9, amount: 199.98, cgstAmount: 18 })
 })

@@ -6,10 +6,10 @@ import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { answerOf, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
-import { payAnew, settledSoFar } from '../../trade/host/save-payment.ts'
+import { completeEarlierPayment, settledSoFar } from '../../trade/host/save-payment.ts'
 import { settling } from '../../trade/host/settling.ts'
 import type { SaveAnswer } from '../../trade/operations.ts'
-import { changeOf } from '../../trade/rules/balance-deltas.ts'
+import { changesById } from '../../trade/rules/balance-deltas.ts'
 import { whyStays } from '../../trade/rules/money-split.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
 import { fees } from '../operations.ts'
@@ -46,7 +46,12 @@ async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked:
     party: asked.party,
     number: invoiceId ? bill.invNum : '',
     amount: bill.totals.grandTotal,
-    own: { asked: { ...asked, bill }, found: was, ...(await payAnew(cloud, record, feeMoney, old)), paidAs: record.now.own.paidAs ?? before?.salesType },
+    own: {
+      asked: { ...asked, bill },
+      found: was,
+      ...(await completeEarlierPayment(cloud, record, feeMoney, old)),
+      paidAs: record.now.own.paidAs ?? before?.salesType,
+    },
   })
   try {
     const { invoiceId: id, invNum_pass: number } = await writeSteps(cloud, record, async write => {
@@ -55,7 +60,7 @@ async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked:
         needs: 'data',
         was,
         is: contentOf(bill),
-        ...(old?.acc_id && { says: changeOf('block', sold, bill.blocks ?? {}) }),
+        ...(old?.acc_id && { says: changesById('block', sold, bill.blocks ?? {}) }),
       })
       return data as { invoiceId: number; invNum_pass: string }
     })

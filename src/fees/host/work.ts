@@ -25,7 +25,7 @@ export const feesWork = (unfinished: Unfinished, host: Pick<Host, 'cloud' | 'des
       read: (cloud, invoiceId) => cloud.must(fees.getInvoiceById_edu, { invoiceId }),
       settled: fees.getOldInvoiceDetails_edu,
       contentOf: contentOfSaved,
-      tell: (record, now) => record.judge('bill', now),
+      judge: (record, now) => record.judge('bill', now),
     }),
   })
   const receipt = {

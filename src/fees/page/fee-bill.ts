@@ -8,7 +8,7 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { columnsOf } from '../../trade/page/line-columns.ts'
-import { askAgain } from '../../trade/page/number-box.ts'
+import { retryLater } from '../../trade/page/number-box.ts'
 import type { Side } from '../../trade/page/side.ts'
 import { withHeader } from '../../trade/rules/money-split.ts'
 import { feeMoney } from '../rules/fee-money.ts'
@@ -16,7 +16,7 @@ import { readFeeBill } from './read-fee-bill.ts'
 
 /** Shows the number that the bill will probably get. The server gives the real one when the bill is saved. */
 function previewNumber(bill: SaleBill) {
-  const again = askAgain(() => bill.now.savedId === null && show())
+  const again = retryLater(() => bill.now.savedId === null && show())
   const show = latest(
     () => ask(bill.now.salesType === 1 ? 'getlastinvoicenumberblock' : 'getlastinvoicenumber_edu'),
     number => (number ? bill.now.savedId === null && bill.change({ number }) : again()),

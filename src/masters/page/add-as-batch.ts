@@ -34,8 +34,8 @@ interface Ways {
 }
 
 /**
- * Checks whether a product's name is taken. If the company allows several batches, the user may save the entry as a new batch of the saved product. Returns
- * false when the save may go on; otherwise what is wrong, or true when the user knows already.
+ * Checks whether a product's name is taken. If so, the user may save the entry as a new batch of the saved product, where the company allows several. Returns
+ * false when the save may go on, the fault to show, or true when the save ends without one.
  */
 export async function takenName({ id, prod_name }: Pick<Product, 'id' | 'prod_name'>, ways: Ways): Promise<Fault | boolean> {
   const { severalBatches, products, existing: known, asBatch } = ways

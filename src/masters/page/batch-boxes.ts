@@ -17,8 +17,8 @@ const typed = { ...amount, help: 'Enter the final selling price — the discount
 const off = { ...amount, help: 'Enter the discount % off MRP — the selling price is worked out automatically.' }
 
 /**
- * Returns the fields of a batch, with a discount and a selling price for each customer type. The settings decide which of the two the user types. `discount`
- * and `price` end their labels, as in "Retailer Discount %".
+ * Returns the fields of a batch, with a discount and a selling price for each customer type, of which the settings let the user type one. `discount` and
+ * `price` end their labels, as in "Retailer Discount %".
  */
 export const batchFields = (discount = 'Discount %', price = 'Selling Price (₹)'): Field<BatchBoxes>[] => [
   { name: 'cp', id: 'cost_price', label: 'Cost price', ...amount },

@@ -19,6 +19,7 @@ export interface LabelPrintResult {
   success: boolean
   cancelled?: boolean
   canceled?: boolean
+  /** The labels are in the queue of the printer, and may still be printed. */
   queued?: boolean
   error?: string
 }

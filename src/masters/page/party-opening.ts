@@ -15,8 +15,8 @@ const shownAmount = ({ name, amount, short }: ReturnType<typeof openingAmounts>[
 const between = (parts: readonly Markup[], separator: Markup) => parts.map((part, place) => html`${place > 0 && separator}${part}`)
 
 /**
- * Returns the part of a party's form for the opening balance: `show` shows the saved balances of a party, and `typed` returns a newly typed one, to be saved
- * with him. `side`: whether a new balance is for sales or purchases; `prefix`: the start of all ids; `pupil`: the texts say "student".
+ * Returns the part of a party's form for the opening balance: `show` shows the saved balances of a party, and `typed` returns a new one, to be saved with the
+ * party. `side`: that of a new balance; `prefix`: the start of all ids; `pupil`: the texts say "student".
  */
 export function partyOpening(prefix: string, side: PartySide, pupil = false) {
   const { label, who, other } = openingSides[side]

@@ -62,7 +62,7 @@ export type PartyPopup = ReturnType<typeof partyPopup>
 
 /**
  * Builds the pop-up for parties. `create` opens it for a new party, `edit` for the saved one with this id. Once it has closed, both return the saved `party`
- * and all `parties`; undefined when nothing was saved. With `own` the page saves the party itself, and both return undefined.
+ * and all `parties`; undefined when nothing was saved, or the page itself has saved the party (`own`).
  */
 export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => ask('getPartyList', cus_cat), ids = usualIds, words, own }: PartyPopupOptions) {
   const isStudent = cus_cat === student

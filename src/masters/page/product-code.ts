@@ -18,8 +18,8 @@ let kept: Promise<boolean> | undefined
 const areKept = () => (kept ??= ask('suggestProdCode', { prod_name: '' }).then(({ enabled }) => enabled))
 
 /**
- * Makes a form's box `prod_code` propose a code from the product's name, and warn when a typed code is taken. Returns `begin`, to be called once the box is on
- * the page, `startNew` and `show`, to be called for a new and a saved batch, and `toSave`, which returns the code to save. `name` returns the typed name.
+ * Makes a form's box `prod_code` propose a code from the product's `name`, and warn when a typed code is taken. Returns `begin`, to be called once the box is
+ * on the page, `startNew` and `show`, for a new and a saved batch, and `toSave`, which returns the code to save.
  */
 export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, name: () => string) {
   const box = () => form.box('prod_code') as HTMLInputElement

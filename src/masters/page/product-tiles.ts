@@ -30,9 +30,9 @@ export const categoriesOf = (products: readonly Pick<Product, 'category'>[]) => 
 
 /**
  * Makes the strip `categoryStrip` work, in which the user picks a category. Returns `show`, which draws "All Items", further choices such as favourites, and
- * the categories, and `chosen`, the category picked now. The callback gets each picked category, and `allItems` when the picked one has disappeared.
+ * the categories; and `chosen`, the category picked now. `changed` runs after each pick, and when the picked category has disappeared.
  */
-export function showCategories(strip: HTMLElement, chosen: (category: string) => void) {
+export function showCategories(strip: HTMLElement, changed: () => unknown) {
   const row = the('div', strip)
   let now = allItems
   let drawn = ''
@@ -40,7 +40,7 @@ export function showCategories(strip: HTMLElement, chosen: (category: string) =>
     now = category
     for (const tile of row.children) tile.setAttribute('aria-pressed', String((tile as HTMLElement).dataset.category === now))
     row.querySelector('[aria-pressed=true]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-    chosen(now)
+    changed()
   }
   const showEdges = () => {
     for (const edge of strip.querySelectorAll<HTMLElement>('.edge')) edge.hidden = row.scrollWidth <= row.clientWidth
@@ -76,7 +76,7 @@ export function showCategories(strip: HTMLElement, chosen: (category: string) =>
         row.innerHTML = drawn = markup.text
         requestAnimationFrame(showEdges) // after the layout, when the widths are known
       }
-      if (isGone) chosen(now)
+      if (isGone) changed()
     },
   }
 }

@@ -9,8 +9,8 @@ import type { ProductBoxes } from '../rules/product-record.ts'
 import { readLimit, saveLimit } from './low-stock-limit.ts'
 
 /**
- * Returns the part of a product's form for its stock: `begin` starts with a new product, `read` fills the boxes for a saved one, and `save` saves the limit. `isOpen` returns true while
- * the form shows the product with this id; answers for another one are dropped.
+ * Returns the part of a product's form for its opening quantity and low stock limit: `begin` starts with a new product, `read` fills the boxes for a saved one,
+ * and `save` saves the limit. `isOpen` returns true while the form shows the product with this id; answers for another one are dropped.
  */
 export function stockPart(
   form: Pick<RecordForm<ProductBoxes>, 'box'>,

@@ -14,7 +14,10 @@ function nearestRate(rates: readonly Option<number>[], wanted: number) {
   return nearest && off(nearest) <= 0.5 ? nearest : undefined
 }
 
-/** Returns the lists of units and taxes, empty until `read` has asked the server. `offer` fills them anew for another product, and `rate` returns the chosen rate. */
+/**
+ * Returns the lists from which a product's units and tax are chosen, empty until `read` has asked the server. `offer` fills them for the product in the form,
+ * and `rate` returns the chosen GST rate.
+ */
 export function unitAndTaxLists(form: Pick<RecordForm<ProductBoxes>, 'box' | 'setOptions'>, { gst, usualUnit }: Pick<ProductFacts, 'gst' | 'usualUnit'>) {
   let units: Option<number>[] = []
   let taxes: Option<number>[] = []

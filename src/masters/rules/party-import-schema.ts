@@ -164,7 +164,7 @@ function uses(parties: readonly Party[], read: (party: Party) => unknown, called
 
 /**
  * Returns a line for each filled row of a workbook: the party to save, and its `faults`. `parties`: the saved parties, whose phone, e-mail and GSTIN no row may
- * repeat. `pupils`: the rows are students, who may share a phone number.
+ * repeat. `isEdu`: there is no column for price types. `pupils`: the rows are students, who may share a phone number.
  */
 export function partyLines(
   records: readonly SheetRecord<Column>[],

@@ -182,9 +182,8 @@ export const productFile = ({ gst, education }: ProductFacts, kind?: 'Sales' | '
 })
 
 /**
- * Returns in `text` which unit each price is for, when a product is bought in one unit and sold in a smaller one; otherwise the text is empty. `isOdd` is true
- * when the entries look wrong, for example a piece sells for as much as a whole box costs. `unit`, `piece`: the names of the two units, such as "Box" and
- * "Pcs".
+ * Returns in `text` which unit each price is for, when a product is bought in one unit and sold in a smaller one; otherwise it is empty. `isOdd`: the entries
+ * look wrong, as when a piece sells for as much as a whole box costs. `unit`, `piece`: the names of both units.
  */
 export function looseNote(
   { cp, prod_price, mrp, loose_count }: Pick<Product, 'cp' | 'prod_price' | 'mrp' | 'loose_count'>,

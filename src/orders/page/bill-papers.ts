@@ -16,14 +16,14 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { addBillAction, makeMain } from '../../trade/page/bill-actions.ts'
 import { withNamedAssets } from '../../trade/page/named-assets.ts'
 import { openers, openSaved } from '../../trade/page/open-saved.ts'
-import { allThere, NotYet, needSavable } from '../../trade/page/save-bill.ts'
+import { NotYet, needSavable, waitForLines } from '../../trade/page/save-bill.ts'
 import { challanOf, proformaOf } from '../rules/from-bill.ts'
 import { isChallanInclusive, isProformaInclusive, type Made, paperAsBill, printedAs } from '../rules/saved-paper.ts'
 import { loadOrder, toBeBilled } from './load-order.ts'
 
 /** True when the bill is complete enough for a challan or proforma, else the user has read what is missing. */
 async function isReady(bill: SaleBill, name: string) {
-  await allThere(bill as never)
+  await waitForLines(bill as never)
   try {
     if (!bill.now.party || bill.now.lines.length === 0)
       throw new NotYet('Incomplete', `Select a ${bill.side.words.party.toLowerCase()} and add at least one item to generate a ${name}.`)

@@ -1,7 +1,7 @@
 // Fills a bill with a sales order, at the promised prices. The order is closed when the bill is saved.
 import type { SaleBill } from '../../billing/page/sale.ts'
-import { inMode } from '../../billing/rules/order-lines.ts'
-import { inOrderMode } from '../../billing/rules/pricing.ts'
+import { withOrderTax } from '../../billing/rules/order-lines.ts'
+import { priceModeOfOrder } from '../../billing/rules/pricing.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -42,14 +42,14 @@ export async function loadOrder(bill: SaleBill, id: number, { says = true } = {}
       const known = new Set(products.map(({ id }) => id))
       return { party: customers.find(({ id }) => id === order.cus_id), isWhole: items.every(({ prod_id }) => known.has(prod_id)) }
     },
-    terms: order.gst_price_mode == null ? {} : inOrderMode(bill.now, order.gst_price_mode === 1),
+    terms: order.gst_price_mode == null ? {} : priceModeOfOrder(bill.now, order.gst_price_mode === 1),
     content() {
       const { estimate, inclusive, note, discountReason, overallDiscount, origins } = bill.now
       const pricing = { ...bill.pricing(), taxFree: inclusive && !bill.facts.taxed }
       const { lines, lost, held } = billLines({ items }, bill.catalogue.products, pricing)
       const overall = overallOf(order.discount_amt, items)
       return {
-        lines: lines.map(line => inMode(line, estimate, pricing)),
+        lines: lines.map(line => withOrderTax(line, estimate, pricing)),
         lost,
         changes: {
           held,

@@ -40,8 +40,11 @@ async function payloadOf(saved: SavedPaper, id: number, inclusive: boolean, fees
 interface Printed<Saved> {
   docType: 'DC' | 'PROFORMA'
   read: (id: number) => Promise<Saved | null>
+  /** True when the prices of the document include GST. `usual`: whether the company's prices do. */
   inclusive: (saved: Saved, usual: boolean) => boolean
+  /** The message when there is no such document any more. */
   gone: string
+  /** The message when the document can't be read. */
   failed: string
   /** Set for a school's proformas. */
   fees?: true

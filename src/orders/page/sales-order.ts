@@ -1,6 +1,6 @@
 // The profile of sales orders: what they answer differently from the other documents of a trade page.
 import { sale } from '../../billing/page/sale.ts'
-import { inOrderMode, salePricing } from '../../billing/rules/pricing.ts'
+import { priceModeOfOrder, salePricing } from '../../billing/rules/pricing.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
 import { isService } from '../../masters/rules/product.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
@@ -105,6 +105,6 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   },
   fromSaved(saved, { catalogue, facts, now }) {
     const order = orderFromSaved(saved.order, saved, catalogue, !facts.taxed)
-    return { ...order, ...inOrderMode(now, order.inclusive) }
+    return { ...order, ...priceModeOfOrder(now, order.inclusive) }
   },
 }

@@ -40,8 +40,8 @@ export function challanLine(product: Product, qty: number, pricing: Pricing): Ch
 export const challanFigures = (line: ChallanLine) => lineFigures({ ...line, productDiscount: 0 }, false)
 
 /**
- * Returns a saved line for the old challan page, where prices have no GST and no discount: a price that has either is worked out anew from the line's amount.
- * `inclusive`: the saved price includes GST. Without a `product`, name and GST rates are the saved ones.
+ * Returns a saved line for the old challan page, where prices have no GST and no discount. A saved price that has either is replaced by one worked out from the
+ * line's amount. `inclusive`: the saved price includes GST. Without a `product`, name and GST rates are the saved ones.
  */
 export function savedChallanLine(saved: Pick<SavedLine, 'prod_id' | 'qty' | 'price'> & Partial<SavedLine>, inclusive: boolean, product?: Product): ChallanLine {
   const half = (saved.tax_percent ?? 0) / 2

@@ -3,7 +3,7 @@ import type { Product } from '../../masters/operations.ts'
 import { toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
 import { inArea } from '../../trade/rules/area-price.ts'
 import { type BillingItem, editLine, newLine, type Pricing } from '../../trade/rules/line.ts'
-import { asRead, inclusiveFigure, lineRate } from '../../trade/rules/trade-math.ts'
+import { convertPrice, inclusiveFigure, lineRate } from '../../trade/rules/trade-math.ts'
 import type { GuestItem } from '../operations.ts'
 
 /**
@@ -40,7 +40,7 @@ export function withGuests(
     else if (product) {
       let line = newLine(product, more, null, pricing)
       if (price) {
-        const read = toPaise(asRead(price, said, pricing, lineRate(product)))
+        const read = toPaise(convertPrice(price, said, pricing, lineRate(product)))
         line = editLine(line, pricing.mrpPricing ? 'mrp' : 'prod_price', read, pricing).line
         line = { ...editLine(line, 'discPercentage', disc_percentage, pricing).line, isPromised: true }
       }

@@ -1,6 +1,6 @@
 // Makes the print data of a sales bill, from the bill on the screen or from a saved one. It is printed, mailed and shared from the same.
 
-import { type BillContent, type Billed, figuresOf, namedOn, type Seat } from '../../billing/rules/sales-invoice.ts'
+import { type BillContent, type Billed, type Seat, savedFigures, walkinBuyer } from '../../billing/rules/sales-invoice.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, soldBy } from '../../trade/rules/line.ts'
 import { type BillTotals, totalInWords } from '../../trade/rules/trade-math.ts'
@@ -41,7 +41,7 @@ export const commonPayload = (
   created_usr: userId,
   items: bill.lines.map(line => printedLine(line, totals.tax > 0)),
   totals: {
-    ...figuresOf(bill, totals),
+    ...savedFigures(bill, totals),
     grandTotal: toPaise(totals.grandTotal),
     roundedGrandTotal: totals.rounded,
     roundingDifference: toPaise(totals.roundOff),
@@ -73,7 +73,7 @@ export const dineInfo = ({ tableName, waiterName }: Pick<Seat, 'tableName' | 'wa
 export function printPayload(bill: BillContent, { userId, customerType, totals }: Omit<Billed, 'taxed'>, { terms, pending, soldUnits }: Printing): InvoiceData {
   const { transport, registered } = bill
   const copy = commonPayload(bill, userId, totals)
-  const named = namedOn(bill)
+  const named = walkinBuyer(bill)
   return {
     ...copy,
     walkin_name: named.name,

@@ -12,5 +12,5 @@ export const completePurchase = (saves: PurchaseSaves) =>
     read: readPurchase,
     settled: purchase.getOldpurchaseInvoiceDetails,
     contentOf: (saved, { now }) => contentOfSaved(saved, now.own.asked?.bill.autoInvNum),
-    tell: (record, now) => record.judge('bill', now),
+    judge: (record, now) => record.judge('bill', now),
   })

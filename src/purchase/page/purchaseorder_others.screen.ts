@@ -1,3 +1,3 @@
-import { forward } from '../../trade/page/old-address.ts'
+import { redirectTo } from '../../trade/page/old-address.ts'
 
-forward('purchaseorder', 0)
+redirectTo('purchaseorder', 0)

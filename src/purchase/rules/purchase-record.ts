@@ -22,6 +22,7 @@ export interface PurchaseLine {
   taxPercent: number
 }
 
+/** The record that is sent to save a purchase. */
 export interface PurchaseRecord {
   invoiceId: number | null
   customerId: number
@@ -89,7 +90,7 @@ export function purchaseRecord(now: BillState, { inclusive, untaxed }: Pricing, 
   }
 }
 
-/** Returns the record that is sent to make a delivery challan of a purchase's lines. */
+/** Returns the record that is sent to save a purchase's lines as a delivery challan. */
 export const purchaseChallan = ({ invoiceId, items }: Pick<PurchaseRecord, 'invoiceId' | 'items'>) => ({
   invoiceId: 1,
   dup_id: invoiceId,

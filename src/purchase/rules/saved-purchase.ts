@@ -9,8 +9,8 @@ import { rateGroup } from '../../trade/rules/trade-math.ts'
 import type { CopiedPurchase, OpenedPurchase, PurchaseReportRow, SavedPurchase } from '../operations.ts'
 
 /**
- * Returns a saved purchase with all its fields; null when there is none. `opened`: the purchase as the server sends it. If that lacks fields, `copy` is called
- * to read the purchase as it is printed, and they are taken from there.
+ * Returns a saved purchase with all its fields; null when there is none. `opened`: the purchase as the server sends it. Fields that it lacks are taken from the
+ * printed copy, which `copy` reads.
  */
 export async function wholePurchase(id: number, opened: OpenedPurchase | null, copy: () => Promise<CopiedPurchase | null>): Promise<SavedPurchase | null> {
   const isWhole = opened && opened.customer_id !== undefined && opened.discount_amt !== undefined && opened.grand_tot_amt !== undefined

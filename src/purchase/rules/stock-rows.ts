@@ -3,6 +3,7 @@ import type { Day } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, piecesInUnit } from '../../trade/rules/line.ts'
 
+/** What a purchase adds to the stock of a product. */
 export interface StockRow {
   prod_id: number
   qty: number

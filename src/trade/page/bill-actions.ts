@@ -75,8 +75,8 @@ export function actionOf(id: string) {
 }
 
 /**
- * Adds a button that makes another document of the bill, and returns the button. It also works on an incomplete bill, so `press` must say what is missing.
- * `key`: is shown on the button, and does nothing more. `makes`: the document's name, with which `actionOf` finds the button.
+ * Adds a button that makes another document of the bill, and returns the button. `press` itself must say what an incomplete bill lacks. `key` is only shown.
+ * `makes`: the document's name; without it `actionOf` doesn't find the button.
  */
 export function addBillAction({ id, label, key, makes, press }: { id: string; label: string; key?: string; makes?: string; press: () => unknown }) {
   the('#generateInvoiceBtn').insertAdjacentHTML(

@@ -6,8 +6,8 @@ import { catalogueOfAssets } from './bill-head.ts'
 import type { Side } from './side.ts'
 
 /**
- * Returns a bill's catalogue, empty until `set` gives it one. `renew` reads the server's, for the day and the kind of goods that `now` returns, and is false when
- * it doesn't come. `lookUp` waits until there is a catalogue. `changed` runs whenever there is another one.
+ * Returns a bill's catalogue, which is empty until `set` gives it one. `renew` asks the server for the day and the kind of goods that `now` returns, and
+ * resolves with false when that fails. `lookUp` waits until there is a catalogue. `changed` runs whenever there is another one.
  */
 export function billCatalogue(source: Side<object, unknown>['catalogue'], now: () => Pick<BillState, 'salesType' | 'date'>, changed: () => void) {
   let catalogue: Catalogue = { products: [], batches: [], customers: [] }

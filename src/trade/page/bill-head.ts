@@ -38,10 +38,10 @@ const LEAFING_MS = 1000
 export const leafingPause = () => new Promise(done => setTimeout(done, LEAFING_MS))
 
 /**
- * Begins to fetch the catalogue for a new bill. Returns `stock`, which gives the bill a catalogue at once (`kept`, or this PC's copy) and later the server's;
- * and `usual`, which returns the catalogue for the next bill. The server is only asked after `wanted` has resolved.
+ * Begins to fetch the catalogue for a new bill; the server is only asked after `wanted` has resolved. Returns `giveTo`, which gives a bill the `kept` catalogue
+ * or this PC's copy at once, and the server's later; and `forNext`, which returns the catalogue for the next bill.
  */
-export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, wanted: Promise<unknown>, kept?: Catalogue) {
+export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, wanted: Promise<unknown>, kept?: Catalogue) {
   let isOther = false
   let shown: Bill | undefined
   let deliver: (fresh: Catalogue) => void
@@ -49,10 +49,10 @@ export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day:
   const isWanted = wanted.then(() => !isOther)
   const first = kept ?? catalogue.first(day, fresh => deliver(fresh), isWanted)
   if (first === kept) void isWanted.then(is => (is ? catalogue.fresh(day).then(deliver, console.error) : undefined))
-  else (first as Promise<Catalogue>).catch(() => {}) // heard when the bill is stocked
+  else (first as Promise<Catalogue>).catch(() => {}) // heard when a bill gets it
   /** The goods, for when the bill turns back from fixed assets to them. */
   let goods: { day: string; catalogue: Catalogue } | undefined
-  async function stock(bill: Bill) {
+  async function giveTo(bill: Bill) {
     shown = bill
     isOther = bill.now.date !== day
     const reload = latest(async (ask: () => Promise<Catalogue>, isOpening: boolean) => {
@@ -77,8 +77,8 @@ export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day:
     })
   }
   return {
-    stock,
+    giveTo,
     /** Returns the catalogue for the next bill; undefined while the page has that of another day, or fixed assets. */
-    usual: () => (isOther ? undefined : shown?.catalogue),
+    forNext: () => (isOther ? undefined : shown?.catalogue),
   }
 }

@@ -32,17 +32,17 @@ export function labelsFollow() {
   copies.addEventListener('input', () => void (follows = false))
 }
 
-/** Adds `qty` of a new product to the purchase. Does nothing when a line has the product already. */
-export async function buy(bill: Bill, product: Product, qty: number) {
+/** Adds `qty` of a new product to the purchase, unless a line has the product already. */
+export async function addBought(bill: Bill, product: Product, qty: number) {
   const batchId = product.batch_id ?? null
   if (lineOf(bill.now.lines, { id: product.id, batchId }, 'batch') < 0) await bill.addLine({ product, qty, batchId })
 }
 
 /**
- * Asks how much was bought of a product that existed already, and adds that to its line, or as a new one. Returns the line's place; undefined when nothing was
- * added.
+ * Asks how much was bought of a product that existed already, and adds that to the product's line, or on a new one. Returns the line's place; undefined when
+ * nothing was added.
  */
-export async function buyMore(bill: Bill, product: Product): Promise<number | undefined> {
+export async function addMoreBought(bill: Bill, product: Product): Promise<number | undefined> {
   const { lines } = bill.now
   const ofBatch = lineOf(lines, { id: product.id, batchId: product.batch_id ?? null }, 'batch')
   const place = ofBatch < 0 ? lines.findLastIndex(({ id }) => id === product.id) : ofBatch

@@ -57,26 +57,26 @@ let kept = known.read(KEPT)
 export const GRACE_MS = 150
 
 /**
- * Returns the `company` with the facts that a bill needs: from the server, or after `grace` milliseconds those that this PC has kept. `changed` is called when
- * the server's facts turn out to be different. Also returns `confirmed`, to call before a save: it throws when they are different.
+ * Returns the `company` with the facts that a bill needs: from the server, or after `wait` milliseconds those that this PC has kept. Call `needUnchanged`
+ * before a save: it throws when the server's facts are different. `changed` runs as soon as that is known.
  */
-export async function readCompany(grace: number, changed: () => void) {
+export async function readCompany(wait: number, changed: () => void) {
   let fresh = read()
   const keep = fresh.then(company => {
     kept = JSON.stringify(company)
     known.keep(KEPT, kept)
     return company
   })
-  if (kept === null) return { company: await needed(keep), confirmed: async () => {} }
+  if (kept === null) return { company: await needed(keep), needUnchanged: async () => {} }
   const last: Company = JSON.parse(kept)
-  const late = new Promise<Company>(done => setTimeout(() => done(last), grace))
-  const company = grace > 0 ? await Promise.race([keep.catch(() => late), late]) : last
+  const late = new Promise<Company>(done => setTimeout(() => done(last), wait))
+  const company = wait > 0 ? await Promise.race([keep.catch(() => late), late]) : last
   const holds = (now: Company) => JSON.stringify(now) === JSON.stringify(company)
   void keep.then(now => holds(now) || changed(), console.error)
   return {
     company,
-    /** Call this before a save: throws when the facts have changed. */
-    async confirmed() {
+    /** Throws when the facts have changed. */
+    async needUnchanged() {
       const now = await fresh.catch(() => (fresh = read()))
       if (holds(now)) return
       changed()

@@ -11,14 +11,15 @@ import type { BillingItem } from '../rules/line.ts'
 import type { Bill } from './bill.ts'
 import { availableFor } from './line-entry.ts'
 
+/** What happens to stored lines of one kind when they are put onto a bill. */
 interface Kind {
-  /** They are added to the lines on the bill; else they take their place. */
+  /** The lines are added to those on the bill. Otherwise they replace them. */
   isAdded?: true
-  /** Only goods that are still sold are put on the bill. The server may know newer ones than this PC. */
+  /** Goods that are no longer sold are left out. The server is asked when this PC doesn't know them all. */
   isSoldAnew?: true
   /** The goods must be in stock, as if they were typed: nothing is reserved for them. */
   asksStock?: true
-  /** The kitchen gets no order for them: they were served, or never cooked. `more`: it does for what is added to them later. */
+  /** The kitchen gets no order for the lines: they were served, or never cooked. `more`: it gets one for what is added to them later. */
   isServed?: true | 'more'
   /** Asks whether goods that are short are added all the same. */
   anyway?: (short: readonly Short[], lost: readonly string[]) => Question
@@ -89,6 +90,7 @@ interface Content<State> {
 
 interface Found {
   party?: Party | null
+  /** The catalogue has all the goods. */
   isWhole: boolean
 }
 

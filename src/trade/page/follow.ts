@@ -3,6 +3,7 @@ import type { BillState } from '../rules/bill-state.ts'
 import type { Bill } from './bill.ts'
 
 interface Followed<Own> {
+  /** Returns the text for the box. */
   read: (now: BillState & Own) => string
   /** What typing into the box changes; a box without it only shows. */
   type?: (typed: string) => Partial<BillState & Own>

@@ -10,6 +10,7 @@ import { editLine, newLine } from '../rules/line.ts'
 import { lineOf } from '../rules/lines.ts'
 import type { Bill } from './bill.ts'
 
+/** A product that is to be added to a bill. */
 export interface Entry {
   product: Product
   qty: number
@@ -55,8 +56,8 @@ export const shownStock = ({ side, now }: Bill, { id, available_stock }: Pick<Pr
   toThousandths((available_stock || 0) + (side.payments ? 0 : (now.held.get(id) ?? 0)))
 
 /**
- * Returns how much of a product the stock still has for this bill on its date, less what is on the lines. What the saved bill has taken counts as there.
- * Infinity where the stock isn't checked.
+ * Returns how much of a product the stock still has for this bill on its date, less what is on the lines. Goods that the saved bill has taken count as in
+ * stock. Infinity where the stock isn't checked.
  */
 export async function availableFor(bill: Bill, product: Product) {
   const { salesType, date } = bill.now

@@ -9,8 +9,8 @@ const opened = new WeakMap<Bill, ReturnType<typeof content>>()
 export const noteOpened = (bill: Bill) => bill.facts.editsAsk && opened.set(bill, content(bill))
 
 /**
- * Returns true when the bill may be saved, and false when the user doesn't give the company's password. Where the company wants a password, it is asked for
- * once for each saved bill that was changed or is paid. An unpaid bill that this page has made needs none.
+ * Returns true when the bill may be saved. Where the company wants a password for corrections, it is asked for once for each saved bill that was changed or is
+ * paid: false when the user doesn't give it.
  */
 export async function mayUpdate(bill: Bill) {
   const { facts, side, now } = bill

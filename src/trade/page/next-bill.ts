@@ -46,9 +46,9 @@ export const tellUnscanned = (bill: Bill) =>
     if (names.length > 0) void ui.toast('Not scanned', 'warning', `Finish what is open first: ${names.join(', ')}`, 8000)
   })
 
-/** Resolves once no pop-up and no message is open. Waits on as long as `goesOn` returns true. */
-export async function nothingOpen(goesOn = () => false) {
-  while (goesOn() || document.querySelector('.modal.show, .swal2-container')) await pause(50)
+/** Resolves once no pop-up and no message is open, and `isBusy` returns false. */
+export async function nothingOpen(isBusy = () => false) {
+  while (isBusy() || document.querySelector('.modal.show, .swal2-container')) await pause(50)
 }
 
 /**
@@ -101,8 +101,8 @@ export function endingOf(next: (typeOn: TypeOn) => unknown) {
 export type Refresh = ReturnType<typeof publishRefresh>
 
 /**
- * Returns the functions for a step that follows the save, such as an e-way bill, and publishes them for add-ons. Call `arm` when the step begins, `hold` when
- * it has succeeded, and `finish` when it is over: that calls `renew`, which begins the next bill.
+ * Returns the functions by which a step after the save, such as an e-way bill, begins the next bill when it is over. Call `arm` when the step begins, `hold`
+ * when it has succeeded, and `finish` at its end, which calls `renew`. Add-ons find them on the window.
  */
 export function publishRefresh(renew: () => Promise<void>) {
   let step: 'none' | 'armed' | 'held' = 'none'

@@ -25,12 +25,12 @@ export function offerNumber(bill: Bill<Offered>, next: (day: string) => Promise<
   void show()
 }
 
-/** Returns a function that calls `show` after 1.5 seconds, to ask again for the number of a new bill. When the bill ends before that, `show` isn't called. */
-export function askAgain(show: () => unknown) {
+/** Returns a function that calls `retry` after 1.5 seconds, unless the bill has ended by then. */
+export function retryLater(retry: () => unknown) {
   let soon: ReturnType<typeof setTimeout> | undefined
   atEnd(() => clearTimeout(soon))
   return () => {
     clearTimeout(soon)
-    soon = setTimeout(show, 1500)
+    soon = setTimeout(retry, 1500)
   }
 }

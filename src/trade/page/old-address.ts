@@ -1,10 +1,7 @@
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 
-/**
- * Opens `screen` in place of the present page, whose address is an old one, with all that the address says. `mode`: 1 when prices on the old page contain GST,
- * 0 when they don't.
- */
-export function forward(screen: ScreenName, mode: 0 | 1) {
+/** Redirects an old address to `screen`, with all that the address says. `mode`: 1 when prices on the old page contain GST, 0 when they don't. */
+export function redirectTo(screen: ScreenName, mode: 0 | 1) {
   const query = new URLSearchParams(location.search)
   if (!query.has('gpm')) query.set('gpm', String(mode))
   location.replace(`/${screen}?${query}${location.hash}`)

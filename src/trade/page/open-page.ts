@@ -10,7 +10,7 @@ import type { Catalogue } from '../operations.ts'
 import { withFigures } from '../rules/line.ts'
 import { type Bill, openBill, ownView } from './bill.ts'
 import { billActions, showActions } from './bill-actions.ts'
-import { billHead, leafingPause, openShelves, showHead } from './bill-head.ts'
+import { billHead, fetchCatalogue, leafingPause, showHead } from './bill-head.ts'
 import { installBillKeys } from './bill-keys.ts'
 import { type Company, GRACE_MS, readCompany } from './company.ts'
 import { itemTable, showItemTable } from './item-table.ts'
@@ -97,8 +97,8 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   const opened = new Promise<void>(done => void (isOpen = done))
   let isWanted = (_when?: Promise<unknown>) => {}
   const wanted = new Promise<unknown>(done => void (isWanted = done))
-  const shelves = openShelves(side, date, wanted, before?.catalogue)
-  const { company, confirmed } = await readCompany(before ? 0 : GRACE_MS, () => void putRight())
+  const catalogues = fetchCatalogue(side, date, wanted, before?.catalogue)
+  const { company, needUnchanged } = await readCompany(before ? 0 : GRACE_MS, () => void putRight())
   const { facts, inclusive, product, settings } = company
   const own = openBill(side, { date, inclusive: side.fees ? false : address.has('gpm') ? address.get('gpm') === '1' : inclusive }, facts, renew)
   const bill = own as unknown as Bill
@@ -130,7 +130,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     publishBill(bill, productEntry)
     const refresh = publishRefresh(bill.renew)
     tellUnscanned(bill)
-    bill.beforeSave.on(confirmed)
+    bill.beforeSave.on(needUnchanged)
     start?.(own, settings)
     tradePage.begins({
       bill,
@@ -151,7 +151,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     ;(document.activeElement as HTMLElement | null)?.blur() // a list that is open under a box closes
     end()
     history.replaceState(history.state, '', address)
-    void openTradePage(side, parts, { ...before, catalogue: shelves.usual() })
+    void openTradePage(side, parts, { ...before, catalogue: catalogues.forNext() })
   }
   function renew(typeOn: TypeOn) {
     const address = emptyPage()
@@ -174,7 +174,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   if (!before) typeOn()
   if (asked?.previews !== false) side.previewNumber?.(own)
   try {
-    await shelves.stock(bill)
+    await catalogues.giveTo(bill)
     if (before?.same) {
       await enterAgain(bill, before.same.bill)
       productEntry.takeUp(before.same.entry)

@@ -55,6 +55,7 @@ export function askedToOpen(address: URLSearchParams) {
 interface Opening {
   /** The saved bill is the pattern of a new one. */
   copied?: boolean
+  /** What messages call the document: "Bill". */
   document?: string
   /** Fields that the page sets otherwise than the saved bill says. */
   own?: object

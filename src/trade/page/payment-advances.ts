@@ -11,6 +11,7 @@ export const advanceSection = html`<div class="pay-advance" id="advanceAdjustSec
 const box = (id: string, label: string, left: number) => html`<div><label for="${id}">${label} <span class="muted">of ₹ ${money(left)}</span></label>
   <input class="form-control amount" id="${id}" inputmode="decimal" autocomplete="off" placeholder="0" data-allow-blank></div>`
 
+/** How much advance a document uses. */
 export interface Advances {
   /** The sum. What a saved document has used stays until the user or the automatic selection changes it. */
   applied: number
@@ -30,7 +31,7 @@ interface Around {
 
 /**
  * Lets the user type, in the payment pop-up, how much of the party's advances the document uses. Returns these amounts as `now`, and functions: `start` begins
- * with another document, `offer` shows the party's advances, and `cover` uses as much as is needed, if `automatic`.
+ * with another document, `offer` shows the party's advances, and `cover` uses as much as is needed where nobody types (`automatic`).
  */
 export function showAdvances({ boxes, automatic, needed, changed }: Around) {
   const section = the('#advanceAdjustSection')

@@ -16,7 +16,7 @@ import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Received } from '../../toolkit/rules/received.ts'
 import type { OldInvoiceDetails, OpenAdvance } from '../operations.ts'
 import type { Money } from '../rules/money.ts'
-import { extraOf, moneySplit, receivedIn, type Split, spendExcess, type Typed, usedLater, usedWords } from '../rules/money-split.ts'
+import { extraFigures, moneySplit, receivedIn, type Split, spendExcess, type Typed, usedLater, usedWords } from '../rules/money-split.ts'
 import type { Bill } from './bill.ts'
 import { moneyBoxes } from './money-boxes.ts'
 import { type Advances, advanceSection } from './payment-advances.ts'
@@ -107,7 +107,7 @@ function showApplied({ applied }: Advances) {
 
 /** Shows what the typed amounts leave open on the party's older documents, and what becomes an advance. `needed`: what is to be paid for this document. */
 function showBeyond({ debt = 0, used = 0, party }: Due, needed: number, { beyond }: Money['words']) {
-  const { stillOwed, advance } = extraOf(needed, boxes.typed(), debt, used)
+  const { stillOwed, advance } = extraFigures(needed, boxes.typed(), debt, used)
   const balance = the('#oldBalance')
   balance.hidden = debt <= 0
   balance.className = stillOwed > 0 ? 'owed' : 'cleared'

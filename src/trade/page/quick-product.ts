@@ -12,9 +12,9 @@ import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { closeModal } from '../../toolkit/page/open-modal.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { atOwnPrice } from '../rules/area-price.ts'
-import { ofCorrected } from '../rules/line.ts'
+import { withCorrectedProduct } from '../rules/line.ts'
 import type { Bill } from './bill.ts'
-import { buy, buyMore, labelsFollow, quantityBox, takeQuantity } from './bought-quantity.ts'
+import { addBought, addMoreBought, labelsFollow, quantityBox, takeQuantity } from './bought-quantity.ts'
 import type { ProductBox } from './product-box.ts'
 import { showQuickService } from './quick-service.ts'
 
@@ -41,7 +41,7 @@ async function offer(bill: Bill, product: Product) {
 const correctLines = (bill: Bill, product: Product) =>
   bill.change({
     lines: bill.now.lines.map(line =>
-      line.id === product.id && !line.block_id ? atOwnPrice(line, bill.pricing(), own => ofCorrected(own, product, bill.pricing())) : line,
+      line.id === product.id && !line.block_id ? atOwnPrice(line, bill.pricing(), own => withCorrectedProduct(own, product, bill.pricing())) : line,
     ),
   })
 
@@ -65,7 +65,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
       entered = product
       return closeModal(the('#productQuickModal'))
     }
-    bought = await buyMore(bill, product)
+    bought = await addMoreBought(bill, product)
     if (bought !== undefined) closeModal(the('#productQuickModal'))
   }
   const opened = onDemand(() => {
@@ -88,7 +88,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     if (how === 'edit') correctLines(bill, product)
     else entered = isBought && openedBy === 'page' ? undefined : product
     void offer(bill, product)
-    if (isBought) void buy(bill, product, qty)
+    if (isBought) void addBought(bill, product, qty)
     return isBought
   }
 

@@ -43,7 +43,7 @@ export async function saveBill(bill: Bill): Promise<boolean> {
 }
 
 /** Resolves when all lines that are being added, and all prices that come late, are on the bill. */
-export async function allThere(bill: Bill) {
+export async function waitForLines(bill: Bill) {
   await bill.added()
   await bill.late.run()
 }
@@ -53,7 +53,7 @@ async function saveNow(bill: Bill) {
   ui.stepOn()
   let saved: SavedSale | undefined
   try {
-    await allThere(bill)
+    await waitForLines(bill)
     needSavable(bill)
     saved = await save(bill)
     if (saved) await bill.saved.run(saved)

@@ -29,8 +29,10 @@ function tell(burst: Burst, at: number, byEnter: boolean) {
 /** A box for names, which are typed as fast; the cursor may stand there when goods are scanned. */
 interface NameBox {
   box: Element
+  /** False for a name that was typed as fast as a code. */
   isCode: (text: string) => boolean
   scanned: (code: string) => void
+  /** Removes a code that was typed here. `held`: what was in the box before. */
   untype: (held: string) => void
 }
 
@@ -44,8 +46,7 @@ interface Goods {
 
 /**
  * Calls `scanned` with each code that a barcode scanner types, wherever the cursor is, and removes the code from the box where it was typed. While a pop-up is
- * open, only tells the user that nothing was scanned. `search`: the box for goods. `names`: a box for names, with a function of its own for codes. `goods`:
- * tells codes from names that were typed as fast.
+ * open, only tells the user that nothing was scanned. `search`: the box for goods; `names`: a box for names, which has a `scanned` of its own.
  */
 export function whenScanned(
   search: HTMLInputElement | (() => HTMLInputElement),

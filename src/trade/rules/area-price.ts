@@ -2,7 +2,7 @@
 // and come back, and is priced right there.
 import { compareMoney, toPaise } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, editLine, type Pricing } from './line.ts'
-import { asRead, lineRate } from './trade-math.ts'
+import { convertPrice, lineRate } from './trade-math.ts'
 
 /** Returns what the restaurant's area adds to a line's price; 0 once another price was typed. */
 export const areaExtra = ({ areaPrice, prod_price }: Pick<BillingItem, 'areaPrice' | 'prod_price'>) =>
@@ -14,7 +14,7 @@ const isTyped = ({ areaPrice, prod_price }: BillingItem) => areaPrice !== undefi
  * user has typed over the area's stays as it is.
  */
 export const inArea = (line: BillingItem, extra: number, pricing: Pricing) =>
-  withExtra(line, pricing.own ? toPaise(asRead(extra, pricing.own, pricing, lineRate(line))) : extra, pricing)
+  withExtra(line, pricing.own ? toPaise(convertPrice(extra, pricing.own, pricing, lineRate(line))) : extra, pricing)
 
 function withExtra(line: BillingItem, extra: number, pricing: Pricing): BillingItem {
   if (isTyped(line) || line.areaPrice?.extra === extra) return line

@@ -27,7 +27,7 @@ export interface HeadRow<Document> {
   ifChanged?: true
 }
 
-/** By head, what a document has put on the ledgers. */
+/** What a document has put on ledger heads, or on blocks of fixed assets: the amounts by id. */
 export type Held = Record<number, number>
 
 /** Returns the lines' taxable amounts, summed by the id of their block of fixed assets. Goods don't count. */
@@ -37,10 +37,10 @@ export function blockAmounts(lines: readonly Pick<BillingItem, 'block_id' | 'amo
   return held
 }
 
-/** Returns `to` less `from` for each id that either has: `{ "head 8": 50, "head 9": 0 }`. `sort` is the word before the id: "head", "block" or "advance". */
-export const changeOf = (sort: string, from: Held, to: Held) =>
+/** Returns by how much each amount has changed, by its id with a word before it: `{ "head 8": 50, "head 9": 0 }`. `word`: "head", "block" or "advance". */
+export const changesById = (word: string, before: Held, now: Held) =>
   Object.fromEntries(
-    [...new Set([...Object.keys(from), ...Object.keys(to)].map(Number))].map(id => [`${sort} ${id}`, toPaise((to[id] ?? 0) - (from[id] ?? 0))]),
+    [...new Set([...Object.keys(before), ...Object.keys(now)].map(Number))].map(id => [`${word} ${id}`, toPaise((now[id] ?? 0) - (before[id] ?? 0))]),
   )
 
 const headOf = <Document>({ head }: HeadRow<Document>, document: Document) => (typeof head === 'number' ? head : head(document))
@@ -55,6 +55,7 @@ export function holdings<Document>(rows: readonly HeadRow<Document>[], document:
   return held
 }
 
+/** By how much a ledger head moves. `per_id`: its id. */
 export interface BalanceDelta {
   per_id: number
   name: string

@@ -12,8 +12,8 @@ function figuresApart(changes: Partial<BillState>): [figures: Partial<BillState>
 }
 
 /**
- * Returns a bill's state: `now` is the present one, and `change` changes some of its fields. Between `fix` and `free` the figures stay as they are being saved;
- * what came meanwhile counts only after `free(false)`, when the save has failed. Of a bill that `isClosed` they change no more.
+ * Returns a bill's state: `now` is the present one, and `change` changes some of its fields. From `fix` to `free` the figures stay as they are being saved:
+ * changes of them wait, and are made by `free(false)`, when the save has failed. While the bill `isClosed`, they are dropped.
  */
 export function changingState<State extends BillState>(first: State, isClosed: () => boolean) {
   let now = first

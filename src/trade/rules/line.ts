@@ -2,7 +2,7 @@
 import type { Product } from '../../masters/operations.ts'
 import { typeFields } from '../../masters/rules/prices.ts'
 import { isBookable, toPaise } from '../../toolkit/rules/inr.ts'
-import { asRead, type LineFigures, lineFigures, lineRate, type PricedLine } from './trade-math.ts'
+import { convertPrice, type LineFigures, lineFigures, lineRate, type PricedLine } from './trade-math.ts'
 
 /** The product row that the line was made from, with the line's own fields over it. */
 export interface BillingItem extends Product, Required<PricedLine>, LineFigures {
@@ -99,10 +99,11 @@ export const withFigures = <Line extends PricedLine>(line: Line, { inclusive, un
 const atRate = (prod_price: number, { rates }: Pricing) => ({ prod_price, ...(rates?.includes('cp') && { cp: prod_price }) })
 
 /** Returns a new line for `qty` of a product, with the price, discount and taxes that `pricing` gives it. `batchId` null: the stock chooses the batch. */
-export function newLine(product: Product, qty: number, batchId: number | null, { own, ...pricing }: Pricing): BillingItem {
+export function newLine(product: Product, qty: number, batchId: number | null, pricing: Pricing): BillingItem {
+  const { own } = pricing
   if (own) {
-    const line = newLine(product, qty, batchId, { ...pricing, ...own })
-    const read = (price: number) => toPaise(asRead(price, own, pricing, lineRate(product)))
+    const line = newLine(product, qty, batchId, { ...pricing, ...own, own: undefined })
+    const read = (price: number) => toPaise(convertPrice(price, own, pricing, lineRate(product)))
     return withFigures({ ...line, prod_price: read(line.prod_price), productDiscount: read(line.productDiscount) }, pricing)
   }
   const mrp = product.mrp || 0
@@ -152,7 +153,7 @@ export function forCustomerType(line: BillingItem, pricing: Pricing): BillingIte
  * Returns the line after its product was corrected, with the new name, unit, GST and price. On a sale, lines of another batch and parts of a fixed asset keep
  * their price. A purchase takes the new cost price, and keeps its discount.
  */
-export function ofCorrected(line: BillingItem, product: Product, pricing: Pricing): BillingItem {
+export function withCorrectedProduct(line: BillingItem, product: Product, pricing: Pricing): BillingItem {
   const { batch_id, ecom_batch_id, qty, free_qty, serial_num } = line
   const fresh = newLine(product, qty, batch_id, pricing)
   const { prod_name, hsn_code, uom_id, uom, cgst, sgst, loose_stat, sales_uom_id, sales_uom_name, loose_count } = fresh
@@ -161,6 +162,7 @@ export function ofCorrected(line: BillingItem, product: Product, pricing: Pricin
   return line.part !== 1 && (batch_id === null || batch_id === product.batch_id) ? { ...fresh, ecom_batch_id, free_qty, serial_num } : corrected
 }
 
+/** The cells of a line that the user can type into. `displayPrice`: the price after discount. */
 export type LineCell = 'qty' | 'free_qty' | 'prod_price' | 'mrp' | 'displayPrice' | 'discPercentage' | 'productDiscount'
 
 export interface LineEdit {

@@ -3,6 +3,7 @@ import { compareMoney, money, sumOf, toPaise, toRupee } from '../../toolkit/rule
 import { cashFirst, less, partOf, type Received } from '../../toolkit/rules/received.ts'
 import type { OldInvoiceDetails, SavedHeader } from '../operations.ts'
 
+/** How a document is settled: what is paid in cash and by bank, and what stays on credit. */
 export interface Split extends Received {
   in_credit: number
 }
@@ -20,8 +21,8 @@ export const isInBothWays = ({ in_cash, in_bank }: Received) => in_cash > 0 && i
 export const sameMoney = (one: Received, other: Received) => compareMoney(one.in_cash, other.in_cash) === 0 && compareMoney(one.in_bank, other.in_bank) === 0
 
 /**
- * Splits what was typed into the parts that settle `due`, and `excess`, the cash and bank money beyond it. Undefined when the boxes don't fit: they come to
- * less than is due, or more is on credit than cash and bank leave open.
+ * Splits what was typed into the parts that settle `due`, and `excess`, the cash and bank money beyond it. Undefined when the boxes come to less than `due`, or
+ * when credit is more than cash and bank leave open.
  */
 export function moneySplit(due: number, { cash, bank, credit }: Typed): (Split & { excess: Received }) | undefined {
   const paid = { in_cash: cash, in_bank: bank }
@@ -81,10 +82,10 @@ export function spendExcess(excess: Received, owed: number, used = 0) {
 }
 
 /**
- * Returns figures to show while a payment is typed: the money beyond the bill (`extra`), what is then still owed on older bills, and what becomes an advance.
- * `owed`: what is open on older bills; `used`: what later bills have taken of the advance.
+ * Returns figures to show while a payment is typed: `extra`, the money beyond the bill; what is `stillOwed` on older bills then; and the `advance` that the
+ * rest becomes. `owed`: what is open on older bills; `used`: what later bills have taken of the advance.
  */
-export function extraOf(due: number, { cash, bank, credit }: Typed, owed: number, used = 0) {
+export function extraFigures(due: number, { cash, bank, credit }: Typed, owed: number, used = 0) {
   const beyond = toPaise(cash + bank + credit - due)
   const extra = beyond > 0 ? beyond : Math.max(-credit, 0)
   const clears = Math.min(Math.max(extra - used, 0), owed)
@@ -107,7 +108,10 @@ export function spreadAdvance(amount: number, left: readonly number[], needed: n
   return parts
 }
 
-/** Returns how much to take of each advance, the oldest first, to cover `needed`. `left`: what each has; `applied`: how much is covered already. */
+/**
+ * Returns how much to take of each advance, the oldest first, to cover `needed`. `left`: what each has; `applied`: what the document used before, which the
+ * first advance needn't cover.
+ */
 export function coverByAdvance(left: readonly number[], needed: number, applied: number) {
   const parts: number[] = []
   for (const available of left) {
@@ -119,12 +123,12 @@ export function coverByAdvance(left: readonly number[], needed: number, applied:
 }
 
 /**
- * Returns how much of each advance is used after `amount` was typed for the advance at place `at`. `parts`: what was used of each until then; `left`: what each
- * has. The typed amount is cut to what its advance has, and becomes 0 when all come to more than is `needed`.
+ * Returns how much of each advance is used after the user has typed an amount for the one at `place`. `used`: how much it was of each until then; `left`: what
+ * each has. The typed amount is cut to what its advance has, and becomes 0 when all come to more than is `needed`.
  */
-export function useAdvance(parts: readonly number[], at: number, amount: number, left: readonly number[], needed: number) {
-  const used = parts.with(at, toPaise(Math.min(Math.max(amount, 0), left[at]!)))
-  return compareMoney(sumOf(used), needed) > 0 ? used.with(at, 0) : used
+export function useAdvance(used: readonly number[], place: number, typed: number, left: readonly number[], needed: number) {
+  const now = used.with(place, toPaise(Math.min(Math.max(typed, 0), left[place]!)))
+  return compareMoney(sumOf(now), needed) > 0 ? now.with(place, 0) : now
 }
 
 // ---- boxes that make up a sum among themselves
@@ -140,6 +144,7 @@ interface Rest {
   /** True when the boxes come to what is to be paid, apart from rounding. */
   fits: (sum: number, total: number) => boolean
 }
+/** The amounts in the boxes of a form, by the way to pay. */
 export type Parts = Partial<Record<Way, number>>
 
 const within = (sum: number, total: number) => compareMoney(Math.abs(sum - total), 0.5) <= 0

@@ -46,6 +46,7 @@ export interface MoneyWords {
   notKept(why: string): string
 }
 
+/** The operations that list what a party owes on older bills, and pay these. */
 export interface OlderBills {
   owed: Forwarded<{ cus_id: number; exclude_inv_id: number }, PendingBill[]>
   settle: Forwarded<FullSettlement, Accepted & { group_id?: number }>

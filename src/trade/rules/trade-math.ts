@@ -28,12 +28,12 @@ export interface LineFigures {
 export const withoutGst = (figure: number, rate: number) => (rate > 0 ? (figure * 100) / (100 + rate) : figure)
 
 /**
- * Returns a price as a document needs it: with GST when the document is `inclusive`, else without. `said`: whether `price` contains GST; `rate`: the whole GST
- * rate, in percent. Where the seller charges no GST (`untaxed`), the price stays as it is.
+ * Returns `price` with GST if `to` is `inclusive`, else without. `from`: whether it contains GST now; `rate`: the whole GST rate, in percent. Where the seller
+ * charges no GST (`untaxed`), the price stays as it is.
  */
-export function asRead(price: number, said: { inclusive: boolean }, { inclusive, untaxed = false }: { inclusive: boolean; untaxed?: boolean }, rate: number) {
-  if (said.inclusive === inclusive || untaxed || !(rate > 0)) return price
-  return inclusive ? (price * (100 + rate)) / 100 : withoutGst(price, rate)
+export function convertPrice(price: number, from: { inclusive: boolean }, to: { inclusive: boolean; untaxed?: boolean }, rate: number) {
+  if (from.inclusive === to.inclusive || to.untaxed || !(rate > 0)) return price
+  return to.inclusive ? (price * (100 + rate)) / 100 : withoutGst(price, rate)
 }
 
 /** The whole GST rate of a line, in percent. */

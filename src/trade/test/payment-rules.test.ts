@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { saleHeads } from '../../billing/rules/sale-money.ts'
 import type { OldInvoiceDetails } from '../operations.ts'
 import { balanceDeltas, holdings, type Posted } from '../rules/balance-deltas.ts'
-import { coverByAdvance, extraOf, moneySplit, spendExcess, spreadAdvance, typedBefore, useAdvance, whyStays } from '../rules/money-split.ts'
+import { coverByAdvance, extraFigures, moneySplit, spendExcess, spreadAdvance, typedBefore, useAdvance, whyStays } from '../rules/money-split.ts'
 
 test.each([
   ['all on credit', 1000, [0, 0, 1000], [0, 0, 1000, 0, 0]],
@@ -30,7 +30,7 @@ test('money beyond a bill clears older bills first, and the page says so while i
   ])
   const old = { cus_id: 1001, linkedAdvance: { adv_id: 1, in_cash: 4719, in_bank: 0, rem_adv_amt: 0 } } as OldInvoiceDetails
   expect([whyStays(old, 1001), whyStays(old, 1002)]).toEqual([undefined, expect.stringContaining('₹ 4,719.00')])
-  const note = (cash: number, credit: number, owed: number) => extraOf(1000, { cash, bank: 0, credit }, owed)
+  const note = (cash: number, credit: number, owed: number) => extraFigures(1000, { cash, bank: 0, credit }, owed)
   expect(note(1200, 0, 0)).toEqual({ extra: 200, stillOwed: 0, advance: 200 })
   expect(note(1200, 0, 150)).toEqual({ extra: 200, stillOwed: 0, advance: 50 })
   expect(note(1200, 0, 300)).toEqual({ extra: 200, stillOwed: 100, advance: 0 })

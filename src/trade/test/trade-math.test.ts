@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { Product } from '../../masters/operations.ts'
-import { editLine, forCustomerType, newLine, ofCorrected, type Pricing } from '../rules/line.ts'
+import { editLine, forCustomerType, newLine, type Pricing, withCorrectedProduct } from '../rules/line.ts'
 import { billTotals, inclusiveFigure, lineFigures } from '../rules/trade-math.ts'
 
 const line = (qty: number, prod_price: number, rate: number, productDiscount = 0) => ({ qty, prod_price, productDiscount, cgst: rate / 2, sgst: rate / 2 })
@@ -73,13 +73,24 @@ describe('pricing by customer type', () => {
   test('a corrected product brings its new price; a line of an older batch keeps its own', () => {
     const sold = { ...newLine(soap, 3, null, mrpBill), free_qty: 1, serial_num: 'S1' }
     const dearer = { ...soap, prod_name: 'Soap XL', mrp: 200, wh_sel_price: 180, cgst: 6, sgst: 6 }
-    expect(ofCorrected(sold, dearer, mrpBill)).toMatchObject({ prod_name: 'Soap XL', prod_price: 200, productDiscount: 60, free_qty: 1, serial_num: 'S1' })
-    expect(ofCorrected({ ...sold, batch_id: 3 }, dearer, mrpBill)).toMatchObject({ prod_name: 'Soap XL', prod_price: 100, productDiscount: 30, cgst: 6 })
+    expect(withCorrectedProduct(sold, dearer, mrpBill)).toMatchObject({
+      prod_name: 'Soap XL',
+      prod_price: 200,
+      productDiscount: 60,
+      free_qty: 1,
+      serial_num: 'S1',
+    })
+    expect(withCorrectedProduct({ ...sold, batch_id: 3 }, dearer, mrpBill)).toMatchObject({
+      prod_name: 'Soap XL',
+      prod_price: 100,
+      productDiscount: 30,
+      cgst: 6,
+    })
   })
   test('on a purchase a corrected product brings its cost price, whatever the batch, and the line keeps its discount', () => {
     const buys: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false, rates: ['cp'], discountOn: 'line' }
     const bought = editLine({ ...newLine({ ...soap, cp: 50 }, 2, 3, buys), groupDiscount: 7 }, 'discPercentage', 10, buys).line
-    const corrected = ofCorrected(bought, { ...soap, cp: 60, hsn_code: '3401' }, buys)
+    const corrected = withCorrectedProduct(bought, { ...soap, cp: 60, hsn_code: '3401' }, buys)
     expect(corrected).toMatchObject({ cp: 60, prod_price: 60, hsn_code: '3401', batch_id: 3, discPercentage: 10, productDiscount: 12, groupDiscount: 7 })
   })
   test('a part-value line of a fixed asset keeps its price', () => {
