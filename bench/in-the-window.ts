@@ -28,7 +28,7 @@ export async function views(name: ScreenName, cloud: PracticeCloud, company: str
 }
 
 /** Returns the texts that are cut or covered. `key`: pressed before and after, to open a view and close it. */
-export async function byPlace(page: Page, key?: string) {
+export async function hiddenTexts(page: Page, key?: string) {
   await page.evaluate(() => document.querySelector<HTMLElement>('.shortcut-panel:not(.collapsed) #shortcutToggle')?.click())
   if (await page.$('#lowStockBtn')) await page.waitForSelector('#lowStockCard', { timeout: 3000 }).catch(() => {})
   if (!key) return page.evaluate(look)

@@ -45,7 +45,7 @@ const orWhyNot = (row: Row) =>
 console.log = () => {} // Nivra's own messages would hide the rows
 process.on('unhandledRejection', problem => console.error(problem)) // a stuck row may still wait for something
 
-/** Measures the rows whose names match, or one half of them ("first", "second"). `tell` gets each result at once. */
+/** Measures the rows whose names match the pattern `names`; with `half` "first" or "second" only that half of them. `tell` gets each result at once. */
 export async function measure(names: string, half: string, tell: (line: Line) => void) {
   const wanted = new RegExp(names, 'i')
   const chosen = rows.filter(({ what }) => wanted.test(what))

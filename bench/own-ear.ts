@@ -2,7 +2,7 @@
 import { spawn } from 'node:child_process'
 import { availableParallelism } from 'node:os'
 import { atOnce, lexicon } from '../src/voice/rules/names.ts'
-import { ordersIn } from '../src/voice/rules/offline/commands.ts'
+import { understandOffline } from '../src/voice/rules/offline/commands.ts'
 import { namesOf } from '../src/voice/rules/offline/shelf.ts'
 import { openShelf, resolve } from '../src/voice/rules/shelf.ts'
 import type { Row } from './bench.ts'
@@ -19,8 +19,8 @@ process.stdin.on('end', () => process.exit()).resume()`
 
 export function heardOnThisPc({ cloud }: Trial, usual: Trial): Row[] {
   const { page, origin } = usual
-  let shop: Parameters<typeof ordersIn>[1] | undefined
-  let known: Parameters<typeof ordersIn>[2]
+  let shop: Parameters<typeof understandOffline>[1] | undefined
+  let known: Parameters<typeof understandOffline>[2]
   async function openShop() {
     const goods = await cloud.books().query<{ id: number; prod_name: string }>('SELECT id, prod_name FROM prod_mas ORDER BY id LIMIT ?', PRODUCTS)
     const items = goods.map(({ id, prod_name }) => ({ id: String(id), name: prod_name }))
@@ -42,7 +42,7 @@ export function heardOnThisPc({ cloud }: Trial, usual: Trial): Row[] {
       async go() {
         if (!shop) await openShop()
         const from = performance.now()
-        await ordersIn('two packets tata salt three packets maggi noodles', shop!, known)
+        await understandOffline('two packets tata salt three packets maggi noodles', shop!, known)
         return performance.now() - from
       },
       limit: 250,

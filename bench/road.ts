@@ -27,7 +27,7 @@ export async function answerOf<Answer>({ host, windows }: Trial, name: string, a
   return answer as Answer
 }
 
-/** Starts a server that only sends this text. Returns what reads it as JSON in a page, and returns the milliseconds. */
+/** Starts a server that only sends this text. Returns a function that reads it as JSON in a page, and returns the milliseconds. */
 export async function plainServer(browser: Trial['browser'], text: string) {
   const plain = createServer((request, response) => {
     const [type, body] = request.url === '/answer' ? ['application/json', text] : ['text/html', '<!doctype html><title>Plain</title>']

@@ -93,7 +93,7 @@ export async function startAfresh(what: string) {
 /** Rows call this during long work without the window, so that they don't count as stuck. */
 export const stillAtWork = () => void (usedAt = Date.now())
 
-/** Resolves like `found`, but throws when no window has been used for `ms` milliseconds: then the row is stuck. */
+/** Waits for `found` and returns it. Throws when no window has been used for `ms` milliseconds meanwhile: then the row is stuck. */
 export async function inTime<Found>(ms: number, found: Found) {
   usedAt = Date.now()
   const ended = new AbortController()

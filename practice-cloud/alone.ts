@@ -3,7 +3,7 @@ import { ownServer } from '../src/direct/server/own-server.ts'
 import { saveSetting } from '../src/server/settings.ts'
 import { companies, openCompany } from './companies.ts'
 
-/** Opens such a company. Nivra's host asks `road` where it would ask a cloud. */
+/** Opens a practice company without a cloud. Nivra's host asks `road` where it would ask one. `inVain` lists what was asked although it needs a cloud. */
 export async function alone(code = 'NIVRA1') {
   const books = await openCompany(companies.find(company => company.code === code)!)
   for (const name of ['e_way_bill_enabled', 'e_invoice_enabled']) await saveSetting(books.db, name, '1')

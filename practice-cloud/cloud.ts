@@ -9,7 +9,7 @@ import { inTurn } from '../src/toolkit/rules/in-turn.ts'
 import type { ApiReply } from '../src/toolkit/rules/operations.ts'
 import { type Company, companies, openCompany, openExchange, registeredIn } from './companies.ts'
 import { openConsoles } from './consoles.ts'
-import { type Feed, openFeed } from './feed.ts'
+import { type Feed, openUpdateFeed } from './feed.ts'
 import { fields } from './fields.ts'
 import { openGreetings } from './greetings.ts'
 import { guestAddress, guestPage } from './guest-page.ts'
@@ -60,7 +60,7 @@ export async function practiceCloud({
 } = {}) {
   const log: { endpoint: string; request: Request; success?: boolean; status?: number }[] = []
   const outbox: Letter[] = []
-  const feed = openFeed()
+  const feed = openUpdateFeed()
   const faults = new Map<string, { fault: Fault; times: number }>()
   const books = new Map<string, Books>()
   const portalSays: string[] = []

@@ -31,7 +31,7 @@ export const companies: Company[] = [
 export const begunWith = new WeakMap<Database, Buffer>()
 
 /**
- * Writes entries of the past, with every year open: soon after the first of April most of them are in the year before. Books that are changed so are no longer
+ * Runs `write` with every year open, for entries of the past: soon after the first of April most of them are in the year before. The books are no longer
  * compared with what they began with.
  */
 export async function inThePast(db: Database, write: () => Promise<unknown>) {

@@ -118,7 +118,9 @@ const first = (): Kept => ({
 export interface Around {
   folder?: string
   companies(): [code: string, db: Database][]
+  /** Registers companies and sends letters. */
   desk: Omit<Desk, 'told'>
+  /** The cloud's address. */
   base(): string
   shops: Pick<Shops, 'list' | 'allow' | 'log' | 'takeOver' | 'reset'>
   greetings?: PublishedGreetings
@@ -128,7 +130,7 @@ export interface Around {
 type Waiting = { kind: ConsoleKind; purpose: string; email_id: string; details?: Request }
 type Handler = (request: Request) => ApiReply | Promise<ApiReply>
 
-/** Opens the consoles. Without a `folder` their accounts are in memory. */
+/** Opens the consoles of the support team, auditors and owners. Without a `folder` their accounts are in memory. */
 export function openConsoles({ folder, companies, desk: outside, base, shops, greetings = openGreetings(), lessons = openLessons() }: Around) {
   const file = folder ? jsonFile<Kept>(join(folder, 'consoles.json')) : undefined
   const kept = file?.read() ?? first()

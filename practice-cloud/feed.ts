@@ -12,10 +12,10 @@ export interface Version {
   key: KeyObject
 }
 
-export type Feed = ReturnType<typeof openFeed>
+export type Feed = ReturnType<typeof openUpdateFeed>
 
-/** Opens the feed, which has version 1.0.0 at first. */
-export function openFeed() {
+/** Opens the feed of Nivra's updates, which has version 1.0.0 at first. */
+export function openUpdateFeed() {
   const files = new Map<string, Buffer>()
   function publish({ version, releaseNotes = '', mandatory = false, installer, key }: Version) {
     const path = `nivra-${version}.sh`

@@ -72,8 +72,8 @@ const told = ({ gstin, return_type, ret_period, ...fields }: Request, { status, 
 }
 
 /**
- * Makes the answer for a step at the portal, and logs it under the name `step` with what was sent and replied, even if it fails. Unless it is `open` it needs
- * the portal's login. The log's reference is the reply's `reference_id` or `ack`, its status that of the reply's `status` record.
+ * Returns the answer to a step at the portal: `work`, refused without the portal's login unless the step is `open`. Logs as `step` what was sent and replied,
+ * even if it fails. The log's reference is the reply's `reference_id` or `ack`, its status that of the reply's `status` record.
  */
 export const portalStep =
   (step: string | ((asked: Request) => string), work: CloudAnswer, { open = false } = {}): CloudAnswer =>

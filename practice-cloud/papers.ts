@@ -33,7 +33,7 @@ export async function keepPaper(db: Database, { base, code }: { base: string; co
 
 export const paperAt = (path: string) => /^papers\/(\w+)\/(\d+)\.pdf$/.exec(path)?.slice(1) as [code: string, id: string] | undefined
 
-export async function readPaper(db: Database, id: string) {
+export async function readPaper(db: Database, id: string): Promise<Buffer | undefined> {
   const [paper] = await db.query<{ content: string }>('SELECT content FROM portal_paper WHERE id = ?', Number(id))
   return paper && Buffer.from(paper.content, 'base64')
 }

@@ -10,7 +10,7 @@ const lists: [name: string, head: number, ...dues: Due[]][] = [
   ['Other Receivables', heads.otherReceivables, 'otherIncome'],
 ]
 
-/** Compares what the lists of open expenses and income add up to, with what journals have accrued, with the balance of their account. */
+/** Finds lists of open expenses or income that differ from the balance of their account. What journals have accrued counts with them. */
 export async function expenses(db: Database) {
   const found: string[] = []
   for (const [name, head, ...dues] of lists) {

@@ -6,8 +6,8 @@ import { besideReturn } from '../../src/gst/rules/beside-return.ts'
 import { compareMoney, money } from '../../src/toolkit/rules/inr.ts'
 
 /**
- * Finds faults in the GST return: the portal compares its sections with each other, and a tax officer their tax with the ledgers. In each month every tax
- * account must have moved by what the return has and what is named beside it; entries that only set credit against tax don't count.
+ * Finds faults in the GST return: sections that contradict each other, and months in which a tax account moved by another sum than the return has, with what is
+ * named beside it. Entries that only set credit against tax don't count.
  */
 export async function gstReturn(db: Database) {
   const always = { from: '0000-01-01', to: '9999-12-31' }

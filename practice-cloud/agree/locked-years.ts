@@ -23,7 +23,7 @@ export function figuresOf({ result, trial, assets }: Statements) {
   return found
 }
 
-/** Finds locked years whose figures have changed. They must stay, whatever happens later. */
+/** Finds locked years whose figures differ from those in `first`, the same books as they began. Such years must stay, whatever happens later. */
 export async function lockedYears(db: Database, first?: Database) {
   if (!first) return []
   const found: string[] = []

@@ -8,8 +8,8 @@ import { compareMoney, money } from '../../src/toolkit/rules/inr.ts'
 const lying = `(SELECT prod_id, SUM(flow * qty) OVER (PARTITION BY prod_id, place ORDER BY moment, id) AS qty FROM ${stockMoves} m WHERE ${movesGoods})`
 
 /**
- * Finds goods whose worth has changed by a transfer: if they have only come in and been moved, all places together must be worth what the company has. Left out
- * are places that were short of goods, because a purchase was deleted or dated later: what they passed on has no cost of its own.
+ * Finds goods that became worth more or less by a transfer: all places together must be worth what the company has. Left out are goods that were also sold or
+ * used, and places that were short of goods: what these passed on has no cost of its own.
  */
 export async function stockWorth(db: Database) {
   const moved = await db.query<{ id: number }>(

@@ -8,7 +8,7 @@ interface Sum {
   documents: number
 }
 
-/** Makes a subject of queries whose rows have `what`, `kept` and `documents`. The name of a query begins its lines. */
+/** Returns a check that finds rows of these queries where `kept` differs from `documents`. Its lines begin with the name of the query and the row's `what`. */
 export const sums = (queries: Record<string, string>) => async (db: Database) => {
   const found: string[] = []
   for (const [kind, sql] of Object.entries(queries))

@@ -6,7 +6,7 @@ import { netResult } from '../../src/frame/rules/net-result.ts'
 /** The statements of books that remember their answers, for several subjects go through their years. */
 const known = new WeakMap<Database, ReturnType<typeof workedOut>>()
 
-/** The statements of each year, worked out as their screens do. */
+/** Returns the result, trial balance and balance sheet of each year, worked out as their screens do. */
 export function everyYear(db: Database) {
   const years = known.get(db) ?? workedOut(db)
   known.set(db, years)

@@ -24,7 +24,7 @@ async function copy(db: Database, table: string, count: number, changes: Record<
   )
 }
 
-export async function seedBusy(db: Database) {
+export async function seedBusyYears(db: Database) {
   const [span] = await db.query<{ first: string; days: number; usual: number }>(
     `SELECT MIN(from_dt) AS first, CAST(JULIANDAY(?) - JULIANDAY(MIN(from_dt)) AS INTEGER) AS days, (SELECT COUNT(*) FROM bill_mas) AS usual FROM fy_mas`,
     today(new Date()),

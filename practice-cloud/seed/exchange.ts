@@ -23,6 +23,7 @@ interface Company {
   city: string
 }
 
+/** Fills the book of what companies share. `books` returns the books of a company by its code, for its partners are also its customers. */
 export async function seedExchange(exchange: Database, books: (code: string) => Database) {
   const pair = ['NIVRA1', 'NIVRA2']
   const known = await Promise.all(

@@ -5,7 +5,7 @@ import { applyDueIncrements } from '../../src/server/hr-growth.ts'
 import { startOnboarding } from '../../src/server/hr-hiring.ts'
 import { addDays, addMonths, today } from '../../src/toolkit/rules/calendar.ts'
 
-export async function seedGrowth(db: Database) {
+export async function seedHiring(db: Database) {
   const now = today(new Date())
   const staff = await db.query<{ id: number; emp_name: string; ctc_annual: number }>(
     'SELECT e.id, e.emp_name, p.ctc_annual FROM emp_mas e JOIN emp_profile p ON p.emp_id = e.id WHERE e.del_flag = 0 ORDER BY e.id',

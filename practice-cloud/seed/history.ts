@@ -44,7 +44,7 @@ function dice(seed = 7) {
   }
 }
 
-export async function seedHistory(db: Database) {
+export async function seedYearOfTrade(db: Database) {
   const now = today(new Date())
   const roll = dice()
   const goods = await db.query<Good>(

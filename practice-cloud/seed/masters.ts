@@ -25,7 +25,7 @@ interface Seeded {
   buys?: number
 }
 
-export async function seedMasters(db: Database, { code }: Company) {
+export async function seedParties(db: Database, { code }: Company) {
   const states = new Map((await db.query<{ id: number; st_code: string; st_name: string }>('SELECT * FROM state_mas')).map(state => [state.st_code, state]))
   for (const class_name of classes) await db.insert('class_mas', { class_name })
   if (code === 'NIVRA4') await seedStudents(db)

@@ -2,7 +2,7 @@
 import type { Database } from '../../src/books/database.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
 
-export async function seedNotes(db: Database) {
+export async function seedStickyNotes(db: Database) {
   for (const [by, ago, notes, tasks] of first) {
     const sticky_id = await db.insert('sticky_mas', { created_usr: by, stick_date: addDays(today(new Date()), -ago), notes })
     for (const [user_id, task_status] of Object.entries(tasks)) await db.insert('sticky_task', { sticky_id, user_id: Number(user_id), task_status })

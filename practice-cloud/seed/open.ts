@@ -5,7 +5,7 @@ import { writeSplit } from '../../src/books/money.ts'
 import { walkIn } from '../../src/masters/rules/party.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
 
-export async function seedOpen(db: Database) {
+export async function seedUnpaidExpenses(db: Database) {
   const ago = (days: number) => addDays(today(new Date()), -days)
   const nothing = { in_cash: 0, in_bank: 0, in_credit: 0 }
 

@@ -11,7 +11,7 @@ import { letterValues } from '../../src/server/hr-letters.ts'
 import { salarySheet } from '../../src/server/hr-pay.ts'
 import { addDays, addMonths, eachDay, monthEnd, monthStart, nearest, today, weekday } from '../../src/toolkit/rules/calendar.ts'
 
-export async function seedPay(db: Database) {
+export async function seedHrPay(db: Database) {
   const now = today(new Date())
   const first = addMonths(monthStart(now), -3)
   const staff = await db.query<{ emp_id: number; emp_name: string; wage_rate: number; doj: string }>(

@@ -11,7 +11,7 @@ const grosses = [18_000, 15_600, 16_200]
 
 const line = (nature_id: number, other_amt: number) => ({ nature_id, igst: 0, cgst: 0, sgst: 0, other_amt })
 
-export async function seedPayroll(db: Database) {
+export async function seedShopWages(db: Database) {
   const now = today(new Date())
   const natures = async (statutory_id: number) =>
     (await db.query<{ id: number }>('SELECT id FROM nature_mas WHERE statutory_id = ? ORDER BY id', statutory_id)).map(({ id }) => id)

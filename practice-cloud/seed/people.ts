@@ -66,7 +66,7 @@ export const hrLogins = {
   9: ['Basavaraj Chikkanagoudar', 'manager'],
 } as const
 
-export async function seedPeople(db: Database) {
+export async function seedHrPeople(db: Database) {
   const now = today(new Date())
   const manager = await db.insert('user_type_mas', { user_type_name: 'Manager' })
   await saveRole(db, manager, 'manager')

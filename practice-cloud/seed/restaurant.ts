@@ -12,7 +12,7 @@ const restaurant: [area: string, extra: number, prefix: string, first: number, s
   ['Juice Counter', 0, 'C', 1, [3, 3, 3, 3, 12], 'counter'],
 ]
 
-export async function seedTables(db: Database) {
+export async function seedRestaurantTables(db: Database) {
   for (const [area_name, price_amt, prefix, first, sizes, kind = 'table'] of restaurant) {
     await db.insert('dining_area_mas', { area_name, price_amt })
     for (const [place, seats] of sizes.entries())

@@ -6,7 +6,7 @@ import type { BillLine } from '../../src/returns/operations.ts'
 import { bookedShare, returnRecord } from '../../src/returns/rules/return-lines.ts'
 import { addDays, type Day, today } from '../../src/toolkit/rules/calendar.ts'
 
-export async function seedReturns(db: Database) {
+export async function seedReturnedGoods(db: Database) {
   const now = today(new Date())
   /** The newest bill before a day: of the walk-in customer, or of a customer in another state who hasn't paid it. */
   async function soldTo(isWalkIn: boolean, before: Day) {

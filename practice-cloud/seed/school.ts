@@ -88,7 +88,7 @@ export async function seedFees(db: Database) {
 }
 
 /** Adds batches, academic years and the frequencies of fees. One class has its fees assigned already. */
-export async function seedPlans(db: Database) {
+export async function seedFeePlans(db: Database) {
   for (const batch_name of ['2025-26', '2026-27']) await db.insert('batch_mas', { batch_name })
   for (const [academic_year, from_dt, to_dt, active] of [
     ['2025-26', '2025-06-01', '2026-04-30', 0],

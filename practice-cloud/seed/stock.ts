@@ -4,7 +4,7 @@ import { bookStock, stockOf, transferStock } from '../../src/books/stock.ts'
 import { addDays, storedTime, today } from '../../src/toolkit/rules/calendar.ts'
 import type { Company } from '../companies.ts'
 
-export async function seedStock(db: Database, { code }: Company) {
+export async function seedGodown(db: Database, { code }: Company) {
   if (code !== 'NIVRA1') return
   const now = today(new Date())
   const [{ godown }] = (await db.query('SELECT MIN(id) AS godown FROM godown_mas')) as [{ godown: number }]

@@ -15,7 +15,7 @@ const talks: Record<string, [ago: number, sentences: number, tokens: number, cos
   NIVRA3: [[0, 3, 900, 0.009, 0]],
 }
 
-export async function seedVoice(db: Database, { code }: Company) {
+export async function seedVoiceUse(db: Database, { code }: Company) {
   for (const [place, [ago, sentences, input_tokens, cost_usd, bill_id]] of (talks[code] ?? []).entries()) {
     const [bill] = await db.query<{ inv_num: string }>('SELECT inv_num FROM bill_mas WHERE id = ?', bill_id)
     const use_date = addDays(today(new Date()), -ago)

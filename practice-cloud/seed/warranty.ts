@@ -5,7 +5,7 @@ import type { BillLine } from '../../src/returns/operations.ts'
 import { asPriced, returnRecord } from '../../src/returns/rules/return-lines.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
 
-export async function seedWarranty(db: Database) {
+export async function seedWarrantyReturns(db: Database) {
   const day = addDays(today(new Date()), -3)
   const lines = await underWarranty(db, ['b.id > ?', 0])
   const of = lines.find(({ inv_date, stock_qty }) => String(inv_date) < day && stock_qty >= 1) as unknown as BillLine | undefined

@@ -19,7 +19,7 @@ const MOST = 2000
 const worth = 'stock_worth'
 
 /** Notes every change from now on, whoever makes it. */
-export async function follow(books: SqliteBooks) {
+export async function noteChanges(books: SqliteBooks) {
   books.exec(
     'CREATE TABLE IF NOT EXISTS shop_change (id INTEGER PRIMARY KEY AUTOINCREMENT, tab TEXT, row_id INTEGER, UNIQUE (tab, row_id) ON CONFLICT REPLACE)',
   )
@@ -51,8 +51,8 @@ export async function rowsNow(db: Database, keys: Pick<Changed, 'table' | 'id'>[
   return keys.map(({ table, id }) => ({ table, id, row: found.get(keyOf({ table, id })) }))
 }
 
-/** The changes that the other server lacks, the oldest first. Once it has them, pass `upTo` to `forgetChanges`. */
-export async function changed(db: Database) {
+/** Returns the changes that the other server lacks, the oldest first. Once it has them, pass `upTo` to `forgetChanges`. */
+export async function notedChanges(db: Database) {
   const noted = await db.query<{ id: number; tab: string; row_id: number }>(`SELECT * FROM shop_change ORDER BY id LIMIT ${MOST}`)
   const rows = await rowsNow(
     db,
@@ -63,8 +63,8 @@ export async function changed(db: Database) {
 /** Forgets noted changes up to a number, once the other server has them. */
 export const forgetChanges = (books: SqliteBooks, upTo: number) => books.exec(`DELETE FROM shop_change WHERE id <= ${Number(upTo)}`)
 
-/** Saves what the other server has changed, without noting it as a change of this one. */
-export async function take(books: SqliteBooks, db: Database, rows: Changed[]) {
+/** Saves what the other server has changed, without noting it as a change of this one. `db`: the books, or their open transaction. */
+export async function saveChanges(books: SqliteBooks, db: Database, rows: Changed[]) {
   const [last] = await db.query<{ id: number }>('SELECT COALESCE(MAX(id), 0) AS id FROM shop_change')
   for (const { table, id, row } of rows) {
     if (table === 'given_answer') {

@@ -52,7 +52,8 @@ function serve(options: string) {
   listen.call(server, Number(option('port')), '127.0.0.1')
 }
 
-export async function run(role: string, args: string[]) {
+/** Does what a program of MariaDB does with these arguments. `role`: 'install', 'server', 'admin' (which ends the server) or 'dump'. */
+export async function actAs(role: string, args: string[]) {
   const given = (name: string) => args.find(arg => arg.startsWith(`--${name}=`))?.slice(name.length + 3) ?? ''
   if (role === 'install') return void mkdirSync(join(given('datadir'), 'mysql'), { recursive: true })
   if (role === 'server') return serve(readFileSync(given('defaults-file'), 'utf8'))

@@ -14,7 +14,7 @@ const unpacked = (text: string) =>
 
 export type Line = ReturnType<typeof openLine>
 
-/** Opens the line on a socket. `answers`: what the other side may ask here, by name. */
+/** Opens the line on a socket, and returns `ask` and `cut`. `answers`: what the other side may ask here, by name. */
 export function openLine(socket: WebSocket, answers: Answers) {
   const waiting = new Map<number, { done: (answer: never) => void; fail: (error: Error) => void }>()
   let last = 0

@@ -14,7 +14,10 @@ const script = (...command: string[]) => `#!/bin/sh\nexec ${command.map(part => 
 const found = (...places: string[]) => places.find(existsSync)
 const folders = ['/usr', '/usr/local', '/opt/homebrew']
 
-/** Makes the pack when it is first fetched. `program`: the built stand-in, which also does what this PC's MariaDB lacks. */
+/**
+ * Returns the Shop Server's pack: `get` reads the file at a path. The pack is made when it is first read. `program`: the built stand-in, which also does what
+ * this PC's MariaDB lacks.
+ */
 export function openPack(program: string) {
   const standIn = (role: string) => script(process.execPath, resolve(program), role)
   const asRoot = userInfo().uid === 0 ? ' --user=root' : ''

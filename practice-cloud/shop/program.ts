@@ -15,7 +15,7 @@ import { inTurn } from '../../src/toolkit/rules/in-turn.ts'
 import type { ApiReply } from '../../src/toolkit/rules/operations.ts'
 import { fields } from '../fields.ts'
 import { practiceOtp } from '../logins.ts'
-import { changed, countChanged, follow, forgetChanges, keyOf, take } from './changes.ts'
+import { countChanged, forgetChanges, keyOf, noteChanges, notedChanges, saveChanges } from './changes.ts'
 import { type Line, openLine } from './line.ts'
 import { lineAddress, type Taken, tokenHeader } from './shops.ts'
 
@@ -60,7 +60,7 @@ const own = new Set(endpoints)
 let books: SqliteBooks | undefined = existsSync(bookFile) ? openBooks(bookFile) : undefined
 if (books) {
   await furnish(books) // the program that kept them until now may have been an older one
-  await follow(books)
+  await noteChanges(books)
 }
 let line: Line | undefined
 let phase = !books ? 'new' : kept.isAway ? 'resume' : 'live'
@@ -77,12 +77,12 @@ const exchange = () =>
     next = undefined // what changes from here on needs another exchange
     if (!books || !line) return
     for (;;) {
-      const mine = await changed(books.db)
+      const mine = await notedChanges(books.db)
       const { got, rows, failures } = await line.ask<Taken>('exchange', { got: kept.got, rows: mine.rows })
       await books.db.transaction(async db => {
         forgetChanges(books!, mine.upTo)
-        const since = new Set((await changed(db)).rows.map(keyOf))
-        await take(
+        const since = new Set((await notedChanges(db)).rows.map(keyOf))
+        await saveChanges(
           books!,
           db,
           rows.filter(row => !since.has(keyOf(row))),
@@ -108,7 +108,7 @@ async function copyBooks() {
     for (const rest of ['-wal', '-shm']) if (existsSync(bookFile + rest)) renameSync(bookFile + rest, `${bookFile}${rest}.old`)
     renameSync(`${bookFile}.new`, bookFile)
     books = openBooks(bookFile)
-    await follow(books)
+    await noteChanges(books)
     forgetChanges(books, Number.MAX_SAFE_INTEGER)
     keep({ got: 0, isAway: false, failures: [] })
     await takeTheLead()

@@ -12,7 +12,7 @@ import type { SqliteBooks } from '../../src/server/sqlite.ts'
 import type { Failure } from '../../src/shop-network/rules/standing.ts'
 import { money } from '../../src/toolkit/rules/inr.ts'
 import type { ApiReply } from '../../src/toolkit/rules/operations.ts'
-import { besides, type Changed, changed, follow, forgetChanges, keyOf, rowsNow, take } from './changes.ts'
+import { besides, type Changed, forgetChanges, keyOf, noteChanges, notedChanges, rowsNow, saveChanges } from './changes.ts'
 import { type Line, openLine } from './line.ts'
 
 export interface Shop extends ShopServerState {
@@ -39,15 +39,18 @@ const MOST_EVENTS = 50
 
 interface Around {
   folder?: string
+  /** By the company's code. */
   books: ReadonlyMap<string, Books>
   send(letter: Letter): void
   /** The companies that may have a Shop Server from the beginning. */
   allowed: string[]
+  /** Answers what only a cloud can. */
   answer(endpoint: string, request: Request): Promise<ApiReply>
 }
 
 export type Shops = ReturnType<typeof openShops>
 
+/** Opens the cloud's side of all Shop Servers. Without a `folder` it is in memory. */
 export function openShops({ folder, books, send, allowed, answer }: Around) {
   const file = folder ? jsonFile<Record<string, Shop>>(join(folder, 'shops.json')) : undefined
   const shops = new Map(Object.entries(file?.read() ?? {}).map(([code, shop]) => [code, { ...shop, connected: false }]))
@@ -92,18 +95,18 @@ export function openShops({ folder, books, send, allowed, answer }: Around) {
       /** Returns all of the company's books. From here on changes are noted. */
       copy: () =>
         own.db.transaction(async () => {
-          await follow(own)
+          await noteChanges(own)
           forgetChanges(own, Number.MAX_SAFE_INTEGER)
           return new Uint8Array(own.copy())
         }),
       exchange: ({ got, rows }: Exchanged) =>
         own.db.transaction(async (db): Promise<Taken> => {
           forgetChanges(own, got)
-          const mine = await changed(db)
+          const mine = await notedChanges(db)
           const failures = shopOf(code).status === 3 ? await clashes(own, rows, mine.rows) : undefined
           if (failures) return { got: mine.upTo, rows: await rowsNow(db, [...mine.rows, ...rows]), failures }
           const theirs = new Set(rows.map(keyOf))
-          await take(own, db, rows)
+          await saveChanges(own, db, rows)
           change(code, { last_seen: now() })
           return { got: mine.upTo, rows: mine.rows.filter(row => !theirs.has(keyOf(row))), failures: [] }
         }),

@@ -10,7 +10,7 @@ import { copyRows } from '../mariadb.ts'
 import { subsystems } from '../server.ts'
 import { newDatabase } from './mariadb.ts'
 
-/** Opens such books. Where MariaDB isn't installed, SQLite keeps them alone. */
+/** Opens a company's books in SQLite and MariaDB at once, which must answer alike. Where MariaDB isn't installed, SQLite keeps them alone. */
 export async function openOnBoth(company: Company): Promise<Books> {
   const one = await openCompany(company)
   const folder = inject('mariadb')

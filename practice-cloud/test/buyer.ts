@@ -23,12 +23,13 @@ export interface Bought {
   date?: string
 }
 
+/** Returns the function that saves a purchase as the Purchase page does, and returns its id. */
 export function openBuyer({ db, openSaves }: Pick<Awaited<ReturnType<typeof openTill>>, 'db' | 'openSaves'>) {
   const { savePurchase, savePurchaseAccounts } = purchaseWork(openSaves('purchases'))
   const page = { tell: () => {} }
   let count = 0
 
-  /** Saves a purchase, or corrects the one with this id. It stays on credit. */
+  /** Also corrects the purchase with this id. Purchases stay on credit. */
   return async ({ party: id, lines: typed, inclusive = false, onRate = 0, onBill = 0, date = day }: Bought, savedId: number | null = null) => {
     const [party] = await db.query<Party & { id: number; tax_type: number }>('SELECT * FROM cus_mas WHERE id = ?', id)
     const pricing = { inclusive, untaxed: !hasGst(party!.gst_num), mrpPricing: false, customerType: 0, taxFree: false }

@@ -1,4 +1,4 @@
-/** Random numbers that are the same for the same seed. */
+/** Returns random choices, the same for the same seed: `whole` number from one to another, both included, `once` in a share of cases, one `of` a list. */
 export function chances(seed: number) {
   const next = () => {
     seed = (seed * 48_271) % 2_147_483_647

@@ -19,7 +19,7 @@ import { gstin } from '../gstin.ts'
 
 const day = today(new Date())
 
-/** Returns so many goods of each line of these bills, on one note. */
+/** Takes back goods of these bills on one note, and returns its amount. `quantities`: how many of each line, through all the bills. */
 export async function takeBack(db: Database, bills: number[], quantities: number[]) {
   const items = (await returnable(db, 'salesReturn', ofBills(bills))) as unknown as BillLine[]
   const lines = items.flatMap((of, place) => (quantities[place] ? [{ of, most: of.qty, saved_qty: 0, ...bookedShare({ of }, quantities[place]) }] : []))
@@ -104,6 +104,7 @@ export async function emptyShop() {
   return { db, sell, takeBack: (bills: number[], quantities: number[]) => takeBack(db, bills, quantities), earn }
 }
 
+/** Enters that month, and returns the shop with the sheets of its GST workbook. */
 export async function handMonth() {
   const shop = await emptyShop()
   const { db, sell, takeBack } = shop

@@ -7,7 +7,7 @@ import { openServer } from '../../src/server/server.ts'
 import { openBooks } from '../../src/server/sqlite.ts'
 import { subsystems } from '../../src/server/subsystems.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
-import { changed, follow, keyOf, take } from '../shop/changes.ts'
+import { keyOf, noteChanges, notedChanges, saveChanges } from '../shop/changes.ts'
 
 const day = today(new Date())
 
@@ -69,12 +69,12 @@ test('two servers that exchange their changes both have all replies that either 
     [shop, there],
     [cloud, here],
   ] as const) {
-    await follow(books)
+    await noteChanges(books)
     await storeReply(books.db, key, { success: true, message: key })
   }
-  const [theirs, mine] = [(await changed(shop.books.db)).rows, (await changed(cloud.books.db)).rows]
+  const [theirs, mine] = [(await notedChanges(shop.books.db)).rows, (await notedChanges(cloud.books.db)).rows]
   expect(new Set([...theirs, ...mine].map(keyOf)).size).toBe(2)
-  await take(cloud.books, cloud.books.db, theirs)
-  await take(shop.books, shop.books.db, mine)
+  await saveChanges(cloud.books, cloud.books.db, theirs)
+  await saveChanges(shop.books, shop.books.db, mine)
   for (const { tells } of [shop, cloud]) expect([await tells(there), await tells(here)]).toMatchObject([{ message: there }, { message: here }])
 })

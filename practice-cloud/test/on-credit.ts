@@ -11,7 +11,7 @@ import { openTill } from './till.ts'
 
 export const day = today(new Date())
 
-/** A journal's line on the account of a party. `ref_type`: 1 opens a bill, 2 settles one, 3 does neither. */
+/** A journal's line on the account of a party. `dr_cr`: 1 debit, 0 credit. `ref_type`: 1 opens a bill, 2 settles one, 3 does neither. */
 export const onParty = (dr_cr: number, party: number, amount: number, ref_type = 3, ref_acc_id: number | null = null) => ({
   dr_cr,
   led_src: 'party',
@@ -22,6 +22,7 @@ export const onParty = (dr_cr: number, party: number, amount: number, ref_type =
 })
 export const onHead = (dr_cr: number, head: number, amount: number) => ({ dr_cr, led_src: 'head', led_id: head, amount })
 
+/** Opens a counter that also enters debts: `bill`, `giveBack` and `journal`. `listed` returns the open bills of a trade, as its screen gets them. */
 export async function openDebts(options: Parameters<typeof openTill>[0] = {}) {
   const till = await openTill(options)
   const { db, must } = till

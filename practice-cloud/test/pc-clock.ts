@@ -9,7 +9,7 @@ export function putClock(ahead: number) {
   onTestFinished(() => void (pc.pcAhead = 0))
 }
 
-/** Makes something by the servers' right time, such as the books with which a server begins: other tests begin with the same ones. */
+/** Runs `make` by the servers' right time, also while this PC's clock is wrong. Books that a server begins with must be the same in all tests. */
 export async function byServersClock<Made>(make: () => Promise<Made>) {
   const { pcAhead } = pc
   pc.pcAhead = 0

@@ -6,6 +6,7 @@ import { openTill } from './till.ts'
 /** Sets the date and time for this test and its cloud. */
 export const itIs = (day: Day, clock = '12:00') => vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${day}T${clock}:00+05:30`) })
 
+/** Opens a counter of a shop without employees. `hire` adds one with this profile and salary structure, and returns the id. */
 export async function openStaff() {
   const till = await openTill()
   const { db } = till

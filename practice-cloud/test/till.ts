@@ -33,7 +33,10 @@ interface Near {
   headers: Record<string, string>
 }
 
-/** Opens a counter. `by`: its user. `onBoth`: MariaDB keeps the books, too, and must answer everything as SQLite does. */
+/**
+ * Opens a counter, which can `ask` an endpoint, `sell`, and so on. `by`: the id of its user. `onBoth`: MariaDB keeps the books, too, and must answer everything
+ * as SQLite does. `near`: another server that it asks.
+ */
 export async function openTill({ onBoth = false, company = 'NIVRA1', by = 1, near = undefined as Near | undefined } = {}) {
   const open = onBoth ? (one: Company) => (one.code === company ? openOnBoth(one) : openCompany(one)) : undefined
   const cloud = near?.cloud ?? (await practiceCloud({ open }))

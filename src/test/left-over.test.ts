@@ -11,7 +11,7 @@ import { heads } from '../books/heads.ts'
 import { stockOf } from '../books/stock.ts'
 import type { Leftover } from '../toolkit/operations.ts'
 import { choosing } from './answering.ts'
-import { leave, openLeft, thatDay } from './left-over.ts'
+import { openLeft, thatDay, writeLeftOver } from './left-over.ts'
 
 const folder = join(import.meta.dirname, 'left-over')
 
@@ -22,7 +22,7 @@ const pays = {
   educationbill: ['getOldInvoiceDetails_edu', 'saveFeeAccounts'],
 } as const
 
-test.runIf(process.env.LEAVE)('this version leaves its own folder', () => leave(join(folder, process.env.LEAVE!)))
+test.runIf(process.env.LEAVE)('this version leaves its own folder', () => writeLeftOver(join(folder, process.env.LEAVE!)))
 
 /** The first records of returns, vouchers and wages kept only with the request what the document had held before. */
 const withoutFound = (name: string, text: string) => (/^(return|expense|wages)/.test(name) ? text.replace(/,"found":"(\[\])?"/, '') : text)

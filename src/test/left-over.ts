@@ -57,7 +57,10 @@ async function open(own: SqliteBooks) {
   return { cloud, code, db: own.db, saves: join(folder, savesFolder), start }
 }
 
-/** Opens the company that was left in the folder `at`. `older` returns the record of a save, by its name there, in the form of an even earlier version. */
+/**
+ * Opens the company that `writeLeftOver` has written into the folder `at`. `older` may put the record of a save, given its name and text, into the form of an
+ * even earlier version.
+ */
 export async function openLeft(at: string, older = (_name: string, text: string) => text) {
   const books = openBooks(':memory:')
   let table = ''
@@ -91,8 +94,8 @@ function written(books: SqliteBooks) {
   return `${lines.join('\n')}\n`
 }
 
-/** Writes such a folder, with saves of all kinds that were cut off. */
-export async function leave(at: string) {
+/** Writes a small company whose saves were all cut off into the folder `at`: its books, and what its PC keeps of the saves. */
+export async function writeLeftOver(at: string) {
   const books = openBooks(':memory:')
   const { cloud, code, db, saves, start } = await open(books)
   await db.insert('user_mas', { user_type: 1, f_name: 'Meena', desk_auth_key: key })

@@ -3,7 +3,7 @@ import { onTestFinished } from 'vitest'
 // @ts-expect-error a plain script
 import { setClock } from '../../scripts/clock.mjs'
 
-/** Returns what sets the clocks of the server and of these pages. The clocks run on from there. */
+/** Returns a function that sets the clocks of the server and of these pages to a time. They run on from there. */
 export function movingClock(...pages: Page[]) {
   const usual = globalThis.Date
   onTestFinished(() => void (globalThis.Date = usual))

@@ -19,8 +19,8 @@ globalThis.fetch = (address, request) => {
   return fetch(address, request)
 }
 
-/** Calls `told` for each request: with the window's page, the page before (whose requests may still be on their way), and the endpoint. */
-export function watchWays(answers: Answers, told: (pages: readonly string[], endpoint: string) => void) {
+/** Calls `note` for each request, with its endpoint and `pages`: the window's page, and the one before, whose requests may still be on their way. */
+export function watchWays(answers: Answers, note: (pages: readonly string[], endpoint: string) => void) {
   const shown = new Map<Page, string[]>()
   const { ask, serve } = answers
   answers.serve = (path, shipped, window) => {
@@ -31,7 +31,7 @@ export function watchWays(answers: Answers, told: (pages: readonly string[], end
   answers.ask = (name, args, from) => {
     const pages = shown.get(from)
     const work = () => ask(name, args, from)
-    return pages && !elsewhere.includes(name) ? asking.run(endpoint => told(pages, endpoint), work) : work()
+    return pages && !elsewhere.includes(name) ? asking.run(endpoint => note(pages, endpoint), work) : work()
   }
 }
 
@@ -59,7 +59,7 @@ export function isGiven(pages: readonly string[], endpoint: string) {
   return !allowed || pages.some(page => screenAt(page)!.bare || doorsTo(page as ScreenName).every(opens))
 }
 
-/** Returns the notes of a run, "page endpoint", where a user who may open the page lacks the right. */
+/** Returns the requests noted by `noteWays` in this folder, "page endpoint", where a user who may open the page lacks the right. */
 export function refusedWays(folder: string) {
   const notes = readdirSync(folder).filter(name => name.startsWith('ways-'))
   const ways = new Set(notes.flatMap(name => readFileSync(join(folder, name), 'utf8').split('\n').filter(Boolean)))

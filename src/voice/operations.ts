@@ -47,7 +47,9 @@ export interface LiveAsked {
   prompt: string
   /** So much silence ends a sentence. */
   silenceMs?: number
+  /** From 0.1 to 0.9: how surely it must be speech. */
   threshold?: number
+  /** Whether the microphone is close to the speaker. */
   noise?: 'near_field' | 'far_field'
 }
 /** `isOff`: the service has no key, and wouldn't hear recorded sentences either. */

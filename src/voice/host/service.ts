@@ -3,7 +3,7 @@ import { type AiFailure, askAi, asRecord, modelFor, modelParams } from '../../co
 import type { Page } from '../../shell/windows.ts'
 import type { Heard, ParseAnswer, ParseAsked, Recorded } from '../operations.ts'
 import { commandsIn, resultSchema } from '../rules/command.ts'
-import { catalogueText, instructions, spokenText } from '../rules/instructions.ts'
+import { catalogueText, instructions, sentenceText } from '../rules/instructions.ts'
 import type { Meter } from './usage.ts'
 
 const HEARING_MS = 45_000
@@ -63,7 +63,7 @@ export const voiceService = (meter: Meter) => ({
         model,
         ...modelParams(model, MOST_TOKENS),
         response_format: { type: 'json_schema', json_schema: { name: 'voice_billing', strict: true, schema: resultSchema } },
-        messages: [system(instructions), system(catalogueText(catalog)), { role: 'user', content: spokenText({ text, context }) }],
+        messages: [system(instructions), system(catalogueText(catalog)), { role: 'user', content: sentenceText({ text, context }) }],
       },
       PARSING_MS,
     )

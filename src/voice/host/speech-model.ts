@@ -38,9 +38,12 @@ function freeOn(folder: string) {
 }
 
 interface Place {
+  /** The data folder. */
   folder: string
   files: readonly KnownFile[]
+  /** The addresses to fetch them from, the first one first. */
   sources(): readonly string[]
+  /** Returns the free bytes of a folder's disk. */
   free?(folder: string): number
 }
 

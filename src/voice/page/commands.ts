@@ -5,7 +5,7 @@ import { message } from '../../toolkit/page/ui.ts'
 import type { Action, VoiceCommand } from '../rules/command.ts'
 import { replyTo } from '../rules/talk.ts'
 import { bar } from './bar.ts'
-import { clearOrder, draft, openHeld, toOrder } from './counter.ts'
+import { clearOrder, openHeld, parkOrder, toOrder } from './counter.ts'
 import { desk, untilOpenBill } from './desk.ts'
 import { closeForm, editCustomer, editProduct, fillForm, newCustomer, newProduct, stepForm } from './forms.ts'
 import {
@@ -68,7 +68,7 @@ function chat(command: VoiceCommand) {
 
 /** At the counter by touch F6 puts the order aside. */
 const pressByName: Row['does'] = (command, rest, doRest) =>
-  mode.isOn && command.key?.trim().toLowerCase() === 'f6' ? draft({ action: 'pos_draft' }, rest, doRest) : pressOrdered(command, rest, doRest)
+  mode.isOn && command.key?.trim().toLowerCase() === 'f6' ? parkOrder({ action: 'pos_draft' }, rest, doRest) : pressOrdered(command, rest, doRest)
 
 /** Pauses and ends voice billing. The session sets both. */
 export const control = { pause: () => {}, stop: () => {} }
@@ -114,7 +114,7 @@ const rows: Record<Action, Row> = {
   set_date: { needs: [notPaying], does: setDate },
   set_note: { does: setNote },
   edit_serial: { ...change, does: command => (command.serial ? changeLines({ ...command, action: 'set_serial' }) : editSerial(command)) },
-  pos_draft: { needs: [notPaying], does: draft },
+  pos_draft: { needs: [notPaying], does: parkOrder },
   pos_held: { needs: [notPaying], does: openHeld },
   set_bill_discount: { needs: [notPaying], does: setBillDiscount },
   set_walkin: { does: setWalkInBoxes },
@@ -157,8 +157,8 @@ export const doRest: DoRest = rest => {
 }
 
 /**
- * Does commands in their order, and goes on when one fails. Returns `halt` when a command has asked the user something; the commands after it are done once he
- * has answered. Does no more when the page itself has an open question.
+ * Does commands in their order, and goes on when one fails. Stops when the page itself has an open question. Also stops when a command has asked the user
+ * something, and returns `halt`: his answer runs the others.
  */
 export async function run(commands: Spoken[]): Promise<typeof halt | undefined> {
   if (commands.length > 0) renewIdle()

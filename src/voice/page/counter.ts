@@ -30,10 +30,10 @@ function kitchenAnswer(target: string | undefined) {
 }
 
 /**
- * Parks the order at the counter by touch. `target`: whether the kitchen gets a ticket. Without it the user is asked, and `doRest` then does the `rest` of the
- * sentence. Refused for an empty or saved bill.
+ * Parks the order at the counter by touch. `target`: 'kot' with a ticket for the kitchen, 'hold' without. If the user is asked, returns `halt`, and his answer
+ * runs `doRest(rest)`. Refused for an empty or saved bill.
  */
-export async function draft({ target }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
+export async function parkOrder({ target }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   if (!mode.isOn) return fail('Draft is a POS feature — say "POS mode" first', 'Draft is in POS mode.')
   const { now } = desk().bill
   if (now.lines.length === 0) return fail('Add some items first')
@@ -78,8 +78,8 @@ async function resume(row: HeldRow, says: string) {
 }
 
 /**
- * Opens a parked order again, by its customer, its table or its number in the list. When none fits the user chooses, and `doRest` then does the `rest` of the
- * sentence.
+ * Opens a parked order again, by its customer, its table or its number in the list. If none fits, asks the user and returns `halt`; his choice runs
+ * `doRest(rest)`.
  */
 export async function openHeld({ name, choice }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   if (!mode.isOn) return fail('Held bills are in POS mode — say "POS mode" first', 'Held bills are in POS mode.')
@@ -98,7 +98,7 @@ export async function openHeld({ name, choice }: VoiceCommand, rest: VoiceComman
   return questions.choice('Which held bill?', options)
 }
 
-/** Clears the order at the counter by touch. If the page asks first, `doRest` does the `rest` of the sentence once the order is cleared. */
+/** Clears the order at the counter by touch. If the page asks first, returns `halt`, and `doRest(rest)` runs once the order is cleared. */
 export async function clearOrder(rest: VoiceCommand[], doRest: DoRest) {
   const { bill } = desk()
   const cleared = mode.counter().clear()

@@ -76,14 +76,14 @@ export const desk = () => now!
  * Makes the bill that the page has just opened the one that voice works on. Returns it with voice's own notes about it, such as the line touched last, which
  * are empty at first. The work on the bill before ends.
  */
-export function sitDown(opened: OpenedSale) {
+export function workOn(opened: OpenedSale) {
   const before = now
   now = openDesk(opened)
   before?.end()
   return now
 }
 
-/** Waits until the page has a bill that can be changed, or asks something. What is said while a bill is saved is for the next one. */
+/** Waits while the page shows a saved bill, until it has one that can be changed, or asks something. What is said meanwhile is for the next bill. */
 export async function untilOpenBill() {
   for (;;) {
     const { bill, ended } = desk()

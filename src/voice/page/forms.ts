@@ -85,8 +85,8 @@ async function withForm(id: string, open: () => Promise<unknown>, failed: string
 const filledAs = (says: string, filled: string, how: string) => `${says}${filled && ` — ${how} ${filled}`}`
 
 /**
- * Opens the form for a new customer and fills in what was said; nothing is saved yet. If the page asks something first, `doRest` does the `rest` of the
- * sentence after the answer.
+ * Opens the form for a new customer and fills in what was said; nothing is saved yet. If the page asks something first, returns `halt`, and the answer runs
+ * `doRest(rest)`.
  */
 export const newCustomer = (command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) =>
   withForm(
@@ -98,8 +98,8 @@ export const newCustomer = (command: VoiceCommand, rest: VoiceCommand[], doRest:
   )
 
 /**
- * Opens the form of the bill's customer and fills in what was said; nothing is saved yet. If the page asks something first, `doRest` does the `rest` of the
- * sentence after the answer.
+ * Opens the form of the bill's customer and fills in what was said; nothing is saved yet. If the page asks something first, returns `halt`, and the answer runs
+ * `doRest(rest)`.
  */
 export function editCustomer(command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   if (formOnTop()?.id !== customerForm && !desk().bill.now.party) return fail('Select a customer first')
@@ -113,8 +113,8 @@ export function editCustomer(command: VoiceCommand, rest: VoiceCommand[], doRest
 }
 
 /**
- * Opens the form for a new product and fills in what was said; nothing is saved yet. If the page asks something first, `doRest` does the `rest` of the sentence
- * after the answer.
+ * Opens the form for a new product and fills in what was said; nothing is saved yet. If the page asks something first, returns `halt`, and the answer runs
+ * `doRest(rest)`.
  */
 export const newProduct = (command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) =>
   withForm(
@@ -126,8 +126,8 @@ export const newProduct = (command: VoiceCommand, rest: VoiceCommand[], doRest: 
   )
 
 /**
- * Opens the form of the product on a line; services can't be edited here. If the page asks something first, such as a password, `doRest` does the `rest` of the
- * sentence after the answer.
+ * Opens the form of the product on a line; services can't be edited here. If the page asks something first, such as a password, returns `halt`, and the answer
+ * runs `doRest(rest)`.
  */
 export function editProduct(command: Spoken, rest: VoiceCommand[], doRest: DoRest) {
   const now = desk()
@@ -184,9 +184,7 @@ export function stepForm({ choice = 1 }: VoiceCommand) {
 /** The sentence in which a form was saved. */
 let savedIn: number | undefined
 
-/**
- * Saves the open form, or shows and says what is missing there. If the page asks something first, `doRest` does the `rest` of the sentence after the answer.
- */
+/** Saves the open form, or shows and says what is missing there. If the page asks something first, returns `halt`, and the answer runs `doRest(rest)`. */
 export async function saveForm(form: OpenForm, rest: VoiceCommand[], doRest: DoRest) {
   const word = form.id === customerForm ? 'customer' : form.id === productForm ? 'product' : 'entry'
   const saving = form.save()

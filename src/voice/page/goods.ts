@@ -9,7 +9,7 @@ import { counted } from '../../toolkit/rules/counted.ts'
 import type { BillingItem, LineCell } from '../../trade/rules/line.ts'
 import { editLine, soldBy } from '../../trade/rules/line.ts'
 import type { VoiceCommand } from '../rules/command.ts'
-import { doubted, isNamedSo, judged, judgedCustomer } from '../rules/judge.ts'
+import { doubted, isNamedSo, judgedCustomer, judgedProduct } from '../rules/judge.ts'
 import { figure } from '../rules/speech.ts'
 import { quantityAfter } from '../rules/units.ts'
 import { bar } from './bar.ts'
@@ -20,7 +20,7 @@ import { later } from './queue.ts'
 import { fail, ok } from './say.ts'
 import { untilAsked, wordsOf } from './until-asked.ts'
 
-/** Does what is left of the sentence. */
+/** Does the commands that follow in the sentence. */
 export type DoRest = (rest: VoiceCommand[]) => unknown
 
 /** A command that names a line knows the line itself: others may have been added since it was said. */
@@ -49,15 +49,13 @@ async function setCustomer(party: Party, rest: VoiceCommand[], doRest: DoRest) {
   return halt
 }
 
-/** Makes the walk-in customer the buyer. If the page asks something first, `doRest` does the `rest` of the sentence after the answer. */
+/** Makes the walk-in customer the buyer. If the page asks something first, returns `halt`, and the answer runs `doRest(rest)`. */
 export function setWalkIn(rest: VoiceCommand[], doRest: DoRest) {
   const party = desk().bill.catalogue.customers.find(({ id }) => id === walkIn)
   return party ? setCustomer(party, rest, doRest) : fail('Walk-in customer not found')
 }
 
-/**
- * Makes the customer whom a command names the buyer. When the name is unclear or unknown the user is asked, and `doRest` then does the `rest` of the sentence.
- */
+/** Makes the customer whom a command names the buyer. If the name is unclear or unknown, asks the user and returns `halt`; his answer runs `doRest(rest)`. */
 export async function pickCustomer(command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const heard = command.name ?? command.phone ?? ''
   const { item, choices } = judgedCustomer(await names.find('customer', command), command.name ?? '')
@@ -77,11 +75,11 @@ export async function pickCustomer(command: VoiceCommand, rest: VoiceCommand[], 
 // ---- what is bought
 
 /**
- * Adds the product that a command names to the bill. When the name is unclear or unknown, or the quantity unusual, the user is asked, and `doRest` then does
- * the `rest` of the sentence.
+ * Adds the product that a command names to the bill. If the name is unclear or unknown, or the quantity unusual, asks the user and returns `halt`; his answer
+ * runs `doRest(rest)`.
  */
 export async function addItem(command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
-  const { item, choices } = judged(await names.find('product', command), command.name ?? '')
+  const { item, choices } = judgedProduct(await names.find('product', command), command.name ?? '')
   if (item) return addProduct(item, doubted(command, item), rest, doRest)
   if (choices.length === 0) return questions.retry('product', command, rest, command.name ?? '')
   const options = choices.map(choice => ({
@@ -198,8 +196,8 @@ const changes: Partial<Record<keyof VoiceCommand, Change>> = {
 }
 
 /**
- * Returns the bill's lines that a command means: the line that it names, or all lines when it says so. When it says neither, that is the line that voice
- * touched last. Empty when the named line is gone.
+ * Returns the bill's lines that a command means: the line that it names, or all when it says so. Otherwise the line that voice touched last, or the last one.
+ * Empty when the named line is gone.
  */
 export function linesOf({ line, row, all_rows }: Spoken): BillingItem[] {
   const { bill, last } = desk()
@@ -219,8 +217,8 @@ const wanted = {
 } as const
 
 /**
- * Changes the discount of the lines that a command means. When nobody said whether it is percent or rupees, the user is asked, and `doRest` then does the
- * `rest` of the sentence.
+ * Changes the discount of the lines that a command means. If nobody said whether it is percent or rupees, asks the user and returns `halt`; his answer runs
+ * `doRest(rest)`.
  */
 export function changeDiscount(command: Spoken, rest: VoiceCommand[], doRest: DoRest) {
   const { amount, discount_percent, discount_amount, ...line } = command
@@ -239,8 +237,8 @@ export function changeDiscount(command: Spoken, rest: VoiceCommand[], doRest: Do
 }
 
 /**
- * Changes price, quantity, discount or the like of the lines that a command means. An unusual quantity is asked about first, and `doRest` then does the `rest`
- * of the sentence.
+ * Changes price, quantity, discount or the like of the lines that a command means. Asks about an unusual quantity first, and returns `halt`; the answer runs
+ * `doRest(rest)`.
  */
 export function changeLines(command: Spoken, rest: VoiceCommand[] = [], doRest: DoRest = () => {}) {
   const now = desk()
@@ -275,7 +273,9 @@ export function changeLines(command: Spoken, rest: VoiceCommand[] = [], doRest: 
   }
 }
 
-/** Removes the lines that a command means, or all for `clear_items`. More than one are removed only after a yes. */
+/**
+ * Removes the lines that a command means, or all for `clear_items`. For more than one, asks first and returns `halt`; the rest of the sentence is dropped then.
+ */
 export function removeLines(command: Spoken) {
   const now = desk()
   const isAll = command.action === 'clear_items'

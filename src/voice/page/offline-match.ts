@@ -6,7 +6,7 @@ import type { Named } from '../operations.ts'
 import { fold } from '../rules/alike.ts'
 import type { Known } from '../rules/known.ts'
 import { atOnce } from '../rules/names.ts'
-import { ordersIn } from '../rules/offline/commands.ts'
+import { understandOffline } from '../rules/offline/commands.ts'
 import { fix } from '../rules/offline/fix.ts'
 import { type MatchCatalog, parse } from '../rules/offline/parse.ts'
 import { prepared } from '../rules/offline/prepare.ts'
@@ -40,6 +40,6 @@ export const matcher = {
   prepare: () => Promise.all([namesFor('product'), namesFor('customer')]),
   async orders(said: string, known: Known) {
     const [products, customers] = await matcher.prepare()
-    return ordersIn(said, { products, customers }, known, inPieces)
+    return understandOffline(said, { products, customers }, known, inPieces)
   },
 }

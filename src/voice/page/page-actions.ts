@@ -48,7 +48,7 @@ function madeNow(name: string) {
   return id === 'generateInvoiceBtn' ? 'the invoice' : (id && actionOf(id)?.makes.toLowerCase()) || madeBy(name)
 }
 
-/** Presses the key that a command names. If that makes a document the user is asked first, and `doRest` then does the `rest` of the sentence. */
+/** Presses the key that a command names. If that makes a document, asks first and returns `halt`; a yes runs `doRest(rest)`. */
 export function pressOrdered({ key }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   if (!key) return fail('Say the key, e.g. alt G')
   const ordered = orderedKey(key)
@@ -138,7 +138,7 @@ function make([button, missing]: NonNullable<PageAction['makes']>, rest: VoiceCo
   return makePaper(button, missing, rest, doRest)
 }
 
-/** Does what `target` names, such as "duplicate" or "home". A document is made only after a yes, and `doRest` then does the `rest` of the sentence. */
+/** Does what `target` names, such as "duplicate" or "home". Asks before it makes a document, and returns `halt`; a yes runs `doRest(rest)`. */
 export async function actOnPage({ target = '' }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const action = Object.hasOwn(actions, target.toLowerCase()) ? actions[target.toLowerCase()] : undefined
   if (!action) return fail(`Don't know how to ${target ? `"${target}"` : 'do that'} yet`)

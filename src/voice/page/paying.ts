@@ -46,10 +46,10 @@ async function numbered({ bill }: Desk) {
 }
 
 /**
- * Generates the invoice, which opens the payment popup, and then runs `doRest`. With `after`, such as "print", doesn't run it, but saves the bill in that way
- * as soon as the user says how it is paid. Refused without a customer.
+ * Generates the invoice and opens the payment popup, then runs `doRest`. With `thenSave` it saves the bill in that way instead, such as "print", as soon as the
+ * user says how it is paid. Refused without a customer.
  */
-export async function generate(doRest: () => unknown, after?: SaveKind) {
+export async function generate(doRest: () => unknown, thenSave?: SaveKind) {
   const now = desk()
   const { bill, payment, toPay } = now
   if (!bill.now.party) return fail('Select a customer first')
@@ -70,9 +70,9 @@ export async function generate(doRest: () => unknown, after?: SaveKind) {
     const { noted } = now
     now.noted = []
     const isPaid = noted.length > 0 && noted.map(applyPayment).every(Boolean)
-    if (after && isPaid) return finish(after)
-    if (after) {
-      now.saves = after
+    if (thenSave && isPaid) return finish(thenSave)
+    if (thenSave) {
+      now.saves = thenSave
       return bar.log('Say "cash", "bank" or "credit" to finish')
     }
     return doRest()
@@ -85,7 +85,7 @@ export async function generate(doRest: () => unknown, after?: SaveKind) {
   return halt
 }
 
-/** Asks whether to generate the invoice. After a yes the payment popup opens, and `doRest` does the `rest` of the sentence. */
+/** Asks whether to generate the invoice, and returns `halt`. A yes opens the payment popup, and runs `doRest(rest)`. */
 export function askGenerate(rest: VoiceCommand[], doRest: DoRest) {
   if (desk().payment.onShow()) return ok(popupIsOpen)
   if (generateButton().hidden) return fail(notReady) // a challan is open, for one
@@ -142,8 +142,8 @@ function applyPayment({ payment_mode: mode, amount, bank_name, target }: VoiceCo
 const begins: VoiceCommand['action'][] = ['select_customer', 'walkin_customer', 'add_item']
 
 /**
- * Enters a spoken payment into the payment popup, or notes it until that opens. When the user has ordered to save the bill before, it is saved now, but not if
- * `rest`, what else he said, begins with another payment. Refused when there is nothing to pay.
+ * Enters a spoken payment into the payment popup, or notes it until that opens. Then also saves the bill if the user has ordered that before, unless `rest`
+ * begins with another payment. Refused when there is nothing to pay.
  */
 export function pay(command: VoiceCommand, rest: VoiceCommand[]) {
   const now = desk()
@@ -223,7 +223,7 @@ const kinds: Partial<Record<VoiceCommand['action'], SaveKind>> = { print_bill: '
 
 /**
  * Saves the bill in the open payment popup, and prints or shares it if that was said. Without that popup, saves the open form. With neither open, asks whether
- * to generate the bill, and saves it as soon as the user says how it is paid.
+ * to generate the bill, and saves it as soon as the user says how it is paid. Commands after it are done for a form, and dropped for a bill.
  */
 export async function saveBill({ action }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const { bill, payment } = desk()
@@ -243,12 +243,12 @@ export async function saveBill({ action }: VoiceCommand, rest: VoiceCommand[], d
 // ---- other papers
 
 /**
- * Makes a proforma, challan, e-invoice or e-way bill after a yes; `doRest` then does the `rest` of the sentence. `id`: the document's button; `missing`: the
- * message when the page has none.
+ * Asks whether to make a proforma, challan, e-invoice or e-way bill, and returns `halt`. A yes presses the document's `button`, an element's id, and runs
+ * `doRest(rest)`. `ifMissing`: the message when the page lacks the button.
  */
-export function makePaper(id: string, missing: string, rest: VoiceCommand[], doRest: DoRest) {
-  const action = actionOf(id)
-  if (!action) return fail(missing)
+export function makePaper(button: string, ifMissing: string, rest: VoiceCommand[], doRest: DoRest) {
+  const action = actionOf(button)
+  if (!action) return fail(ifMissing)
   return questions.confirm(`Generate ${action.makes.toLowerCase()} for ₹${total()}?`, async () => {
     const made = Promise.resolve(action.press())
     ok(`${action.makes}…`)

@@ -5,7 +5,7 @@ import { followNotice } from '../../toolkit/page/notices.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { bar } from './bar.ts'
 import { control } from './commands.ts'
-import { desk, sitDown } from './desk.ts'
+import { desk, workOn } from './desk.ts'
 import { type Ear, type FromEar, type HearingMode, NotHearing } from './ear.ts'
 import { undo } from './goods.ts'
 import { heard } from './heard.ts'
@@ -199,7 +199,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
     toggle: () => (end ? stop() : start()),
     /** Turns to the bill that is on the page now. */
     follow(opened: OpenedSale) {
-      const now = sitDown(opened)
+      const now = workOn(opened)
       later.billEnds()
       questions.clear()
       questions.settle()

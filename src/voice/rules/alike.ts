@@ -8,7 +8,7 @@ const [ch, pairs, singles] = [
 ]
 const keys = new Map<string, string>()
 
-/** Returns a key that is the same for words which sound alike, such as "customer" and "kustomer". */
+/** Returns a key that is the same for words which sound alike, such as "customer" and "kustomer". Unlike in `phon`, vowels count. */
 export function fold(word: string) {
   let key = keys.get(word)
   if (key === undefined) {

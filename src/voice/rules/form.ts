@@ -62,8 +62,8 @@ function lacking(form: readonly FormBox[]) {
 }
 
 /**
- * Returns the box with this name, else the one with the most similar name. Undefined when none is similar, or when the name is that of a box which only other
- * companies have in this form.
+ * Returns the box with this name, or the one with the most similar name. Undefined when none is similar, and for a box that this form has only in other
+ * companies.
  */
 export function boxNamed(name: string, boxes: readonly FormBox[]) {
   const key = norm(name)
@@ -75,7 +75,7 @@ export function boxNamed(name: string, boxes: readonly FormBox[]) {
 
 const numberIn = (text: string) => Number.parseFloat(text.replace(/[^\d.]/g, ''))
 
-/** Returns the choice that is another word for the spoken unit: "kilo" → "Kg". Undefined when the spoken word is itself a choice, or no choice fits. */
+/** Returns the choice for a unit that was said by another name: "kilo" → "Kg". Undefined when no choice fits, or one has the very name that was said. */
 export function unitIn(choices: readonly string[], said: string) {
   const word = norm(said).replace(/^(?:is|to|as) /, '')
   if (!word || choices.some(text => norm(text) === word)) return
@@ -173,10 +173,11 @@ export function inForm(said: string, { form }: Pick<Known, 'form'>): VoiceComman
 }
 
 /**
- * Adds commands that fill the boxes named in `said`, such as "city Mysuru", to the one command that opens a form for a customer or product. Undefined when
- * `said` names no box, or there is more than one command.
+ * Returns the command that opens the form of a customer or product, with commands after it that fill the boxes named in `said`: "city Mysuru". Undefined when
+ * `said` names no box, or `commands` has more than one.
  */
-export function afterOpening([opens, ...others]: readonly VoiceCommand[], said: string): VoiceCommand[] | undefined {
+export function afterOpening(commands: readonly VoiceCommand[], said: string): VoiceCommand[] | undefined {
+  const [opens, ...others] = commands
   const boxes = /_customer$/.test(opens?.action ?? '') ? ofCustomer : /_product$/.test(opens?.action ?? '') ? ofProduct : undefined
   const fills = others.length === 0 && boxes && inForm(said, { form: unseen(Object.keys(boxes)) })
   return fills ? [opens!, ...fills] : undefined

@@ -40,7 +40,7 @@ export const catalogueText = ({ customers, products }: Partial<ParseAsked['catal
   `${block('CUSTOMERS', customers)}\n\n${block('PRODUCTS', products)}`
 
 /** Returns the text that the AI service gets with a sentence: the bill's lines, the open form and question, and at the end what was said. */
-export function spokenText({ text, context }: Pick<ParseAsked, 'text' | 'context'>) {
+export function sentenceText({ text, context }: Pick<ParseAsked, 'text' | 'context'>) {
   const { today, timeOfDay, customer, openForm, formFields, mode, rows, lastRow, pending } = context
   const bill = [
     'CURRENT BILL (# | product | qty | price | disc%):',

@@ -203,7 +203,7 @@ export function doubted(command: VoiceCommand, { name, unit = '' }: Pick<Goods, 
   return isOdd ? { ...command, asks: true } : command
 }
 
-/** True when a number that was said with `item` may belong to the name of the `other` product: "Telma H 40", where there is a Telma 40, too. */
+/** True when a number that was said with `item` is in the name of a similar product, `other`: "Telma H 40", where there is a Telma 40, too. */
 export const isNumberOf = (value: number, other: Goods, item: Goods) =>
   (value >= small || !Number.isInteger(value)) &&
   other.id !== item.id &&
@@ -295,7 +295,7 @@ export function fitOf<Item extends Goods>(phrase: readonly Word[], item: Item): 
  * Returns the products that were most likely meant, several when they fit equally well. Most said words in the name win, then a name said in full, then its
  * numbers and exact spelling.
  */
-export function best<Item extends Goods>(all: readonly Fit<Item>[]): Fit<Item>[] {
+export function bestFits<Item extends Goods>(all: readonly Fit<Item>[]): Fit<Item>[] {
   const most = (of: readonly Fit<Item>[], count: (fit: Fit<Item>) => number) => of.filter(fit => count(fit) === Math.max(...of.map(count)))
   const fits = most(all, ({ words }) => words.length)
   const whole = fits.filter(({ isWhole }) => isWhole)
@@ -313,10 +313,10 @@ export function best<Item extends Goods>(all: readonly Fit<Item>[]): Fit<Item>[]
 type Sureness = 'sure' | 'ask' | undefined
 
 /**
- * Tells whether the product was meant: 'sure', 'ask' when the user should be asked, or undefined when not. Several words of its name are 'sure', and so is its
- * brand or the name's last word alone. The name's first word alone is 'ask', and so is all that only sounds alike.
+ * Returns whether the product was meant: 'sure', 'ask' when the user should be asked, undefined when not. Several words of its name are 'sure', and so is its
+ * brand or the name's last word alone. The first word alone is 'ask', and so is what only sounds alike.
  */
-export function wordMeans({ item, words, numbers, likeness: least, isWhole }: Fit): Sureness {
+export function surenessOf({ item, words, numbers, likeness: least, isWhole }: Fit): Sureness {
   if (least < 2) return 'ask'
   const [word] = words
   if (isWhole || numbers > 0 || words.length > 1) return 'sure'
@@ -337,11 +337,11 @@ export function wordMeans({ item, words, numbers, likeness: least, isWhole }: Fi
  * Returns `found` as it is when its product surely fits the spoken `name`, or was found by a code or an earlier choice. Else returns all similar products as
  * `choices`, for the user to choose from.
  */
-export function judged<Item extends Goods>(found: Found<Item>, name: string): Found<Item> {
+export function judgedProduct<Item extends Goods>(found: Found<Item>, name: string): Found<Item> {
   const { item, near, isLearned } = found
   if (!item || !near || isLearned) return found
   const fit = fitOf(phraseOf(name.toLowerCase().replace(/[^a-z\d. \u0900-\u0dff-]/g, ' ')), item)
-  return fit && wordMeans(fit) === 'sure' ? found : { choices: near }
+  return fit && surenessOf(fit) === 'sure' ? found : { choices: near }
 }
 
 /** True when each word that was said is in the customer's name or sounds like one there: Laxmi is Lakshmi, but Kiran isn't Karan. */
@@ -371,8 +371,8 @@ export function judgedCustomer<Item extends Listed>(found: Found<Item>, said: st
 }
 
 /**
- * Returns the place, from 0, of the only name that has the size or price that was said: "5 litre wala". "10 wala" may also be the tenth. -1 when none fits, or
- * several.
+ * Returns the place, from 0, of the name with the size or price that was said: "5 litre wala". "10 wala" may also mean the tenth name. -1 when none or several
+ * fit.
  */
 export function sizedLike(said: string, names: readonly string[]) {
   const plain = said

@@ -68,8 +68,8 @@ const namingWords = (name: string) =>
     .filter(word => word.length >= 3 && !/^\d+$/.test(word))
 
 /**
- * True when a sentence names this line of the bill. Half of the words in the line's name are enough, or a single one that isn't also in `added`, the name of a
- * product that the same sentence adds.
+ * True when a sentence names this line of the bill: by half of the words in the line's name, or by one that isn't also in `added`, the name of a product that
+ * the sentence adds.
  */
 export function isNamed(line: string, said: string, added = '') {
   const counted = namingWords(line)

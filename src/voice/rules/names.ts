@@ -79,8 +79,8 @@ const top = 0.99
 // ---- many names
 
 /**
- * Returns a store for the words of many names, which keeps each word once, in `words`. `read` adds a name, and returns its `text` and the places of its words
- * in that list. `has` is true for a word of any name that was added.
+ * Returns an empty store of names for `closest`, in which they share their words. `add` takes a name and returns its entry for a `NameList`; `has` is true for
+ * a word of any name.
  */
 export function lexicon() {
   const words: Word[] = []
@@ -97,7 +97,7 @@ export function lexicon() {
   return {
     words,
     has: (word: string) => places.has(word),
-    read(name: string) {
+    add(name: string) {
       let known = names.get(name)
       if (!known) {
         const text = norm(name)
@@ -109,7 +109,7 @@ export function lexicon() {
   }
 }
 export type Lexicon = ReturnType<typeof lexicon>
-type Read = ReturnType<Lexicon['read']>
+type Read = ReturnType<Lexicon['add']>
 
 export interface Hit {
   /** The name's place in the list. */
@@ -224,5 +224,5 @@ export function atOnce<Answer>(work: Generator<void, Answer>): Answer {
 /** Returns how well a spoken name fits `name`, from 0 to 1; 1 only for the same name. */
 export function score(said: string, name: string) {
   const words = lexicon()
-  return atOnce(closest(said, [words.read(name)], words, { count: 1, floor: 0 }))[0]?.score ?? 0
+  return atOnce(closest(said, [words.add(name)], words, { count: 1, floor: 0 }))[0]?.score ?? 0
 }

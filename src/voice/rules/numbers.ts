@@ -61,11 +61,12 @@ function numbersOf(text: string) {
 export const withoutCommas = (text: string) => text.replace(/(\d),(?=(?:\d\d,)*\d{3}(?!\d))/g, '$1')
 
 const digit = small.slice(0, 10).join('|')
-const twice = new RegExp(String.raw`\bdouble (${digit}|\d)\b`, 'g')
+const repeated = (times: string) => new RegExp(String.raw`\b${times} (${digit}|\d)\b`, 'g')
+const [twice, thrice] = [repeated('double'), repeated('triple')]
 const byDigit = new RegExp(String.raw`^(?:(?:${digit}|\d+)\W*)+$`)
-/** The digits of a spoken phone number: "nine eight double four" → "9844". */
+/** The digits of a spoken phone number: "nine eight double four triple one" → "9844111". */
 export function digitsIn(said: string) {
-  const text = said.toLowerCase().replace(twice, '$1 $1')
+  const text = said.toLowerCase().replace(twice, '$1 $1').replace(thrice, '$1 $1 $1')
   const digits = byDigit.test(text) ? text.replace(new RegExp(digit, 'g'), word => String(values[word])) : wordsToDigits(text)
   return digits.replace(/\D/g, '')
 }

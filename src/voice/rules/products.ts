@@ -1,7 +1,7 @@
 // Understands a product with its quantity and price: "Parle G 5", "2 kg sugar at 45".
 import { inEnglishToo, spelling } from './alike.ts'
 import type { VoiceCommand } from './command.ts'
-import { type Amount, best, type Fit, fitOf, type Goods, isCourtesy, isMuch, isNumberOf, isWorth, phraseOf, type Word, wordMeans } from './judge.ts'
+import { type Amount, bestFits, type Fit, fitOf, type Goods, isCourtesy, isMuch, isNumberOf, isWorth, phraseOf, surenessOf, type Word } from './judge.ts'
 import type { Known } from './known.ts'
 import { norm, score } from './names.ts'
 import { isRunTogether } from './numbers.ts'
@@ -49,8 +49,8 @@ function* namesIn(phrase: readonly Word[]): Generator<{ name: string; amount?: A
 }
 
 /**
- * True when the words that were said for a quantity may mean something else: "saath" is 60 or "with", "two fifty" 250 or 2 and 50. `numbers`: what was said for
- * each number.
+ * True when the words that were said for a quantity may mean something else: "saath" is 60 or "with", "two fifty" 250 or 2 and 50. `numbers`: those words by
+ * number.
  */
 export function isDoubtful({ qty, target }: Quantity, numbers: Known['numbers']) {
   const said = numbers?.get(String(qty)) ?? ''
@@ -96,19 +96,19 @@ const isSpelledSo = ({ words, written, likeness }: Fit) => likeness === 3 || spe
 
 async function meantBy(phrase: readonly Word[], known: Known): Promise<Meant | undefined> {
   const { found, learned } = await findAll(phrase, known)
-  const fits = best(found.flatMap(item => fitOf(phrase, item) ?? []))
+  const fits = bestFits(found.flatMap(item => fitOf(phrase, item) ?? []))
   // A size that was said goes before what was learned for the name, and so does more of a name.
   const isMore = ({ numbers, words }: Fit) => numbers > 0 || words.length > learned!.name.split(' ').length
   const own = fits.find(({ item }) => item.id === learned?.item.id)
   // It was picked in its size: a number is how many, unless it is as large as grams are.
   if (learned && (own || !fits.some(isMore))) return { ...learned, isOdd: learned.amount !== undefined && isMuch(learned.amount, learned.item.unit) }
   const [fit] = fits
-  if (!fit || fits.every(fit => wordMeans(fit) === undefined)) return
+  if (!fit || fits.every(fit => surenessOf(fit) === undefined)) return
   const { item, name, written, amount, isOdd, isWhole, isNamedSo, numbers, words } = fit
   if (isShort(fit) && !(amount && isSpelledSo(fit))) return
   // Who says butter means no batter.
   const isOther = words.some(word => !written.split(' ').includes(word) && known.isWord?.(word))
-  const isOne = fits.length === 1 && wordMeans(fit) === 'sure' && !isShort(fit) && !isOther
+  const isOne = fits.length === 1 && surenessOf(fit) === 'sure' && !isShort(fit) && !isOther
   const isInside = ` ${norm(item.name)} `.includes(` ${written} `) // as in no other name
   const isSure = isOne && (isWhole || isNamedSo || isInside || numbers > 0 || (await known.product(written)).item?.id === item.id)
   const which = isSure ? surely(item) : { candidate_ids: fits.map(({ item }) => item.id), confident: false }
@@ -142,7 +142,7 @@ export async function productIn(said: string, known: Known, strict = false): Pro
   }
 }
 
-/** True when a product's name begins with these words, two or more: so "note book" is no note, and "sugar free" nothing that is free. */
+/** True when a product's name begins with these words, two or more. "Note book" is then no note, and "sugar free" nothing that is free. */
 export async function isCalled(said: string, known: Known) {
   const words = said.replace(/ \d[\d.]*(?: [a-z]+)?$/, '').split(' ')
   if (words.length < 2) return false

@@ -190,8 +190,7 @@ async function eitherOf(clause: string, known: Known): Promise<Commands> {
   return isCount ? commands!.map(command => ({ ...command, asks: true })) : undefined
 }
 /**
- * Returns the commands, with `asks` where the user has named two quantities, as in "two three kilo". The AI service has taken one of them, so he is asked which
- * he means.
+ * Adds `asks` to commands whose quantity was one of two, as in "two three kilo". The AI service has taken one of them, and the user is asked which he means.
  */
 export function withEither(commands: readonly VoiceCommand[], said: string): VoiceCommand[] {
   const { least, more } = eitherIn(inDigits(plain(inLatin(said))).text) ?? { least: 1, more: 0 }

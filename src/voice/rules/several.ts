@@ -6,10 +6,10 @@ import { isCalled, productIn } from './products.ts'
 import { unitWords } from './units.ts'
 
 /**
- * Returns the places in a row of words, from 0, at which another product may begin. That is behind each quantity: "lizol 1 | harpic 2". When the row begins
- * with a number, it is before each: "1 lizol | 2 harpic". `isMeasure`: true for numbers and units.
+ * Returns the places in a row of words, from 0, at which another product may begin: after each quantity ("lizol 1 | harpic 2"), or before each when the row
+ * begins with a number. `isMeasure`: true for numbers and units.
  */
-export function cutsOf(run: readonly string[], isNumber: (word: string) => boolean, isMeasure: (word: string) => boolean) {
+export function productStarts(run: readonly string[], isNumber: (word: string) => boolean, isMeasure: (word: string) => boolean) {
   const numberFirst = isNumber(run[0]!)
   const mayCut = (at: number) =>
     numberFirst
@@ -29,7 +29,7 @@ async function partsOf(words: readonly string[], known: Known): Promise<Part[] |
   const whole = await productIn(words.join(' '), known)
   if (whole) return [{ words, qty: whole.qty, command: whole }]
   // The longest first: "maggi 2 minute noodles" is one.
-  const cuts = isDigits(words[0]!) ? [...words.keys()].slice(1).filter(at => isDigits(words[at]!)) : cutsOf(words, isDigits, isMeasured)
+  const cuts = isDigits(words[0]!) ? [...words.keys()].slice(1).filter(at => isDigits(words[at]!)) : productStarts(words, isDigits, isMeasured)
   for (let at of cuts.reverse()) {
     const next = words.slice(at - 1)
     if (!isDigits(next[1] ?? '0') && (await isCalled(next.slice(0, 2).join(' '), known))) at-- // "five pav bhaji"
@@ -40,8 +40,8 @@ async function partsOf(words: readonly string[], known: Known): Promise<Part[] |
 }
 
 /**
- * True when it is plain which quantity belongs to which product: each product has one, and all have it before their name, or all behind it. Also true for a
- * single product, and when no quantity was said.
+ * True when it is plain which quantity belongs to which product: all were said before the names, or all after them. Also for a single product, and when no
+ * quantity was said. `numberOf`: the number that a word means.
  */
 export function isOrderly(parts: readonly { words: readonly string[]; qty: number | undefined }[], numberOf: (word: string) => number | undefined) {
   const begins = parts.map(({ words, qty }) => numberOf(words[0]!) === qty)

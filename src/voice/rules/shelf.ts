@@ -39,7 +39,7 @@ export function* openShelf<Item extends Listed, From = Item>(
   for (const record of records) {
     const item = read(record)
     items.push(item)
-    names.push(words.read(item.name))
+    names.push(words.add(item.name))
     byId.set(item.id, item)
     if (items.length % piece === 0) yield
   }

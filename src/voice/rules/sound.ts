@@ -9,8 +9,8 @@ export function loudness(samples: Float32Array) {
   return Math.sqrt(sum / (samples.length || 1))
 }
 
-/** Converts samples for the live line: 16 bits, 24,000 a second, low byte first. `rate`: how many of the given samples make a second. */
-export function toPcm16(samples: Float32Array, rate = liveRate) {
+/** Returns samples as bytes for the live line: 16 bits, 24,000 a second, low byte first. `rate`: how many of the given samples make a second. */
+export function toPcm16(samples: Float32Array, rate = liveRate): Uint8Array {
   const ratio = rate / liveRate
   const bytes = new DataView(new ArrayBuffer(Math.floor(samples.length / ratio) * 2))
   for (let at = 0; at < bytes.byteLength; at += 2) {
@@ -31,8 +31,8 @@ const longestMs = 20_000
 const emptyMs = 8000
 
 /**
- * Tells by loudness where the sentences in a recording begin and end. `next` takes each new level, and returns what has begun or ended with it. `begin` starts
- * a new recording, and `shown` scales a level for the screen.
+ * Finds by loudness where the sentences in a recording begin and end. `next` takes each new level, and returns 'begins', 'send' or 'drop' when something has
+ * changed. `begin` starts a new recording, and `shown` scales a level for the screen.
  */
 export function openCutter() {
   let noise = 0.008

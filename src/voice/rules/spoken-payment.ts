@@ -6,8 +6,8 @@ import type { PayMode } from './command.ts'
 const ways: PayMode[] = ['cash', 'bank', 'credit']
 
 /**
- * Adds a way of paying (`mode`) to those in `said`, and returns the rupees for each. `needed` is the whole sum to be paid. `amount` 'half' is half of that;
- * without an `amount`, `mode` gets what the others leave of it, or undefined when that is nothing.
+ * Returns the rupees for each way of paying: those in `said`, and `amount` for `mode`. 'half' is half of `needed`, the whole sum. Without an amount, `mode`
+ * gets what the others leave of it, or undefined when that is nothing.
  */
 export function withPart(said: Partial<Typed>, mode: PayMode, amount: number | 'half' | undefined, needed: number): Partial<Typed> {
   const others = ways.filter(way => way !== mode).reduce((sum, way) => sum + (said[way] ?? 0), 0)

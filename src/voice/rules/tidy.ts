@@ -18,8 +18,8 @@ const folds: Partial<Record<Action, (keyof VoiceCommand)[]>> = {
 }
 
 /**
- * Returns the commands of a sentence with only one way to save the bill. Changes of a product that the same sentence adds, such as its price, are put into the
- * command that adds it.
+ * Returns the commands of a sentence with only one way to save the bill. Changes of a product that the same sentence adds, such as its price, go into the
+ * command that adds it. A discount on "the bill" becomes one on the whole bill.
  */
 export function tidied(commands: readonly VoiceCommand[], said: string, { lines }: Pick<Known, 'lines'>): VoiceCommand[] {
   const has = (...actions: Action[]) => commands.some(({ action }) => actions.includes(action))

@@ -1,9 +1,9 @@
 // A shop without a page: what stands on its bill after a sentence, as the page would put it there, online without the service's help, or offline.
 import type { VoiceCommand } from '../rules/command.ts'
-import { doubted, type Goods, isSomebody, judged, judgedCustomer } from '../rules/judge.ts'
+import { doubted, type Goods, isSomebody, judgedCustomer, judgedProduct } from '../rules/judge.ts'
 import type { Known, Question } from '../rules/known.ts'
 import { atOnce, lexicon, norm } from '../rules/names.ts'
-import { ordersIn } from '../rules/offline/commands.ts'
+import { understandOffline } from '../rules/offline/commands.ts'
 import { prepared } from '../rules/offline/prepare.ts'
 import { namesOf } from '../rules/offline/shelf.ts'
 import { openShelf, resolve } from '../rules/shelf.ts'
@@ -73,7 +73,7 @@ export function aShop(goods: readonly (readonly [name: string, unit?: string, br
     const understood = await understand(heard, {
       ...known,
       async parse() {
-        if (isOffline) return { success: true, commands: (await ordersIn(heard, names, known)).commands }
+        if (isOffline) return { success: true, commands: (await understandOffline(heard, names, known)).commands }
         isUnclear = answer === undefined
         return { success: true, commands: answer ?? [] }
       },
@@ -86,7 +86,7 @@ export function aShop(goods: readonly (readonly [name: string, unit?: string, br
       const line = lines[row === undefined ? lines.length - 1 : row - 1]
       const shown = (item: Goods, qty: number | undefined) => (qty ? `${item.name} × ${qty}` : 'not sold so')
       if (action === 'add_item') {
-        const { item, choices } = judged(find(command), command.name ?? '')
+        const { item, choices } = judgedProduct(find(command), command.name ?? '')
         const options = item ? [item] : choices
         const texts = options.map(item => shown(item, quantityAfter(command, { name: item.name, unit: item.unit ?? '' })))
         const qty = item && quantityAfter(command, { name: item.name, unit: item.unit ?? '' })

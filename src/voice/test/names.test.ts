@@ -27,7 +27,7 @@ test('Among very many names the best are found as if each had been compared', ()
   ]
   const names = Array.from({ length: 3000 }, (_, at) => `${brands[at % 7]} ${kinds[at % 6]} ${(at * 37) % 50} g`)
   const words = lexicon()
-  const list = names.map(words.read)
+  const list = names.map(words.add)
   for (const said of ['tata salt 8', 'every chili powder', 'nandi', 'sun flower', 'patanjli suger 12 g']) {
     const each = names.map((name, at) => ({ at, score: score(said, name) })).filter(({ score }) => score >= 0.5)
     expect([said, atOnce(closest(said, list, words))]).toEqual([said, each.sort((a, b) => b.score - a.score || a.at - b.at).slice(0, 6)])

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { fold } from '../rules/alike.ts'
 import type { Known } from '../rules/known.ts'
 import { atOnce, lexicon } from '../rules/names.ts'
-import { ordersIn } from '../rules/offline/commands.ts'
+import { understandOffline } from '../rules/offline/commands.ts'
 import { fix } from '../rules/offline/fix.ts'
 import { forForm } from '../rules/offline/form.ts'
 import { parse } from '../rules/offline/parse.ts'
@@ -142,11 +142,11 @@ test('What is close is a choice, and what is a remark changes nothing', async ()
     ['discount 15 percent', [{ action: 'set_discount', discount_percent: 15 }]],
   ]
   for (const [said, commands, lost = []] of cases) {
-    const order = await ordersIn(said, shop, known)
+    const order = await understandOffline(said, shop, known)
     expect([order.commands.length, order.lost], said).toEqual([commands.length, lost])
     expect(order.commands, said).toMatchObject(commands)
   }
-  expect((await ordersIn('price 45', shop, { ...known, lines: [] })).commands).toEqual([])
+  expect((await understandOffline('price 45', shop, { ...known, lines: [] })).commands).toEqual([])
 })
 
 test('A sentence that was heard on this PC is mended before it is understood', () => {

@@ -108,10 +108,10 @@ const isOther =
 type Run = <Answer>(work: Generator<void, Answer>) => Answer | Promise<Answer>
 
 /**
- * Understands a sentence without the internet. Returns its `commands`, and in `lost` the names of items that must be said again. `run` runs the search for
- * names: at once, or with pauses in which the page can do other work.
+ * Understands a sentence without the internet. Returns its `commands`, and in `lost` the names of items that must be said again; both are empty when it isn't
+ * understood. `run` runs the search for names: `atOnce`, or with pauses for the page.
  */
-export async function ordersIn(said: string, shop: Shop, known: Known, run: Run = atOnce): Promise<Order> {
+export async function understandOffline(said: string, shop: Shop, known: Known, run: Run = atOnce): Promise<Order> {
   const { text, words: numbers } = inDigits(said.toLowerCase())
   if (isOther.test(text) || isTalk(text) || (known.question && quantityIn(text))) return { commands: [], lost: [] }
   const rows = known.lines.flatMap((name, at) => (name ? { id: String(at + 1), name } : []))

@@ -2,7 +2,7 @@
 import { titleCase } from '../form.ts'
 import { isOfSomebody } from '../phrases.ts'
 import { pricesIn } from '../products.ts'
-import { isWord } from './words.ts'
+import { combineNumbers, isWord, tokenize } from './words.ts'
 
 const opening = /^(?:(?:please|ok|okay) )?(?:(?:add|create|make|open) )?(?:(?:a|one) )?(?:new )?$/
 
@@ -54,10 +54,10 @@ const others = /\b(?:customer|qty|quantity|price|rate|discount|date|serial|note)
 
 /**
  * Returns the command that opens the form for a new customer, a new product or a product to edit, with what was said for it. Undefined for all other sentences.
- * `tokens`: the sentence's words.
  */
-export function creates(said: string, tokens: readonly string[]) {
+export function formCommand(said: string) {
   const text = plain(said)
+  const tokens = combineNumbers(tokenize(said))
   if (
     opens(
       tokens,

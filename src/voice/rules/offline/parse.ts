@@ -5,8 +5,8 @@ import type { PayMode } from '../command.ts'
 import { sim } from '../names.ts'
 import { numberOf } from '../number-words.ts'
 import { quantity } from '../products.ts'
-import { cutsOf } from '../several.ts'
-import { creates } from './create.ts'
+import { productStarts } from '../several.ts'
+import { formCommand } from './create.ts'
 import { type Search, search } from './search.ts'
 import { combineNumbers, type Group, isAny, isLikeUnit, isNumber, isWord, numbersIn, tokenize } from './words.ts'
 
@@ -121,7 +121,7 @@ function* segments(run: string[], products: readonly Named[]): Finding<string[][
   function* names(part: string[]) {
     return !part.every(isMeasure) && (yield* search(part, products)).top !== undefined
   }
-  for (const at of cutsOf(run, isNumber, isMeasure)) {
+  for (const at of productStarts(run, isNumber, isMeasure)) {
     const [before, after] = [run.slice(0, at), run.slice(at)]
     if ((yield* names(before)) && (yield* names(after))) return [before, ...(yield* segments(after, products))]
   }
@@ -219,7 +219,7 @@ export function* parse(text: string, { products = [], customers = [], rows = [] 
   if (isAll('yes') || said === 'how do') return only('yes') // as the Kannada word is heard
   if (isAll('no')) return only('no')
   if (is('negate')) return unclear // a refusal or a correction runs nothing
-  const created = creates(text, tokens)
+  const created = formCommand(text)
   if (created) return [sure(created)]
   if (is('print')) return only('print_bill')
   if (is('share')) return only('share_bill')
