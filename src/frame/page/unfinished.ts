@@ -7,7 +7,7 @@ import { addTitleIcon, setBadge } from './title-bar.ts'
 import { openTool } from './tools.ts'
 
 /** Returns the saves that were cut off, without those on screens that this user may not open. */
-export async function leftOver() {
+export async function unfinishedSaves() {
   const left = await ask('getUnfinished')
   const open = await myPages(left.map(({ screen }) => screen))
   return left.filter(({ screen }) => open.has(screen))
@@ -29,7 +29,7 @@ export function installUnfinished() {
   let sign: HTMLButtonElement | undefined
   followNotice('unfinished', async count => {
     if (!count && !sign) return
-    const left = count ? await leftOver() : []
+    const left = count ? await unfinishedSaves() : []
     sign ??= addTitleIcon({ id: 'unfinishedBtn', icon: 'bi-exclamation-triangle', title: 'Not finished yet', badge: 'unfinishedCount', press: open })
     sign.hidden = left.length === 0
     setBadge('unfinishedCount', left.length)
