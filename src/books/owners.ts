@@ -149,7 +149,7 @@ export const DIFFERENCE = 'Difference in opening balances'
 
 /**
  * Returns a row for each owner, with his name and his part of the whole `capital` at the end of a day: what he brought in less what he took out, and his share
- * of all else, such as profits. A last row may have the difference in opening balances. `capitalOn` returns the whole capital at the end of an earlier day.
+ * of all else. A last row may have the difference in opening balances. `capitalOn` returns the whole capital on an earlier day.
  */
 export async function ownersParts(db: Database, capital: number, to: Day, capitalOn: (day: Day) => Promise<number>): Promise<[name: string, amount: number][]> {
   const owners = await db.query<{ id: number; investor_name: string }>('SELECT id, investor_name FROM investor_mas ORDER BY id')

@@ -94,7 +94,7 @@ function linesByBill(lines: readonly Sold[]) {
 
 /**
  * Returns the goods on bills, a row for each product of a bill, with how much was sold (`qty`) and how much has come back already (`returned_qty`). Fixed
- * assets can't come back, and are left out. The second argument chooses the bills: a condition in SQL, which calls them `b`, and its values.
+ * assets can't come back, and are left out. `which` chooses the bills: a condition in SQL, which calls them `b`, and its values.
  */
 export async function returnable(db: Database, kind: ReturnKind, [which, ...values]: Which): Promise<(Returnable & Row)[]> {
   const { trade, header, lines } = returnKinds[kind]
