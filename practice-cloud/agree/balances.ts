@@ -1,7 +1,7 @@
 // The yearly balances of accounts must be those of their documents, and the two sides of each document must be equal.
 import { assetMoves } from '../../src/books/asset-worth.ts'
 import { dayBook } from '../../src/books/day-book.ts'
-import { besideHeads, cameBack, postings, postingsOf, sided } from '../../src/books/documents.ts'
+import { besideHeads, cameBack, postings, postingsOf, withDebit } from '../../src/books/documents.ts'
 import { heads } from '../../src/books/heads.ts'
 import { sums } from './sums.ts'
 
@@ -19,7 +19,7 @@ export const balances = sums({
   'sold asset': `SELECT i.item_name AS what, i.revalued + SUM(m.worth) AS kept, 0 AS documents FROM block_sub i JOIN ${assetMoves} m ON m.prod_id = i.id
     GROUP BY i.id, i.item_name, i.revalued HAVING SUM(m.pieces) = 0 AND MAX(CASE WHEN m.pieces < 0 THEN m.day END) = MAX(m.day)`,
   'sides of': `SELECT CONCAT(kind, ' ', doc) AS what, SUM(CASE WHEN debit > 0 THEN debit ELSE 0 END) AS kept, -SUM(CASE WHEN debit < 0 THEN debit ELSE 0 END) AS documents
-    FROM ${sided(postings)} p GROUP BY kind, doc`,
+    FROM ${withDebit(postings)} p GROUP BY kind, doc`,
   // What debtors and creditors owe belongs to a party, and money at the bank to an account that exists, except in books that never named one.
   'unnamed part of': `SELECT name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
       SELECT per_id AS head, per_amt AS kept, 0 AS documents FROM per_mas_trans WHERE del_flag = 0 UNION ALL

@@ -1,6 +1,6 @@
 import type { Database } from '../../src/books/database.ts'
 import { documents, postings, type Trade } from '../../src/books/documents.ts'
-import { owed } from '../../src/books/pending.ts'
+import { billsAndCredits } from '../../src/books/pending.ts'
 import type { Year } from '../../src/books/years.ts'
 import { compareMoney, money } from '../../src/toolkit/rules/inr.ts'
 
@@ -14,8 +14,8 @@ export async function parties(db: Database) {
     for (const on of [undefined, ...years.map(({ to_dt }) => to_dt)]) {
       const open = new Map<number, number>()
       const add = (cus_id: number, amount: number) => open.set(cus_id, (open.get(cus_id) ?? 0) + amount)
-      for (const trade of trades) for (const { cus_id, final_credit } of (await owed(db, trade, { on })).bills) add(cus_id, final_credit)
-      for (const { cus_id, credit } of (await owed(db, trades[0], { on }, true)).credits) add(cus_id, -credit)
+      for (const trade of trades) for (const { cus_id, final_credit } of (await billsAndCredits(db, trade, { on })).bills) add(cus_id, final_credit)
+      for (const { cus_id, credit } of (await billsAndCredits(db, trades[0], { on }, true)).credits) add(cus_id, -credit)
       const balances = await db.query<{ id: number; name: string; balance: number }>(
         `SELECT c.id, c.cus_name AS name, SUM(p.amount) AS balance FROM ${postings} p JOIN cus_mas c ON c.id = p.party
          WHERE p.head = ? AND p.day <= ? GROUP BY c.id, c.cus_name`,

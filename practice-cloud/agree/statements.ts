@@ -2,7 +2,7 @@ import { bankBalances } from '../../src/books/banks.ts'
 import type { Database } from '../../src/books/database.ts'
 import { CAPITAL } from '../../src/books/documents.ts'
 import { heads } from '../../src/books/heads.ts'
-import { documentsIn, ledgerAccount, linesOf, type PartySide, partySides } from '../../src/books/ledgers.ts'
+import { documentsIn, ledgerAccount, ledgerLines, type PartySide, partySides } from '../../src/books/ledgers.ts'
 import { type Ledger, namesOf } from '../../src/books/statements.ts'
 import { costOfGoods } from '../../src/server/analytics.ts'
 import { compareMoney, money, sumOf } from '../../src/toolkit/rules/inr.ts'
@@ -37,7 +37,7 @@ export async function statements(db: Database) {
     const posted = all.flatMap(({ postings }) => postings)
     const parties = new Set(posted.map(({ party }) => party))
     for (const [side, { heads: own }] of Object.entries(partySides)) {
-      const ledgers = [...parties].filter(Boolean).map(id => linesOf({ kind: 'party', id, sides: [side as PartySide] }, all, nameOf))
+      const ledgers = [...parties].filter(Boolean).map(id => ledgerLines({ kind: 'party', id, sides: [side as PartySide] }, all, nameOf))
       // A journal may post accrued income, or an advance on account, without naming a party.
       const owed = posted.filter(({ head, party }) => (own as number[]).includes(head ?? 0) && (party > 0 || !nobodys.includes(head ?? 0)))
       compare(
@@ -49,7 +49,7 @@ export async function statements(db: Database) {
     for (const { kind, id, name, debit, group } of [...trial.filter(({ kind }) => kind !== 'stock'), ...assets.filter(({ kind }) => kind === 'stock')]) {
       const key = { kind, id }
       const isOwners = kind === 'stock' || kind === 'surplus' || (kind === 'investment' && id === CAPITAL)
-      const lines = isOwners ? await ledgerAccount(db, key, span, before) : linesOf(key, all, nameOf)
+      const lines = isOwners ? await ledgerAccount(db, key, span, before) : ledgerLines(key, all, nameOf)
       const opening = isOwners || group.acc_main_id !== 1 ? 0 : (closed.get(`${kind} ${id}`) ?? 0)
       const closing = opening + total(lines.debit) - total(lines.credit)
       // The cost of goods isn't rounded line by line: the stock's ledger and its value may differ by half a paisa, and by another one where a year begins.

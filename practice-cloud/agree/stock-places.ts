@@ -1,6 +1,6 @@
 import type { Database } from '../../src/books/database.ts'
 import { endOf, movesGoods, stockMoves, stockOn } from '../../src/books/stock.ts'
-import { openings, type ProductMoves, productMoves, registerColumns, stockDays, stockRegisterLines } from '../../src/books/stock-register.ts'
+import { openingStock, type ProductMoves, productMoves, registerColumns, stockDays, stockRegisterLines } from '../../src/books/stock-register.ts'
 import { stockLeft } from '../../src/books/stock-value.ts'
 import { type Day, today } from '../../src/toolkit/rules/calendar.ts'
 import { returnedGoods, soldGoods } from './stock-moves.ts'
@@ -24,7 +24,7 @@ export async function stockPlaces(db: Database) {
       new Map((await db.query<{ prod_id: number; qty: number }>(`SELECT * FROM ${stockOn(place, which)} s`, endOf(now))).map(row => [row.prod_id, row.qty]))
     const [available, lying] = [await sums(), await sums(movesGoods)]
     const left = new Map((await stockLeft(db, now, { place })).map(row => [row.id, row.closing_qty + row.overflow_qty]))
-    const register = new Map((await openings(db, from, now, place)).map(row => [row.prod_id, row.opening]))
+    const register = new Map((await openingStock(db, from, now, place)).map(row => [row.prod_id, row.opening]))
     const lines = await stockRegisterLines(db, from, now, place)
     for (const { prod_id, type, qty } of lines) register.set(prod_id, (register.get(prod_id) ?? 0) + registerColumns[type] * qty)
     for (const { id } of products) {

@@ -3,7 +3,7 @@ import { saveAdvance } from '../../src/books/advances.ts'
 import { rebook } from '../../src/books/balances.ts'
 import type { Database } from '../../src/books/database.ts'
 import { heads } from '../../src/books/heads.ts'
-import { payWages, recover, saveWages, wagesOn } from '../../src/books/payroll.ts'
+import { payWages, recoverAdvance, saveWages, wagesOn } from '../../src/books/payroll.ts'
 import { clearanceOf } from '../../src/hr/rules/exits.ts'
 import { filledMarkup } from '../../src/hr/rules/letters.ts'
 import { firstSettings } from '../../src/hr/rules/settings.ts'
@@ -91,7 +91,7 @@ export async function seedHrPay(db: Database) {
         await saveWages(db, day, [wages], 3)
         return (await wagesOn(db, day)).find(row => row.emp_id === emp_id)!.id
       })
-      if (rfd > 0) await recover(db, emp_id, rfd)
+      if (rfd > 0) await recoverAdvance(db, emp_id, rfd)
       if (ago === 1 && emp_id % 13 === 0) continue // a few wages are still unpaid
       const paid = { in_cash: 0, in_bank: wages.net_wages, org_bank_id: 1, created_usr: 3 }
       if (wages.net_wages > 0) await payWages(db, { emp_id, payroll_date: day, entry_date: nearest(addDays(day, 1), '', now), ...paid })

@@ -1,6 +1,6 @@
 // Goods that were returned in the last weeks, by customers and to suppliers.
 import type { Database } from '../../src/books/database.ts'
-import { ofBills, type ReturnKind, refund, returnable, returnKinds, saveReturn } from '../../src/books/returns.ts'
+import { ofBills, type ReturnKind, returnable, returnKinds, saveRefund, saveReturn } from '../../src/books/returns.ts'
 import { walkIn } from '../../src/masters/rules/party.ts'
 import type { BillLine } from '../../src/returns/operations.ts'
 import { bookedShare, returnRecord } from '../../src/returns/rules/return-lines.ts'
@@ -24,7 +24,7 @@ export async function seedReturnedGoods(db: Database) {
     const of = sold as unknown as BillLine
     const record = returnRecord([{ of, most: of.qty, saved_qty: 0, ...bookedShare({ of }, 1) }], { date: day, sold: day })
     const { sales_rt_id } = await saveReturn(db, kind, { ...record, created_usr: 2 })
-    await refund(db, kind, sales_rt_id, { in_cash: 0, in_bank: 0, [way]: record.grand_tot_amt, org_bank_id: 1 })
+    await saveRefund(db, kind, sales_rt_id, { in_cash: 0, in_bank: 0, [way]: record.grand_tot_amt, org_bank_id: 1 })
   }
 
   await returned('salesReturn', await soldTo(true, addDays(now, -12)), addDays(now, -11), 'in_cash')

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { documents, postings, type Trade } from '../../src/books/documents.ts'
 import { heads } from '../../src/books/heads.ts'
-import { owed } from '../../src/books/pending.ts'
+import { billsAndCredits } from '../../src/books/pending.ts'
 import type { Request } from '../../src/server/answers.ts'
 import { sumOf, toPaise } from '../../src/toolkit/rules/inr.ts'
 import { disagreements } from '../agree/disagreements.ts'
@@ -116,7 +116,7 @@ test.each([1, 2, 3])('every debt and every credit can be brought to zero (%i)', 
   }
   // A credit beyond the open bills is paid out, and a debt is received.
   for (const trade of ['sale', 'purchase'] as const)
-    for (const { cus_id, credit } of (await owed(db, trade, {}, true)).credits) {
+    for (const { cus_id, credit } of (await billsAndCredits(db, trade, {}, true)).credits) {
       const side = Number(trade === 'sale')
       await journal(onParty(side, cus_id, credit, 1), onHead(1 - side, heads.cash, credit))
     }

@@ -7,7 +7,7 @@ import type { Database } from '../../src/books/database.ts'
 import { deleteBill } from '../../src/books/delete-bill.ts'
 import { consumerRows, gstWorkbook, hsnRows, invoiceRows, noteRows } from '../../src/books/gst.ts'
 import { writeSplit } from '../../src/books/money.ts'
-import { ofBills, refund, returnable, saveReturn } from '../../src/books/returns.ts'
+import { ofBills, returnable, saveRefund, saveReturn } from '../../src/books/returns.ts'
 import { buildReturn } from '../../src/gst/rules/return-json.ts'
 import type { BillLine } from '../../src/returns/operations.ts'
 import { bookedShare, returnRecord } from '../../src/returns/rules/return-lines.ts'
@@ -25,7 +25,7 @@ export async function takeBack(db: Database, bills: number[], quantities: number
   const lines = items.flatMap((of, place) => (quantities[place] ? [{ of, most: of.qty, saved_qty: 0, ...bookedShare({ of }, quantities[place]) }] : []))
   const record = returnRecord(lines, { date: day, sold: day })
   const { sales_rt_id } = await saveReturn(db, 'salesReturn', record)
-  await refund(db, 'salesReturn', sales_rt_id, { in_cash: 0, in_bank: 0, in_credit: record.grand_tot_amt })
+  await saveRefund(db, 'salesReturn', sales_rt_id, { in_cash: 0, in_bank: 0, in_credit: record.grand_tot_amt })
   return record.grand_tot_amt
 }
 

@@ -3,7 +3,7 @@ import { saveAccounts, settleBill } from '../../src/books/accounts.ts'
 import { rebook } from '../../src/books/balances.ts'
 import { saveBill } from '../../src/books/bills.ts'
 import type { Trade } from '../../src/books/documents.ts'
-import { refund, returnKinds, saveReturn } from '../../src/books/returns.ts'
+import { returnKinds, saveRefund, saveReturn } from '../../src/books/returns.ts'
 import { bookStock } from '../../src/books/stock.ts'
 import type { Request } from '../../src/server/answers.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
@@ -60,7 +60,7 @@ export async function openDebts(options: Parameters<typeof openTill>[0] = {}) {
     const kind = trade === 'sale' ? 'salesReturn' : 'purchaseReturn'
     const line = { invoice_id: bill, prod_id, qty: amount, price: 1, tot_price: amount, tot_cgst: 0, tot_sgst: 0 }
     const { sales_rt_id } = await saveReturn(db, kind, { salesrt_date: day, grand_tot_amt: amount, items: [line] })
-    await refund(db, kind, sales_rt_id, { in_cash: 0, in_bank: 0, in_credit: amount })
+    await saveRefund(db, kind, sales_rt_id, { in_cash: 0, in_bank: 0, in_credit: amount })
     return returnKinds[kind].header
   }
 

@@ -3,7 +3,7 @@ import { saveAdvance } from '../../src/books/advances.ts'
 import { dayBook } from '../../src/books/day-book.ts'
 import { documents, kinds, type PaidKind } from '../../src/books/documents.ts'
 import { heads } from '../../src/books/heads.ts'
-import { documentsIn, linesOf } from '../../src/books/ledgers.ts'
+import { documentsIn, ledgerLines } from '../../src/books/ledgers.ts'
 import type { Line } from '../../src/ledgers/rules/entries.ts'
 import { sourceOf } from '../../src/ledgers/rules/sources.ts'
 import { addressOf, bookedKinds, namedAs } from '../../src/toolkit/rules/records.ts'
@@ -28,7 +28,7 @@ test('an entry of each kind and its later payments lead back to their record, an
     if (rk) expect((await must('getCreatedInfo_desk', { module: rk, ids: [opens] })).data.rows[opens!], kind).toMatchObject({ at: expect.any(String) })
     for (const { entry, postings } of all) {
       const { head, ledger, ledger_id } = postings.find(({ head }) => head) ?? postings[0]!
-      const { debit, credit } = linesOf({ kind: ledger ?? 'head', id: head ?? ledger_id ?? 0 }, [{ entry, postings }], () => 'Cash')
+      const { debit, credit } = ledgerLines({ kind: ledger ?? 'head', id: head ?? ledger_id ?? 0 }, [{ entry, postings }], () => 'Cash')
       const line = { ...(debit[0] ?? credit[0])!, side: 'debit' } satisfies Line
       const source = sourceOf(line)
       const [row] = await db.query<{ txn_type: string; pass_id: number; sub_type: string }>(

@@ -8,7 +8,7 @@ import { findBill } from './bills.ts'
 import type { Database, Row } from './database.ts'
 import { documents, paidWith, type Trade, trades } from './documents.ts'
 import { needSum, type Split, splitOf, writeSplit } from './money.ts'
-import { balanceOf, owed } from './pending.ts'
+import { balanceOf, billsAndCredits } from './pending.ts'
 import { valuePurchase } from './purchase-cost.ts'
 import { needOpenYear } from './years.ts'
 
@@ -25,6 +25,7 @@ export interface Accounts {
   tot_sgst: number
   /** The party's kind of tax when the bill was saved (1: IGST), so that a later change of the party moves no old tax. */
   tax_type: number
+  /** The receipt that was saved together with the bill, for older bills; 0 without one. */
   settlement_group_id: number
 }
 
@@ -42,16 +43,16 @@ export async function accountsOf(db: Database, trade: Trade, inv_id: unknown) {
 }
 
 /**
- * Returns the id of the receipt by which a customer has paid older bills together with the sales bill `number`; 0 when there is none. Receipts that a bill's
- * accounts name already are left out. Always 0 for purchases and fee bills.
+ * Returns the id of a customer's receipt for older bills that was saved together with the sales bill `billNumber`, but that no bill's accounts name yet. 0 when
+ * there is none, and always for purchases and fee bills.
  */
-export async function receiptWith(db: Database, trade: Trade, cus_id: number, number: string) {
+export async function unlinkedReceipt(db: Database, trade: Trade, cus_id: number, billNumber: string) {
   if (trade !== 'sale') return 0
   const [receipt] = await db.query<{ id: number | null }>(
     `SELECT MAX(g.id) AS id FROM money_group g WHERE g.cus_id = ? AND g.remarks = ? AND g.del_flag = 0
      AND NOT EXISTS (SELECT a.id FROM acc_mas a WHERE a.settlement_group_id = g.id AND a.del_flag = 0)`,
     cus_id,
-    paidWith(number),
+    paidWith(billNumber),
   )
   return receipt?.id ?? 0
 }
@@ -70,7 +71,7 @@ export async function saveAccounts(db: Database, trade: Trade, id: number | null
   await needOpenYear(db, sent.date!, ...(saved ? [saved.date] : []))
   const [party] = await db.query<{ tax_type: number }>('SELECT tax_type FROM cus_mas WHERE id = ?', Number(sent.cus_id))
   const { type } = trades[trade]
-  const settlement_group_id = sent.settlement_group_id || (await receiptWith(db, trade, Number(sent.cus_id), bill.inv_num))
+  const settlement_group_id = sent.settlement_group_id || (await unlinkedReceipt(db, trade, Number(sent.cus_id), bill.inv_num))
   const accounts = { ...sent, settlement_group_id, [type]: bill[type], tax_type: party?.tax_type }
   const written = saved ? saved.id : await save(db, trade, null, () => db.insert(header, { ...accounts, inv_id }))
   if (saved) await save(db, trade, saved.id, () => db.update(header, { id }, accounts))
@@ -103,9 +104,8 @@ export async function advanceOfBill(db: Database, trade: Trade, inv_id: number) 
 }
 
 /**
- * Returns a saved bill's accounts; `acc_id` is null when there are none. `old_det` has how the bill was paid, `linkedAdvance` the advance made of money paid
- * beyond it, and `settlementAmount` what its receipt paid on older bills, each null when there is nothing. For a deleted bill, `deleted` has the accounts from
- * before.
+ * Returns how a saved bill was settled: its accounts, with `acc_id` null when there are none, and its payment (`old_det`). `linkedAdvance` is the advance made
+ * of money paid beyond the bill, `settlementAmount` the money for older bills. A deleted bill has its former accounts in `deleted`.
  */
 export async function accountsBefore(db: Database, trade: Trade, inv_id: unknown) {
   const accounts = await accountsOf(db, trade, inv_id)
@@ -146,11 +146,11 @@ async function accountsThen(db: Database, trade: Trade, inv_id: number) {
 }
 
 /**
- * Returns two sums for a party: `balance`, its unpaid bills less its credit, as for returned goods; and `advances`, money paid in advance that no bill has
- * used. `without`: the id of a bill that both leave out.
+ * Returns what a party owes on open bills, less its credit (`balance`), and how much of its advances is left (`advances`). `without`: the id of a bill that
+ * counts for neither.
  */
-export async function openWith(db: Database, trade: Trade, cus_id: unknown, without?: number) {
-  const balance = balanceOf(await owed(db, trade, { party: Number(cus_id), without }))
+export async function balanceAndAdvances(db: Database, trade: Trade, cus_id: unknown, without?: number) {
+  const balance = balanceOf(await billsAndCredits(db, trade, { party: Number(cus_id), without }))
   const advances = await openAdvances(db, trades[trade].advance, Number(cus_id), without)
   return { balance, advances: sumOf(advances.map(({ rem_adv_amt }) => rem_adv_amt)) }
 }

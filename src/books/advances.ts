@@ -17,7 +17,9 @@ export interface Advance {
   adv_amt: number
   rem_adv_amt: number
   cus_id: number
+  /** The head of this kind of advances, such as `heads.advancePaid`. */
   per_sub_id: number
+  /** 1: towards an expense. */
   adv_stat: number
 }
 
@@ -50,7 +52,7 @@ export async function findAdvance(db: Database, id: number) {
 }
 
 /** Returns SQL for the name on the advance `row`: of a party, an employee, or the expense for which it was paid. */
-export const nameOn = (row: string) => `CASE WHEN ${row}.adv_stat = 1 THEN ${row}.adv_name
+export const advanceNameSql = (row: string) => `CASE WHEN ${row}.adv_stat = 1 THEN ${row}.adv_name
   WHEN ${row}.per_sub_id = ${heads.employeeAdvance} THEN (SELECT e.emp_name FROM emp_mas e WHERE e.id = ${row}.cus_id)
   ELSE (SELECT c.cus_name FROM cus_mas c WHERE c.id = ${row}.cus_id) END`
 
@@ -137,12 +139,12 @@ export const openAdvances = (db: Database, head: number, party: number, withoutB
   )
 
 /**
- * Sets what is left of an advance to `amount`. Refuses when that would leave more of the party's advances of this kind than was paid for them all. `was`: what
- * was left when the caller read the advance; also refuses when that has changed since.
+ * Sets what is left of an advance to `amount`. Refuses when all advances of this kind would then have more left than the party has paid, or when this one no
+ * longer has `expected` left.
  */
-export async function setRemainder(db: Database, id: number, amount: number, was?: number) {
+export async function setRemainder(db: Database, id: number, amount: number, expected?: number) {
   const advance = await findAdvance(db, id)
-  if (was !== undefined && compareMoney(was, Math.max(advance.rem_adv_amt, 0)) !== 0)
+  if (expected !== undefined && compareMoney(expected, Math.max(advance.rem_adv_amt, 0)) !== 0)
     throw new Refusal('This advance has changed meanwhile. Please enter it again.')
   await db.update('adv_pay', { id }, { rem_adv_amt: toPaise(amount) })
   // A single advance may have more: a corrected bill gives back to one what it had taken from several.
@@ -175,15 +177,15 @@ export async function takeOldest(db: Database, head: number, party: number, amou
 }
 
 /**
- * Gives `amount`, which a bill had used, back to a party's advances: first to the one with the id `named`, then to the newest. None gets more than was used of
- * it. `head`: the kind of advances, such as `heads.advancePaid`.
+ * Gives `amount`, which a bill had used, back to a party's advances: to the one with the id `first`, then to the newest, each up to what was used of it.
+ * `head`: the kind of advances, such as `heads.advancePaid`.
  */
-export async function giveBack(db: Database, head: number, party: number, named: number, amount: number) {
+export async function giveBack(db: Database, head: number, party: number, first: number, amount: number) {
   const advances = await db.query<Advance>(
     'SELECT * FROM adv_pay WHERE del_flag = 0 AND per_sub_id = ? AND cus_id = ? ORDER BY id = ? DESC, adv_date DESC, id DESC',
     head,
     party,
-    named,
+    first,
   )
   let left = amount
   for (const advance of advances) {

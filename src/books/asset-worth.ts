@@ -88,15 +88,17 @@ export const revaluedTo = (card: number, revalued: number, { held, pieces }: Ass
 
 interface Changed {
   trade: Trade
+  /** The bill's id. */
   id: number
   /** The first day on which the change counts. */
   day: Day
+  /** The ids of the assets on the bill, before and after the change. */
   assets: readonly number[]
 }
 
 /**
- * Runs `work`, which saves or deletes a bill of fixed assets. If all pieces of such an asset are sold since, the change of its value is added to its last sale,
- * unless the year of that sale is closed.
+ * Runs `work`, which saves or deletes a bill of fixed assets. Where all pieces of an asset are sold already, its last sale takes over the change in the asset's
+ * value, unless the year of that sale is closed.
  */
 export async function followAssets(db: Database, { trade, id, day, assets }: Changed, work: () => Promise<unknown>) {
   const before = new Map((await assetWorths(db, assets)).map(asset => [asset.id, leftOver(asset)]))
@@ -108,8 +110,8 @@ export async function followAssets(db: Database, { trade, id, day, assets }: Cha
 }
 
 /**
- * Adds `more` to the book value at which an asset was last sold. Does nothing when it wasn't sold on the day `from` or later, or when the year of the sale is
- * closed.
+ * Adds `more`, shared among the sold pieces, to the book value at which an asset was last sold. Does nothing when that sale was before the day `from`, or in a
+ * closed year.
  */
 export async function addToLastSale(db: Database, asset: number, more: number, from: Day = '') {
   if (more === 0) return

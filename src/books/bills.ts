@@ -11,7 +11,7 @@ import { beginning, begins, besideTwin, nextNumber, type Series } from './number
 import { valueStock, withCosts } from './purchase-cost.ts'
 import type { Rows } from './rows.ts'
 import { needBillUnsettled } from './settled-by.ts'
-import { nameStock } from './stock.ts'
+import { splitDayStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
 /** A bill as its page sends it; the fields that aren't named here are stored under the same names. */
@@ -20,13 +20,17 @@ export interface SentBill {
   customerId: number
   invNum?: string
   invDate: Day
+  /** 1: the bill sells fixed assets. */
   salesType?: number
+  /** 1: the bill is for fixed assets. */
   purchaseType?: number
+  /** 1: an estimate. */
   est_stat?: number
   created_usr?: number
   walkinName?: string | null
   walkinPhone?: string | null
   walkinAddr?: string | null
+  /** 1: the prices include GST. */
   gstPriceMode?: number
   /** The academic year whose fees the bill is for. A bill from the desk names none. */
   acd_id?: number
@@ -51,7 +55,7 @@ export interface SentLine {
 export type CompanyNumbering = Numbering & { comp_inv: string }
 
 /** Returns the company's record, which says how documents are numbered; undefined when there is no company yet. */
-export async function numbering(db: Database): Promise<CompanyNumbering | undefined> {
+export async function companyNumbering(db: Database): Promise<CompanyNumbering | undefined> {
   return (await db.query<CompanyNumbering & Row>('SELECT * FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1'))[0]
 }
 
@@ -64,7 +68,7 @@ export async function billNumber(
   day: Day,
   { est_stat = 0, salesType = 0, customerId }: Partial<Pick<SentBill, 'est_stat' | 'salesType' | 'customerId'>>,
 ) {
-  const org = await numbering(db)
+  const org = await companyNumbering(db)
   const series = (usual: string, last = ''): Series => ({ table: 'bill_mas', usual: usualPrefix(org?.comp_inv, usual), last })
   if (est_stat) return nextNumber(db, day, series('EST/'))
   if (salesType) return nextNumber(db, day, { ...series('AS/'), beside: trades.feeBill.bill }) // a school sells them on a fee bill
@@ -81,7 +85,7 @@ export async function billNumber(
  */
 export async function feeNumber(db: Database, day: Day, { salesType = 0 }: Pick<SentBill, 'salesType'>) {
   if (salesType) return billNumber(db, day, { salesType })
-  return nextNumber(db, day, { table: trades.feeBill.bill, usual: usualPrefix((await numbering(db))?.comp_inv, 'FR/') })
+  return nextNumber(db, day, { table: trades.feeBill.bill, usual: usualPrefix((await companyNumbering(db))?.comp_inv, 'FR/') })
 }
 
 const lineOf = ({ discPercentage, totalPrice, p_tot_cgst, p_tot_sgst, taxPercent, ...line }: SentLine) => ({
@@ -141,8 +145,8 @@ async function needParty(db: Database, id: number) {
 }
 
 /**
- * Saves a bill with its lines, new or corrected; its payment and the movements of its goods are saved by other functions. Returns its id, its number
- * (`invNum_pass`) and its reference (`respNum`), which is "(updated)" for a corrected bill. Refuses to correct a bill that was settled later.
+ * Saves a bill with its lines, new or corrected, but not its payment and the movements of its goods. Returns its id, its number (`invNum_pass`) and its
+ * reference (`respNum`), which is "(updated)" for a corrected bill. Refuses to correct a bill that was settled later.
  */
 export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const tables = trades[trade]
@@ -151,7 +155,7 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const saved = invoiceId ? await findBill(db, trade, invoiceId) : null
   await needOpenYear(db, invDate, ...(saved ? [saved.inv_date] : []))
   if (saved) await needBillUnsettled(db, trade, saved.id)
-  if (saved && trade === 'sale') await nameStock(db, saved)
+  if (saved && trade === 'sale') await splitDayStock(db, saved)
   if (Number(saved?.cus_id) !== sent.customerId) await needParty(db, sent.customerId)
   const record = { ...header, [tables.type]: sent.salesType ?? sent.purchaseType }
   // A purchase has the number on its supplier's paper.
@@ -198,6 +202,7 @@ export interface Bill {
   /** 1: it is about fixed assets. */
   sales_type?: number
   purchase_type?: number
+  /** 1: the bill moves no stock. 2: its goods are only in the sum of what went out on its day. */
   stock_skip?: number
   grand_tot_amt: number
   created_usr: number
@@ -210,10 +215,7 @@ export async function findBill(db: Database, trade: Trade, id: number) {
   return bill
 }
 
-/**
- * Returns the customer or supplier of a bill. `tax_type`, the kind of tax, is the one that was saved with the bill, even when the party's card has another one
- * by now.
- */
+/** Returns the customer or supplier of a bill. Its `tax_type` is that of the day when the bill was saved. */
 export async function partyOf(db: Database, trade: Trade, { id, cus_id }: Pick<Bill, 'id' | 'cus_id'>) {
   const [party] = await db.query<Rows['cus_mas']>('SELECT * FROM cus_mas WHERE id = ?', cus_id)
   const [accounts] = await db.find<{ tax_type: number | null }>(documents[trade].header, { inv_id: id, del_flag: 0 })
@@ -221,7 +223,7 @@ export async function partyOf(db: Database, trade: Trade, { id, cus_id }: Pick<B
 }
 
 /** Returns a bill's lines, with the present names of their products or assets. */
-export const billLines = (db: Database, trade: Trade, id: number) => linesOf(db, trades[trade], id)
+export const billLines = (db: Database, trade: Trade, id: number) => linesWithNames(db, trades[trade], id)
 
 interface Lined {
   bill: string
@@ -230,8 +232,8 @@ interface Lined {
   type?: string
 }
 
-/** Returns a document's lines, with the present names of their products or assets. `of` names the tables in which the document and its lines are stored. */
-export async function linesOf(db: Database, of: Lined, id: number) {
+/** Returns a document's lines, with the present names of their products or assets. `of`: the tables of the document and its lines. */
+export async function linesWithNames(db: Database, of: Lined, id: number) {
   const { bill, type } = of
   const [header] = type ? await db.query<{ type: number }>(`SELECT ${type} AS type FROM ${bill} WHERE id = ?`, id) : []
   return header?.type === 1 ? assetsOf(db, of, id) : productsOf(db, of, id)

@@ -1,4 +1,4 @@
-import { accountsOf, receiptWith } from './accounts.ts'
+import { accountsOf, unlinkedReceipt } from './accounts.ts'
 import { cancelAdvance, giveBack } from './advances.ts'
 import { followAssets } from './asset-worth.ts'
 import { moveAssets, rebook } from './balances.ts'
@@ -7,8 +7,8 @@ import type { Database } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
 import { splitOf } from './money.ts'
 import { needBillUnsettled } from './settled-by.ts'
-import { undoGroup } from './settlements.ts'
-import { nameStock, nameTaken, unbookStock } from './stock.ts'
+import { deleteSettlementUnchecked } from './settlements.ts'
+import { linkRemainingStock, splitDayStock, unbookStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
 /**
@@ -21,8 +21,8 @@ export async function deleteBill(db: Database, trade: Trade, id: number) {
   await needBillUnsettled(db, trade, id)
   const { advance } = trades[trade]
   if (trade === 'sale') {
-    await nameStock(db, bill)
-    await nameTaken(db, bill)
+    await splitDayStock(db, bill)
+    await linkRemainingStock(db, bill)
   }
   if (trade !== 'feeBill') await unbookStock(db, trade, 'doc = ?', id)
   const entry = await accountsOf(db, trade, id)
@@ -35,9 +35,9 @@ export async function deleteBill(db: Database, trade: Trade, id: number) {
     const made = await db.query<{ id: number }>('SELECT id FROM adv_pay WHERE inv_id = ? AND per_sub_id = ? AND del_flag = 0', id, advance)
     for (const advance of made) await cancelAdvance(db, advance.id)
   }
-  if (entry?.settlement_group_id) await undoGroup(db, trade, entry.settlement_group_id)
-  const unnamed = await receiptWith(db, trade, bill.cus_id, bill.inv_num) // a receipt is written before the accounts that name it
-  if (unnamed) await undoGroup(db, trade, unnamed)
+  if (entry?.settlement_group_id) await deleteSettlementUnchecked(db, trade, entry.settlement_group_id)
+  const unnamed = await unlinkedReceipt(db, trade, bill.cus_id, bill.inv_num) // a receipt is written before the accounts that name it
+  if (unnamed) await deleteSettlementUnchecked(db, trade, unnamed)
   const remove = () => db.update(trades[trade].bill, { id }, { del_flag: 1 })
   const assets =
     bill[trades[trade].type] === 1 ? (await db.find<{ prod_id: number }>(trades[trade].lines, { bill_mas_id: id })).map(({ prod_id }) => prod_id) : []

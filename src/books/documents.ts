@@ -685,7 +685,7 @@ const debitLedgers = Object.entries(otherLedgers).flatMap(([name, { debit }]) =>
 /**
  * Returns SQL for the postings `rows` with one more column, `debit`: the amount on the debit side, below 0 on the credit side. A document's debits add up to 0.
  */
-export const sided = (rows: string) =>
+export const withDebit = (rows: string) =>
   `(SELECT p.*, CASE WHEN COALESCE(m.status, p.ledger IN (${debitLedgers})) = 1 THEN p.amount ELSE -p.amount END AS debit
     FROM ${rows} p LEFT JOIN per_mas m ON m.id = p.head)`
 

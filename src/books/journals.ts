@@ -171,8 +171,8 @@ const askedFor = {
 }
 
 /**
- * Returns what all journals have put on a ledger head, less what they have taken back: `left` is the sum now, and `least` the lowest that it ever was, at most
- * 0. `own` is the part of the journal with the id `journal`. Lines that settle expenses don't count.
+ * Returns what all journals have put on a head, less what they took off: `left` today, and `least` at the lowest, at most 0. `own`: how much of it is from the
+ * journal with the id `journal`. Lines that settle expenses don't count.
  */
 export async function accrued(db: Database, head: string, journal?: number) {
   const journals = await db.query<{ doc: number; amount: number }>(

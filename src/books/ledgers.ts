@@ -4,7 +4,7 @@ import { addDays, type Day, shownDay } from '../toolkit/rules/calendar.ts'
 import { money, toPaise } from '../toolkit/rules/inr.ts'
 import { bookedKinds } from '../toolkit/rules/records.ts'
 import type { Database } from './database.ts'
-import { CAPITAL, documents, type Entry, entriesOf, type Kind, type OtherLedger, type Posting, postings, postingsOf, sided } from './documents.ts'
+import { CAPITAL, documents, type Entry, entriesOf, type Kind, type OtherLedger, type Posting, postings, postingsOf, withDebit } from './documents.ts'
 import { heads } from './heads.ts'
 import { broughtIn, DIFFERENCE, type OpenedCapital, openedCapital } from './owners.ts'
 import { earnedBefore, isCompany, namesOf, type Span } from './statements.ts'
@@ -37,7 +37,9 @@ export interface LedgerLine {
   details: string
   ref: string
   amount: number
+  /** The kind of record that a click opens: a `source` of `records.ts`. */
   source: string
+  /** 1: a later payment of the document. */
   entry_stat: 0 | 1
   isBalance?: true
   party?: string
@@ -79,7 +81,7 @@ export async function documentsIn(
     const values = isWhole ? [from, to] : [from, to, party]
     for (const entry of await db.query<Entry>(`SELECT * FROM ${entriesOf[kind]} e WHERE ${which} ORDER BY at, doc, entry`, ...values))
       found.set(`${kind} ${entry.doc} ${entry.entry}`, { entry, postings: [] })
-    for (const posting of await db.query<Sided>(`SELECT * FROM ${sided(postingsOf[kind])} p WHERE ${which} AND amount <> 0`, ...values))
+    for (const posting of await db.query<Sided>(`SELECT * FROM ${withDebit(postingsOf[kind])} p WHERE ${which} AND amount <> 0`, ...values))
       found.get(`${kind} ${posting.doc} ${posting.entry}`)?.postings.push(posting)
   }
   return [...found.values()]
@@ -92,11 +94,8 @@ const partyParts = (sides: PartySide[]) => ({
   heads: sides.flatMap((side): number[] => partySides[side].heads),
 })
 
-/**
- * Returns a ledger's entries on the `debit` and the `credit` side, picked from `all`, the documents of a period. `nameOf` returns the name of the ledger that a
- * posting is on.
- */
-export function linesOf(key: LedgerKey, all: Document[], nameOf: Names): Lines {
+/** Returns a ledger's entries on the `debit` and the `credit` side, picked from `all`, the documents of a period. `nameOf` names the ledger of a posting. */
+export function ledgerLines(key: LedgerKey, all: Document[], nameOf: Names): Lines {
   const lines: Lines = { debit: [], credit: [] }
   const add = ({ entry }: Document, side: 'debit' | 'credit', against: string, amount: number) => {
     const { source, id, invs_type, later, register } = bookedKinds[entry.kind]
@@ -158,7 +157,7 @@ function conditionOf(key: LedgerKey) {
 /** Returns the balance of a ledger at the end of a day; below 0 on the credit side. */
 export async function balanceOn(db: Database, key: LedgerKey, to: Day) {
   const [sum] = await db.query<{ debit: number }>(
-    `SELECT COALESCE(SUM(debit), 0) AS debit FROM ${sided(postings)} p WHERE ${conditionOf(key)} AND day <= ?`,
+    `SELECT COALESCE(SUM(debit), 0) AS debit FROM ${withDebit(postings)} p WHERE ${conditionOf(key)} AND day <= ?`,
     key.id,
     to,
   )
@@ -172,7 +171,7 @@ export async function partyBalances(db: Database, to: Day) {
   const sum = ({ kinds, heads }: (typeof partySides)[PartySide]) =>
     `SUM(CASE WHEN kind IN ('${kinds.join("', '")}') AND head IN (${heads}) THEN debit ELSE 0 END)`
   const rows = await db.query<{ party: number } & Record<PartySide, number>>(
-    `SELECT party, ${sum(partySides.sale)} AS sale, ${sum(partySides.purchase)} AS purchase FROM ${sided(postings)} p WHERE party > 0 AND day <= ? GROUP BY party`,
+    `SELECT party, ${sum(partySides.sale)} AS sale, ${sum(partySides.purchase)} AS purchase FROM ${withDebit(postings)} p WHERE party > 0 AND day <= ? GROUP BY party`,
     to,
   )
   const known = new Map(rows.map(row => [row.party, row]))
@@ -194,10 +193,10 @@ const plain = (from: Day, particulars: string, details: string, amount: number):
  * Returns what was earned before a period, which goes to the owners. When a year begins, the result of the year before is a line of its own (`moved`); all else
  * is in the balance (`carried`).
  */
-async function earnings(db: Database, { from, to }: Required<Span>, sent?: NetResult) {
-  if (!sent || !(await db.query('SELECT id FROM fy_mas WHERE from_dt = ? AND del_flag = 0', from)).length)
-    return { carried: await earnedBefore(db, from, to, sent), moved: 0 }
-  return { carried: await earnedBefore(db, from, to, { profit: 0, loss: 0 }), moved: toPaise(sent.profit - sent.loss) }
+async function earnings(db: Database, { from, to }: Required<Span>, lastYear?: NetResult) {
+  if (!lastYear || !(await db.query('SELECT id FROM fy_mas WHERE from_dt = ? AND del_flag = 0', from)).length)
+    return { carried: await earnedBefore(db, from, to, lastYear), moved: 0 }
+  return { carried: await earnedBefore(db, from, to, { profit: 0, loss: 0 }), moved: toPaise(lastYear.profit - lastYear.loss) }
 }
 
 /** Returns lines that name the owners of the opening capital, in place of all that was opened against it. */
@@ -210,10 +209,10 @@ function openedLines({ from, owners, difference }: OpenedCapital): Lines {
 }
 
 /**
- * Returns a ledger's entries of a period on the `debit` and the `credit` side, with the balance brought down as the first one. `sent`: the profit or loss of
- * the year before, from the screen; it replaces the server's own.
+ * Returns a ledger's entries of a period on the `debit` and the `credit` side, with the balance brought down as the first one. `lastYear`: the previous year's
+ * result, if the screen has worked it out.
  */
-export async function ledgerAccount(db: Database, key: LedgerKey, span: Required<Span>, sent?: NetResult): Promise<Lines> {
+export async function ledgerAccount(db: Database, key: LedgerKey, span: Required<Span>, lastYear?: NetResult): Promise<Lines> {
   const eve = addDays(span.from, -1)
   if (key.kind === 'stock') {
     const { lines, before } = await stockLines(db, span)
@@ -222,7 +221,7 @@ export async function ledgerAccount(db: Database, key: LedgerKey, span: Required
   const isCapital = key.kind === 'investment' && key.id === CAPITAL
   const opened = isCapital ? await openedCapital(db, span) : []
   const isTold = ({ entry: { is_opening, day } }: Document) => !is_opening || !opened.some(({ from, to }) => day >= from && day <= to)
-  const lines = key.kind === 'surplus' ? { debit: [], credit: [] } : linesOf(key, (await documentsFor(db, key, span)).filter(isTold), await namesOf(db))
+  const lines = key.kind === 'surplus' ? { debit: [], credit: [] } : ledgerLines(key, (await documentsFor(db, key, span)).filter(isTold), await namesOf(db))
   let before = key.kind === 'surplus' || (await isNominal(db, key)) ? 0 : await balanceOn(db, key, eve)
   if (isCapital) {
     before -= await broughtIn(db, { to: eve })
@@ -234,7 +233,7 @@ export async function ledgerAccount(db: Database, key: LedgerKey, span: Required
     }
   }
   if (key.kind === 'surplus' || (isCapital && !(await isCompany(db)))) {
-    const { carried, moved } = await earnings(db, span, sent)
+    const { carried, moved } = await earnings(db, span, lastYear)
     before -= carried
     const name = isCapital ? 'Capital' : 'Reserves & Surplus'
     if (moved > 0) lines.credit.unshift(plain(span.from, `By ${name}`, 'Profit Transfer', moved))
@@ -260,9 +259,7 @@ export async function isNominal(db: Database, key: LedgerKey) {
   return group?.acc_main_id !== 1
 }
 
-/**
- * Returns the documents of a period in which a ledger may have entries. Not all of them have one: give them to `linesOf`, which picks out the ledger's entries.
- */
+/** Returns the documents of a period in which a ledger may have entries. `ledgerLines` then picks out the entries. */
 export async function documentsFor(db: Database, key: LedgerKey, span: Required<Span>) {
   if (key.kind === 'party') return documentsIn(db, span, { kinds: partyParts(key.sides).kinds, party: key.id })
   const kinds = await db.query<{ kind: Kind }>(

@@ -156,7 +156,9 @@ interface OpenedLedger {
 }
 
 export interface LedgerOpening extends OpenLedger {
+  /** "bank:3" */
   key: string
+  /** The sum of the openings. */
   existing: number
   entries: { id: number; date: Day; amt: number; locked: string }[]
 }
@@ -227,8 +229,10 @@ export interface InvestOpening {
   investor_name: string
   op_date: Day
   amt: number
+  /** What is left of the amount. */
   os_amt: number
   invest_descr: string
+  /** Why the opening can't be changed; empty when it can. */
   locked: string
 }
 

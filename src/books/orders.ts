@@ -76,8 +76,8 @@ export async function closeOrder(db: Database, id: number, del_flag: 1 | 2, crea
 }
 
 /**
- * Opens a billed order again after its bill was cancelled, so that it reserves its goods and can be billed anew. Returns the order's number. Returns undefined,
- * and changes nothing, when the bill isn't cancelled or the guests have left their table. `which`: the id of the order, or that of its bill.
+ * Opens a billed order again after its bill was cancelled, reserves its goods, and returns its number. Returns undefined, and changes nothing, when the bill
+ * isn't cancelled or the guests have left their table. `which`: the id of the order, or that of its bill.
  */
 export async function reopenOrder(db: Database, which: { id: number } | { bill_id: number }) {
   const [order] = await db.find('so_mas', { ...which, del_flag: 2 })

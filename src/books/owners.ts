@@ -57,7 +57,7 @@ export const begunYears = (db: Database) =>
   )
 
 /** Saves how the profit is shared from the active year on. Earlier years keep their shares, and so do later ones that have begun already. */
-export async function keepShares(db: Database, shares: Shares) {
+export async function saveShares(db: Database, shares: Shares) {
   const { from_dt } = await activeYear(db)
   const all = await divisions(db)
   const now = all.find(({ before }) => before > from_dt)!
@@ -93,12 +93,14 @@ export async function broughtIn(db: Database, { from = '', to }: Span) {
   return toPaise(sum!.value)
 }
 
-/**
- * Returns what owners have brought into their capital in a period, less what they took out; goods and profits don't count. With `openings`, returns only what
- * the openings of other ledgers have put on the capital.
- */
-export async function capitalPutIn(db: Database, { from = '', to }: Span, openings = false) {
-  const which = openings ? `AND kind <> 'withdrawal' AND NOT (kind = 'investment' AND doc IN (SELECT id FROM invest_mas WHERE invest_type = ${CAPITAL}))` : ''
+/** Returns what owners have brought into their capital in a period, less what they took out. Goods and profits don't count. */
+export const capitalPutIn = (db: Database, span: Span) => capitalPosted(db, span)
+
+/** Returns what the openings of other ledgers, such as banks and loans, have put on the owners' capital in a period. */
+const capitalByOpenings = (db: Database, span: Span) =>
+  capitalPosted(db, span, `AND kind <> 'withdrawal' AND NOT (kind = 'investment' AND doc IN (SELECT id FROM invest_mas WHERE invest_type = ${CAPITAL}))`)
+
+async function capitalPosted(db: Database, { from = '', to }: Span, which = '') {
   const [sum] = await db.query<{ amount: number }>(
     `SELECT COALESCE(SUM(amount), 0) AS amount FROM ${besideHeads} p WHERE ledger = 'investment' AND ledger_id = ${CAPITAL} AND day BETWEEN ? AND ? ${which}`,
     from,
@@ -132,7 +134,7 @@ export async function openedCapital(db: Database, { from = '', to }: Span): Prom
     const owners = rows.filter(({ invest_date }) => invest_date >= part.from && invest_date <= part.to)
     const goods = await broughtIn(db, part)
     const named = owners.reduce((sum, { opening_amt }) => sum + opening_amt, 0)
-    found.push({ ...part, owners, goods, difference: toPaise((await capitalPutIn(db, part, true)) + goods - named) })
+    found.push({ ...part, owners, goods, difference: toPaise((await capitalByOpenings(db, part)) + goods - named) })
   }
   return found
 }
@@ -146,9 +148,8 @@ const named = `(SELECT m.investor_id AS owner, m.invest_date AS day, ${invested(
 export const DIFFERENCE = 'Difference in opening balances'
 
 /**
- * Returns a row for each owner, with his name and his part of the `capital` at the end of a day. That is what he brought in less what he took out, and his
- * share of profits and of all else that names no owner. A last row may have the difference in opening balances. `capitalOn` must return the whole capital at
- * the end of an earlier day.
+ * Returns a row for each owner, with his name and his part of the whole `capital` at the end of a day: what he brought in less what he took out, and his share
+ * of all else. A last row may have the difference in opening balances. `capitalOn` returns the whole capital on an earlier day.
  */
 export async function ownersParts(db: Database, capital: number, to: Day, capitalOn: (day: Day) => Promise<number>): Promise<[name: string, amount: number][]> {
   const owners = await db.query<{ id: number; investor_name: string }>('SELECT id, investor_name FROM investor_mas ORDER BY id')

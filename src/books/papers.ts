@@ -2,7 +2,7 @@
 import { usualPrefix } from '../organisation/rules/numbering.ts'
 import { type Day, storedTime } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { type CompanyNumbering, numbering } from './bills.ts'
+import { type CompanyNumbering, companyNumbering } from './bills.ts'
 import type { Database } from './database.ts'
 import { nextNumber } from './numbers.ts'
 import { needOpenYear } from './years.ts'
@@ -37,7 +37,7 @@ export const paperTables: Record<Paper, Kind> = papers
 /** Returns the number that a new challan, proforma or order of a day gets. */
 export async function paperNumber(db: Database, paper: Paper, day: Day) {
   const { bill, series } = paperTables[paper]
-  return nextNumber(db, day, { table: bill, ...series(await numbering(db)) })
+  return nextNumber(db, day, { table: bill, ...series(await companyNumbering(db)) })
 }
 
 interface PaperRow {

@@ -9,7 +9,7 @@ import type { Database } from './database.ts'
 import { heads } from './heads.ts'
 import { moment } from './money.ts'
 import { pending } from './pending.ts'
-import { settle, takeBack } from './settlements.ts'
+import { deleteSettlement, settle } from './settlements.ts'
 import { needOpenYear } from './years.ts'
 
 export interface Wages {
@@ -17,8 +17,11 @@ export interface Wages {
   gross_salary: number
   pf: number
   esi: number
+  /** Kept back to recover an advance. */
   rfd: number
+  /** Labour welfare fund. */
   lwf: number
+  /** Professional tax. */
   other_pf: number
   net_wages: number
 }
@@ -79,7 +82,9 @@ export const wagesDue = (db: Database, day: Day) =>
 
 export interface WagesPayment {
   emp_id: number
+  /** The day of the wages. */
   payroll_date: Day
+  /** The day of the payment. */
   entry_date: Day
   in_cash: number
   in_bank: number
@@ -144,7 +149,7 @@ async function findPayment(db: Database, id: number) {
 }
 
 /** Changes a payment of wages. Once the bank has confirmed the payment, another day, bank account or bank amount is refused. */
-export async function changePayment(db: Database, id: number, changes: Omit<WagesPayment, 'emp_id' | 'payroll_date'>) {
+export async function changeWagesPayment(db: Database, id: number, changes: Omit<WagesPayment, 'emp_id' | 'payroll_date'>) {
   const { emp_id, payroll_date, match_stat, ...before } = await findPayment(db, id)
   const { entry_date, in_bank, org_bank_id } = changes
   const isSame = entry_date === before.payment_date && compareMoney(in_bank, before.in_bank) === 0 && Number(org_bank_id) === before.org_bank_id
@@ -152,16 +157,16 @@ export async function changePayment(db: Database, id: number, changes: Omit<Wage
   await payWages(db, { ...changes, emp_id, payroll_date }, id)
 }
 /** Deletes a payment of wages; refuses one that the bank has confirmed, or that is gone. */
-export async function deletePayment(db: Database, id: number) {
+export async function deleteWagesPayment(db: Database, id: number) {
   await findPayment(db, id)
-  await takeBack(db, 'payroll', id)
+  await deleteSettlement(db, 'payroll', id)
 }
 
 /**
  * Uses `amount` of an employee's advances, the oldest first; an amount below 0 is given back to them. Refuses more than is left, or to give back more than was
  * used.
  */
-export async function recover(db: Database, emp_id: number, amount: number) {
+export async function recoverAdvance(db: Database, emp_id: number, amount: number) {
   if (amount > 0) return void (await takeOldest(db, heads.employeeAdvance, emp_id, amount))
   const [all] = await db.query<{ recovered: number | null }>(
     'SELECT SUM(adv_amt - rem_adv_amt) AS recovered FROM adv_pay WHERE per_sub_id = ? AND cus_id = ? AND adv_stat = 0 AND del_flag = 0',
@@ -215,7 +220,12 @@ export async function settleWages(db: Database, jv_id: number, { emp_id, day, am
  * Replaces an employee's opening balance: `credit` is what the company owed, `debit` what it had paid in advance. Two amounts of 0 delete the balance. Refuses
  * both amounts at once, and to replace a balance that was paid or used.
  */
-export async function openSalary(db: Database, emp_id: number, { debit, credit, date }: { debit: number; credit: number; date: Day }, created_usr: number) {
+export async function saveSalaryOpening(
+  db: Database,
+  emp_id: number,
+  { debit, credit, date }: { debit: number; credit: number; date: Day },
+  created_usr: number,
+) {
   if (debit > 0 && credit > 0) throw new Refusal('Enter the opening balance as debit or as credit, not both')
   await needOpenYear(db, date)
   const [owed] = await db.find('payroll', { emp_id, opening: 1, del_flag: 0 })

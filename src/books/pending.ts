@@ -22,8 +22,10 @@ export interface PendingFor {
 }
 
 export interface PendingDocument {
+  /** The id of the document's header. */
   acc_id: number
   date: Day
+  /** What is still to be paid. */
   final_credit: number
 }
 export interface PendingBill extends PendingDocument {
@@ -230,21 +232,21 @@ const billOf = ({ line = 0, jv_id = 0, cus_id, cus_name, number, date }: Held, f
 })
 
 /**
- * Returns the open `bills` of a trade, the oldest first, each less what its party's credit pays of it, and in `credits` what parties have left of their credit.
- * `from` and `to`: returns only bills and credits of these days, though credit also pays older bills. `holders`: only bills of parties that have credit.
+ * Returns the open `bills` of a trade, the oldest first, each less what its party's credit pays of it, and in `credits` what is left of parties' credit. `from`
+ * and `to` limit both lists, though credit also pays older bills. `onlyWithCredit`: only bills of parties that have credit.
  */
-export async function owed(
+export async function billsAndCredits(
   db: Database,
   trade: Trade,
   { from, to, ...asked }: PendingFor,
-  holders = false,
+  onlyWithCredit = false,
 ): Promise<{ bills: PendingBill[]; credits: Credit[] }> {
   const others = besideIt(trade)
   const held = [...(await onAccount(db, trade, asked))]
   for (const one of [trade, ...others]) held.push(...(await heldForGoods(db, one, asked)))
   const parties = groupsOf(held.sort(byDay), ({ cus_id }) => cus_id)
   const ids = [...parties.keys()]
-  const bills: PendingBill[] = await openDocuments(db, trade, holders ? { ...asked, party: ids } : { ...asked, from, to }, ids)
+  const bills: PendingBill[] = await openDocuments(db, trade, onlyWithCredit ? { ...asked, party: ids } : { ...asked, from, to }, ids)
   if (ids.length === 0) return { bills, credits: [] }
 
   const beside = new Set<PendingBill>()
@@ -273,8 +275,8 @@ export async function owed(
   return { bills: raised.length > 0 ? [...left, ...raised.filter(isIn)].sort(byDay) : left, credits }
 }
 
-/** Returns the sum of open bills less credits, from what `owed` returns. Below 0 there is more credit than bills. */
-export const balanceOf = ({ bills, credits }: Awaited<ReturnType<typeof owed>>) =>
+/** Returns the sum of open bills less credits, from what `billsAndCredits` returns. Below 0 there is more credit than bills. */
+export const balanceOf = ({ bills, credits }: Awaited<ReturnType<typeof billsAndCredits>>) =>
   sumOf([...bills.map(({ final_credit }) => final_credit), ...credits.map(({ credit }) => -credit)])
 
 /**
@@ -282,4 +284,4 @@ export const balanceOf = ({ bills, credits }: Awaited<ReturnType<typeof owed>>) 
  * is taken off.
  */
 export const pending = async <D extends Due>(db: Database, due: D, asked: PendingFor = {}) =>
-  (due in trades ? (await owed(db, due as Trade, asked)).bills : await openDocuments(db, due, asked)) as Pending<D>[]
+  (due in trades ? (await billsAndCredits(db, due as Trade, asked)).bills : await openDocuments(db, due, asked)) as Pending<D>[]

@@ -24,7 +24,7 @@ export interface BilledLine extends Figures {
  * Returns the lines of a purchase, each lowered by its part of the discounts that all lines of one GST rate share. `booked`: the totals of the whole purchase,
  * after these discounts.
  */
-export function withoutShared<Line extends BilledLine>(lines: readonly Line[], booked: Booked): Line[] {
+export function withoutSharedDiscount<Line extends BilledLine>(lines: readonly Line[], booked: Booked): Line[] {
   const sharing = lines.map(({ rate, tot_price: amount, shared }) => ({ rate, amount, shared }))
   return lessParts<keyof Figures, Line>(lines, sharedParts(sharing, booked), 'tot_price', 'tot_cgst', 'tot_sgst')
 }
@@ -37,7 +37,7 @@ export const partsOff = (off: number, lines: readonly Figures[]) => spread(off, 
 
 /** Returns what each line has cost. `total`: what is paid for the bill. `bearsTax`: the company can't claim the tax, so it is a part of the cost. */
 function lineCosts(billed: readonly BilledLine[], { total, bearsTax, ...booked }: Booked & { total: number; bearsTax: boolean }) {
-  const lines = withoutShared(billed, booked)
+  const lines = withoutSharedDiscount(billed, booked)
   const costs = lines.map(line => (bearsTax ? priceWithTax(line) : line.tot_price))
   const parts = partsOff(sumOf(costs) - total + (bearsTax ? 0 : booked.tax), lines)
   return costs.map((cost, place) => toPaise(cost - parts[place]!))
@@ -122,7 +122,7 @@ export async function valuePurchase(db: Database, pur_id: number) {
   await valueStock(db, pur_id)
 }
 
-/** Returns what one unit of a product has cost in the purchase `doc_id`; 0 for a service. `qty`: how many units that purchase has brought. */
+/** Returns what one of the `qty` units of a product has cost that came with the purchase `doc_id`; 0 for a service. */
 export async function unitCost(db: Database, { doc_id, prod_id, qty }: { doc_id: number; prod_id: number; qty: number }) {
   const read = async () => (await paidFor(db, doc_id, 'AND l.prod_id = ?', prod_id))[0]?.paid ?? 0
   const paid = (await read()) || (await valuePurchase(db, doc_id).then(read))

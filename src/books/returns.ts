@@ -5,16 +5,16 @@ import { groupsOf } from '../toolkit/rules/groups.ts'
 import { isBookable, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
-import { findBill, numbering, partyOf } from './bills.ts'
+import { companyNumbering, findBill, partyOf } from './bills.ts'
 import { among, type Database, type Row } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
 import { needSum, type Split, unmatched } from './money.ts'
 import { nextNumber } from './numbers.ts'
 import { pending } from './pending.ts'
-import { partsOff, priceWithTax, withoutShared } from './purchase-cost.ts'
+import { partsOff, priceWithTax, withoutSharedDiscount } from './purchase-cost.ts'
 import { sendBack } from './send-back.ts'
 import type { Booked } from './shared-discount.ts'
-import { bookStock, keptUnit, nameStock, nameTaken, piecesIn, placeOf, type StockMove, stockMoves, unbookStock } from './stock.ts'
+import { bookStock, keptUnit, linkRemainingStock, piecesIn, placeOf, type StockMove, splitDayStock, stockMoves, unbookStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
 /** What differs between goods from customers and goods to suppliers. */
@@ -94,7 +94,7 @@ function linesByBill(lines: readonly Sold[]) {
 
 /**
  * Returns the goods on bills, a row for each product of a bill, with how much was sold (`qty`) and how much has come back already (`returned_qty`). Fixed
- * assets can't come back, and are left out. The second argument chooses the bills: a condition in SQL, which calls them `b`, and its values.
+ * assets can't come back, and are left out. `which` chooses the bills: a condition in SQL, which calls them `b`, and its values.
  */
 export async function returnable(db: Database, kind: ReturnKind, [which, ...values]: Which): Promise<(Returnable & Row)[]> {
   const { trade, header, lines } = returnKinds[kind]
@@ -182,7 +182,7 @@ function shareDiscounts(lines: (Returnable & Row)[], trade: Trade, bill: Booked)
     rate: Number(cgst) + Number(sgst),
     shared: shared as number | null,
   }))
-  const own = trade === 'purchase' ? withoutShared(billed, { taxable, tax, discount }) : billed
+  const own = trade === 'purchase' ? withoutSharedDiscount(billed, { taxable, tax, discount }) : billed
   const given = sumOf(billed, line => line.tot_price) - sumOf(own, line => line.tot_price)
   for (const [place, bill_discount] of partsOff(discount - given, own).entries()) {
     const { tot_price, tot_cgst, tot_sgst } = own[place]!
@@ -225,7 +225,7 @@ export async function savedReturn(db: Database, kind: ReturnKind, id: unknown) {
 /** Returns the number that a new return of a day gets. */
 export const nextReturnNumber = async (db: Database, kind: ReturnKind, day: Day) => {
   const { header: table, number: column, last, usual } = returnKinds[kind]
-  return nextNumber(db, day, { table, column, usual, last: (await numbering(db))?.[last] })
+  return nextNumber(db, day, { table, column, usual, last: (await companyNumbering(db))?.[last] })
 }
 
 export interface SentReturn {
@@ -263,8 +263,8 @@ async function needReturnable(db: Database, kind: ReturnKind, day: Day, items: S
 }
 
 /**
- * Saves a return with its lines, new or corrected, and moves its goods; the refund is saved by `refund`. Returns the return's id (`sales_rt_id`), its number,
- * and the taxes that it had before (`old_cgst`, `old_sgst`). Refuses more than can still come back.
+ * Saves a return with its lines, new or corrected, and moves its goods, but not its refund. Returns its id (`sales_rt_id`), its number (in the field that
+ * `returnKinds` names), and the taxes that it had before (`old_cgst`, `old_sgst`). Refuses more than can still come back.
  */
 export async function saveReturn(db: Database, kind: ReturnKind, sent: SentReturn) {
   const { header, lines, number, trade } = returnKinds[kind]
@@ -295,8 +295,8 @@ export async function saveReturn(db: Database, kind: ReturnKind, sent: SentRetur
   if (trade === 'sale')
     for (const id of new Set([...old.keys(), ...bills.map(({ inv_id }) => inv_id)])) {
       const bill = await findBill(db, trade, id)
-      await nameStock(db, bill)
-      await nameTaken(db, bill)
+      await splitDayStock(db, bill)
+      await linkRemainingStock(db, bill)
     }
   let place: number | undefined
   for (const row of old.values()) {
@@ -387,7 +387,7 @@ async function borneTax(db: Database, kind: ReturnKind, inv_id: number) {
  * Saves how a return is refunded, and posts that to the books. A second refund of the same return replaces the first. Refuses parts that don't come to the
  * return's total.
  */
-export async function refund(db: Database, kind: ReturnKind, id: unknown, { in_cash, in_bank, in_credit = 0, org_bank_id, bank_ref_no }: Split) {
+export async function saveRefund(db: Database, kind: ReturnKind, id: unknown, { in_cash, in_bank, in_credit = 0, org_bank_id, bank_ref_no }: Split) {
   const rows = await headersOf(db, kind, id)
   if (!rows[0]) throw new Refusal('This return no longer exists')
   await needOpenYear(db, rows[0].salesrt_date)

@@ -10,8 +10,8 @@ interface Lying {
 }
 
 /**
- * Takes goods that go back to their supplier out of the stock, at the places that have them: first where goods of the same batch are, then where the product's
- * other batches are. Both times `place` comes first, then the main outlet, then other godowns. What no place has is taken off the main outlet.
+ * Takes goods that go back to their supplier out of the stock: first at places that have the same batch, then at those with other batches of the product. Of
+ * several places `place` comes first, then the main outlet. What no place has is taken off the main outlet.
  */
 export async function sendBack(
   db: Database,

@@ -31,7 +31,7 @@ export function spread(discount: number, amounts: readonly number[]) {
 }
 
 /** Divides the discount on each GST rate (`given`) among the lines of that rate, in the ratio of their amounts. Returns a part for each line. */
-export function partsOf<Rate>(lines: readonly { rate: Rate; amount: number }[], given: ReadonlyMap<Rate, number>): number[] {
+export function partsByRate<Rate>(lines: readonly { rate: Rate; amount: number }[], given: ReadonlyMap<Rate, number>): number[] {
   const parts: number[] = []
   for (const [rate, places] of groupsOf([...lines.keys()], place => lines[place]!.rate)) {
     const amounts = places.map(place => lines[place]!.amount)
@@ -88,5 +88,5 @@ export function sharedParts(lines: readonly SharingLine[], { taxable, tax, disco
   })
   const kept = rates.map(({ kept }) => kept)
   const given = Math.abs(sumOf(kept) - whole) <= 0.01 ? kept : givenOn(rates, whole, tax)
-  return partsOf(lines, new Map(rates.map(({ rate }, at) => [rate, given[at]!])))
+  return partsByRate(lines, new Map(rates.map(({ rate }, at) => [rate, given[at]!])))
 }

@@ -3,7 +3,7 @@ import { type NetResult, netResult, type ResultParts } from '../frame/rules/net-
 import { addDays, type Day } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { among, type Database } from './database.ts'
-import { besideHeads, CAPITAL, cameBack, type OtherLedger, otherLedgers, type Posting, postings, prepaidId, sided } from './documents.ts'
+import { besideHeads, CAPITAL, cameBack, type OtherLedger, otherLedgers, type Posting, postings, prepaidId, withDebit } from './documents.ts'
 import { type GroupRole, groupsFor } from './heads.ts'
 import { broughtIn, capitalPutIn, ownersParts } from './owners.ts'
 import type { Rows } from './rows.ts'
@@ -161,8 +161,8 @@ const soldAssets = (db: Database, { from = '', to }: Span) =>
   )
 
 /**
- * Returns the figures from which a period's profit or loss is worked out: the value of the stock (`stockData`), the heads of trading, profit and loss (`rows`),
- * other income, and what sold assets have gained and lost (`blockPL`).
+ * Returns the figures from which `netResult` works out a period's profit or loss: the value of the stock (`stockData`), the heads of trading, profit and loss
+ * (`rows`), other income, and what sold assets have gained and lost (`blockPL`).
  */
 export async function resultParts(db: Database, span: Span) {
   const moved = await movements(db, span)
@@ -176,7 +176,7 @@ export async function resultParts(db: Database, span: Span) {
 
 /** SQL for what each day earned beside what the stock gained, as a table to select from: `day`, `amount`. Goods that the owners brought in are no gain. */
 export const earnedByDay = `(
-  SELECT p.day, -p.debit AS amount FROM ${sided(postings)} p LEFT JOIN per_mas h ON h.id = p.head LEFT JOIN acc_sub_map s ON s.id = h.acc_map_id
+  SELECT p.day, -p.debit AS amount FROM ${withDebit(postings)} p LEFT JOIN per_mas h ON h.id = p.head LEFT JOIN acc_sub_map s ON s.id = h.acc_map_id
   WHERE s.acc_main_id > 1 OR p.ledger IN ('income', 'gain')
   UNION ALL SELECT SUBSTR(moment, 1, 10), -qty * cost FROM ${stockMoves} m WHERE kind = 'opening')`
 
@@ -187,17 +187,17 @@ async function earned(db: Database, span: Span) {
 }
 
 /**
- * Returns all that the company has earned before the day `from`; below 0 it is a loss. `sent`: the profit or loss of the financial year before that of the day
- * `to`, from the screen; it replaces the server's own.
+ * Returns all that the company has earned before the day `from`; below 0 it is a loss. `lastYear`: the result of the year before that of the day `to`, if the
+ * screen has worked it out.
  */
-export async function earnedBefore(db: Database, from: Day, to: Day, sent?: NetResult) {
+export async function earnedBefore(db: Database, from: Day, to: Day, lastYear?: NetResult) {
   const all = await years(db)
   const year = all.find(({ from_dt, to_dt }) => from_dt <= to && to <= to_dt)
   const previous = year && all.find(({ to_dt }) => to_dt === addDays(year.from_dt, -1))
-  if (!sent || !previous || previous.to_dt >= from) return earned(db, { to: addDays(from, -1) })
+  if (!lastYear || !previous || previous.to_dt >= from) return earned(db, { to: addDays(from, -1) })
   const older = await earned(db, { to: addDays(previous.from_dt, -1) })
   const since = from > year.from_dt ? await earned(db, { from: year.from_dt, to: addDays(from, -1) }) : 0
-  return toPaise(older + sent.profit - sent.loss + since)
+  return toPaise(older + lastYear.profit - lastYear.loss + since)
 }
 
 /** Returns the number of the company's kind of ownership, such as 3 for a private limited company; 1 when none was chosen. */
@@ -209,8 +209,8 @@ export async function ownerType(db: Database) {
 export const isCompany = async (db: Database) => (await ownerType(db)) === 3
 
 /** The balance sheet's ledgers with the owners' capital: all that they brought in, and what was earned before the span. */
-async function balancesWith(db: Database, { from, to }: Required<Span>, sent?: NetResult) {
-  const earnings = await earnedBefore(db, from, to, sent)
+async function balancesWith(db: Database, { from, to }: Required<Span>, lastYear?: NetResult) {
+  const earnings = await earnedBefore(db, from, to, lastYear)
   const all = await balances(db, to)
   const keeps = await isCompany(db)
   const isCapital = ({ kind, id }: Ledger) => kind === 'investment' && id === CAPITAL
@@ -244,18 +244,18 @@ const stockLedger = async (db: Database, name: string, debit: number): Promise<L
 
 /**
  * Returns the opening stock and all ledgers, with debit and credit equal. Ledgers of the balance sheet have their balance at the end of the period, all others
- * the sum that has moved in it. `sent`: the profit or loss of the year before, from the screen; it replaces the server's own.
+ * the sum that has moved in it. `lastYear`: the previous year's result, if the screen has worked it out.
  */
-export async function trialBalance(db: Database, { from, to }: Required<Span>, sent?: NetResult) {
-  const carried = await balancesWith(db, { from, to }, sent)
+export async function trialBalance(db: Database, { from, to }: Required<Span>, lastYear?: NetResult) {
+  const carried = await balancesWith(db, { from, to }, lastYear)
   return [...carried, ...(await movements(db, { from, to })), ...(await stockLedger(db, 'Opening Stock', (await stockIn(db, { from, to })).opening))]
 }
 
 /**
- * Returns the ledgers of the balance sheet at the end of a period, and the closing stock. The profit of the period is missing, so the assets are higher by it.
- * `sent`: the profit or loss of the year before, from the screen; it replaces the server's own.
+ * Returns the ledgers of the balance sheet at the end of a period, and the closing stock. The period's own profit isn't among them: by that the assets are
+ * higher. `lastYear`: the previous year's result, if the screen has worked it out.
  */
-export async function balanceSheet(db: Database, { from, to }: Required<Span>, sent?: NetResult) {
-  const carried = await balancesWith(db, { from, to }, sent)
+export async function balanceSheet(db: Database, { from, to }: Required<Span>, lastYear?: NetResult) {
+  const carried = await balancesWith(db, { from, to }, lastYear)
   return [...carried, ...(await stockLedger(db, 'Closing Stock', await stockValue(db, to)))]
 }

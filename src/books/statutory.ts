@@ -67,10 +67,10 @@ async function borneOf(db: Database, head: number, due: { id: number; day: Day; 
 }
 
 /**
- * Works out anew which part of the dues to the state, such as PF, is a cost of the company: what wages keep back from employees is none. Does so for all dues
- * from `day` on; call this after wages of that day were entered.
+ * Works out anew how much of the dues to the state, such as PF, the company itself bears: all but what wages keep back. Call this after wages of a `day` were
+ * entered; earlier dues stay.
  */
-export async function freeDues(db: Database, day: Day) {
+export async function updateDueCosts(db: Database, day: Day) {
   const later = await db.query<{ id: number; head: number; day: Day; amount: number; extra: number; own: number }>(
     `SELECT d.id, d.per_sub_id AS head, d.pay_date AS day, d.amount, d.extra, COALESCE(SUM(CASE WHEN n.id IS NULL THEN 0 ELSE l.other_amt END), 0) AS own
      FROM payable_mas d LEFT JOIN payable_line l ON l.pay_id = d.id AND l.del_flag = 0 LEFT JOIN nature_mas n ON n.id = l.nature_id AND n.descr IN (?, ?)

@@ -5,7 +5,7 @@ import type { Database } from './database.ts'
 import type { LedgerLine, Lines } from './ledgers.ts'
 import { normalizeStockMoves } from './normalize-stock.ts'
 import { endOf, type Moved, movedAt, movesGoods, stockMoves } from './stock.ts'
-import { remainder } from './stock-value.ts'
+import { stockAfter } from './stock-value.ts'
 
 /**
  * Returns the ledger of the stock for a period: `lines` for goods that came in (debit) and left (credit), and the value `before` the period. Amounts aren't
@@ -63,11 +63,11 @@ export async function stockLines(db: Database, { from, to }: { from: Day; to: Da
         if (oldest.qty < 1e-9) left.shift()
       }
     const back = own.findLast(({ qty, moment }) => qty < 0 && moment >= from)
-    if (back) earlier = remainder(own.filter(({ moment }) => moment < from)).closing_amt
+    if (back) earlier = stockAfter(own.filter(({ moment }) => moment < from)).closing_amt
     before += earlier
     if (!back) continue
     // What had come before the span goes back at its own cost, not at that of the goods that it stands for above.
-    const gained = remainder(own).closing_amt - earlier - sum
+    const gained = stockAfter(own).closing_amt - earlier - sum
     if (toPaise(gained) !== 0) add(gained > 0 ? 'debit' : 'credit', prod_id, back.moment, 1, Math.abs(gained), 'Returned at their own cost')
   }
   for (const side of [lines.debit, lines.credit]) side.sort((one, other) => one.sort_date.localeCompare(other.sort_date))

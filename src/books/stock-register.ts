@@ -20,10 +20,9 @@ export interface RegisterLine {
 }
 
 /**
- * Returns how much of each product was there when a period began, plus the opening stock that was entered in the period. `place`: only what is there; without
- * it in the whole company.
+ * Returns how much of each product was there when a period began, plus the opening stock that was entered in the period; at a `place`, or in the whole company.
  */
-export const openings = (db: Database, from: Day, to: Day, place?: number) =>
+export const openingStock = (db: Database, from: Day, to: Day, place?: number) =>
   db.query<{ prod_id: number; opening: number }>(
     `SELECT p.id AS prod_id, ROUND(COALESCE(b.qty, 0) + COALESCE(o.qty, 0), 4) AS opening FROM prod_mas p LEFT JOIN ${stockOn(place, movesGoods)} b ON b.prod_id = p.id
      LEFT JOIN (SELECT prod_id, SUM(qty) AS qty FROM ${stockMoves} m WHERE kind = 'opening' AND ${movedAt(place)} AND moment >= ? AND moment < ? GROUP BY prod_id) o
@@ -64,8 +63,8 @@ export interface ProductMoves {
 }
 
 /**
- * Returns a product's movements: what came in (`stocks`), what went out (`uses`), and `transfers` between places. `batch`: only movements of that batch up to
- * the end of its day `to`, and only those at its `place` if it has one; transfers are then among the other two.
+ * Returns a product's movements: what came in (`stocks`), what went out (`uses`), and `transfers` between places. With `batch`, only those of that batch up to
+ * the day `to`; at its `place`, transfers are among what came in and went out.
  */
 export async function productMoves(db: Database, prod_id: number, batch?: { batch_id: number; to: Day; place?: number }): Promise<ProductMoves> {
   const moves = batch

@@ -54,7 +54,7 @@ async function oddOnes(db: Database, day: Day, where: Where) {
   for (let from = 0, to = 0; from < rows.length; from = to) {
     const { id } = rows[from]!
     while (rows[to]?.id === id) to++
-    left.push({ id, ...remainder(rows.slice(from, to)) })
+    left.push({ id, ...stockAfter(rows.slice(from, to)) })
   }
   return left
 }
@@ -63,7 +63,7 @@ async function oddOnes(db: Database, day: Day, where: Where) {
  * Returns what is left after a product's movements: quantity and value (`closing_qty`, `closing_amt`), and what went out beyond all that came in
  * (`overflow_qty`, `overflow_amt`: 0 or below).
  */
-export function remainder(moves: readonly Layered[]) {
+export function stockAfter(moves: readonly Layered[]) {
   const { layers, missing, newest } = layersOf(moves)
   const overflow_qty = missing > 1e-6 ? -missing : 0
   return {
@@ -107,7 +107,7 @@ export async function stockValues(db: Database, days: Day[]): Promise<number[]> 
   for (let from = 0, to = 0; from < rows.length; from = to) {
     while (rows[to]?.id === rows[from]!.id) to++
     const moves = rows.slice(from, to)
-    const valueAfter = moves.some(({ qty }) => qty < 0) ? (count: number) => remainder(moves.slice(0, count)).closing_amt : oldestFirst(moves)
+    const valueAfter = moves.some(({ qty }) => qty < 0) ? (count: number) => stockAfter(moves.slice(0, count)).closing_amt : oldestFirst(moves)
     let value = 0
     for (let at = 0, done = 0; at < days.length && done < moves.length; at++) {
       const before = done

@@ -204,10 +204,10 @@ export async function unbookStock(db: Database, kind: Kind, which: string, ...va
 const sum = (rows: { qty: number }[]) => rows.reduce((total, { qty }) => total + qty, 0)
 
 /**
- * Takes `qty` of a product out of the stock for a bill, or puts goods back when `qty` is below 0. Doesn't save for which bill, since a new one has no id yet:
- * `useBatches` does that later.
+ * Takes `qty` of a product out of the stock at the user's place, or puts goods back when `qty` is below 0. `linkStockToBill` says later for which bill: a new
+ * one has no id yet.
  */
-export async function useStock(db: Database, prod_id: number, qty: number, day: Day, created_usr: number) {
+export async function takeFromStock(db: Database, prod_id: number, qty: number, day: Day, created_usr: number) {
   await beforeMoving(db, 'sale', day)
   await db.insert('stock_use_mas', { kind: 'sale', prod_id, qty, created_usr, created_godown_id: await placeOf(db, created_usr), use_date: moment(day) })
 }
@@ -216,11 +216,8 @@ export async function useStock(db: Database, prod_id: number, qty: number, day: 
 const takenBy = (db: Database, bill_mas_id: number, prod_id: number) =>
   db.query<Moved>(`SELECT * FROM (${moves.stock_use_mas}) m WHERE kind = 'sale' AND doc IN (0, ?) AND prod_id = ?`, bill_mas_id, prod_id)
 
-/**
- * Saves which bill has taken a product's goods, and out of which batches (`lines`). The goods have left the stock already, by `useStock`, and that quantity
- * stays the same.
- */
-export async function useBatches(db: Database, bill_mas_id: number, prod_id: number, lines: BatchLine[], day: Day, created_usr: number) {
+/** Saves which bill the goods are for that `takeFromStock` has taken, and out of which batches (`lines`). The quantity in stock stays the same. */
+export async function linkStockToBill(db: Database, bill_mas_id: number, prod_id: number, lines: BatchLine[], day: Day, created_usr: number) {
   const taken = await takenBy(db, bill_mas_id, prod_id)
   const [own, another] = taken
   const [line, further] = lines
@@ -246,10 +243,10 @@ export async function useBatches(db: Database, bill_mas_id: number, prod_id: num
 }
 
 /**
- * Saves that goods which have left the stock belong to this bill, unless `useBatches` has done so already. Call this before the bill is cancelled or goods of
- * it come back: only then can they go back into the stock.
+ * Links goods that were taken for a bill to that bill, where `linkStockToBill` hasn't done so. Call this before the bill is cancelled or goods of it come back:
+ * only linked goods can go back into the stock.
  */
-export async function nameTaken(db: Database, { id, inv_date, created_usr }: Bill) {
+export async function linkRemainingStock(db: Database, { id, inv_date, created_usr }: Bill) {
   const untold = await db.query<{ prod_id: number; qty: number }>(
     `SELECT prod_id, SUM(said) AS qty FROM (
        SELECT l.prod_id, l.qty + l.free_qty AS said, 0 AS named FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id
@@ -260,17 +257,17 @@ export async function nameTaken(db: Database, { id, inv_date, created_usr }: Bil
     id,
   )
   for (const { prod_id, qty } of untold)
-    if ((await takenBy(db, id, prod_id)).some(({ doc }) => doc === 0)) await useBatches(db, id, prod_id, [{ qty }], inv_date, created_usr)
+    if ((await takenBy(db, id, prod_id)).some(({ doc }) => doc === 0)) await linkStockToBill(db, id, prod_id, [{ qty }], inv_date, created_usr)
 }
 
 /** A value of a bill's `stock_skip`: its goods are only in the sum of what went out on its day. */
 const UNNAMED = 2
 
 /**
- * Gives an old sales bill its own movements of stock, where there is only one sum of all that was sold on its day. Call this before the bill is corrected or
+ * Gives an old sales bill its own movements of stock, where only the sum of all that was sold on its day is stored. Call this before the bill is corrected or
  * cancelled, or goods of it come back. Does nothing for other bills.
  */
-export async function nameStock(db: Database, { id, inv_date, stock_skip, created_usr }: Bill) {
+export async function splitDayStock(db: Database, { id, inv_date, stock_skip, created_usr }: Bill) {
   if (stock_skip !== UNNAMED) return
   const lines = await db.query<{ kind: Kind; doc_id: number; day: Day; prod_id: number; qty: number }>(
     `SELECT 'sale' AS kind, bill_mas_id AS doc_id, ? AS day, prod_id, SUM(qty) AS qty FROM bill_det WHERE bill_mas_id = ? AND del_flag = 0 GROUP BY bill_mas_id, prod_id
@@ -290,6 +287,7 @@ export async function nameStock(db: Database, { id, inv_date, stock_skip, create
 
 export interface Transfer {
   stk_trans_date: Day
+  /** 0 is the main outlet, any other a godown. */
   from_stk: number
   to_stk: number
   items: { prod_id: number; prod_qty: number }[]

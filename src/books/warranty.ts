@@ -36,7 +36,7 @@ export interface SentWarrantyReturn {
 }
 
 /** Returns the ids in a text such as "12,15", as numbers. */
-export const billsIn = (ids: unknown) =>
+export const idsIn = (ids: unknown) =>
   String(ids ?? '')
     .split(',')
     .map(Number)
@@ -70,17 +70,14 @@ export async function underWarranty(db: Database, which: Which): Promise<(Return
   })
 }
 
-/**
- * Returns all warranty returns, also cancelled ones, the newest first, each with the numbers of its purchases (`inv_num`). With an `id` the list has only that
- * one.
- */
+/** Returns all warranty returns, cancelled ones too, the newest first, each with the numbers of its purchases (`inv_num`). `id`: only this one. */
 export async function warrantyReturns(db: Database, id?: unknown) {
   const rows = await db.query<Header & Row>(
     `SELECT w.*, c.cus_name FROM waranty_return_mas w JOIN cus_mas c ON c.id = w.cus_id WHERE ? IS NULL OR w.id = ? ORDER BY w.waranty_date DESC, w.id DESC`,
     id === undefined ? null : Number(id) || 0,
     id === undefined ? null : Number(id) || 0,
   )
-  const [which, ...bills] = ofBills([...new Set(rows.flatMap(({ inv_id }) => billsIn(inv_id)))])
+  const [which, ...bills] = ofBills([...new Set(rows.flatMap(({ inv_id }) => idsIn(inv_id)))])
   const numbers = new Map(
     (await db.query<{ id: number; inv_num: string }>(`SELECT b.id, b.inv_num FROM pur_order_mas b WHERE ${which}`, ...bills)).map(bill => [
       bill.id,
@@ -89,7 +86,7 @@ export async function warrantyReturns(db: Database, id?: unknown) {
   )
   return rows.map(row => ({
     ...row,
-    inv_num: billsIn(row.inv_id)
+    inv_num: idsIn(row.inv_id)
       .flatMap(bill => numbers.get(bill) ?? [])
       .join(', '),
   }))
@@ -153,8 +150,8 @@ export async function saveWarrantyReturn(db: Database, { edit_id, waranty_date: 
 }
 
 /** Cancels a warranty return. It stays in its list, and its goods are in the stock again. */
-export async function cancelWarrantyReturn(db: Database, asked: unknown) {
-  const { id } = await needStanding(db, asked)
-  await unbookStock(db, 'warrantyReturn', 'doc = ?', id)
-  await db.update('waranty_return_mas', { id }, { del_flag: 1 })
+export async function cancelWarrantyReturn(db: Database, id: unknown) {
+  const saved = await needStanding(db, id)
+  await unbookStock(db, 'warrantyReturn', 'doc = ?', saved.id)
+  await db.update('waranty_return_mas', { id: saved.id }, { del_flag: 1 })
 }

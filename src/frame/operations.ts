@@ -5,7 +5,9 @@ import { type ApiReply, aside, both, cached, local, read, whyUnsaved, write } fr
 
 /** The right of a user type to see a tile. A tile may have several rows; one with `stat` 1 is enough to show it. */
 export interface WidgetAccessRow {
+  /** The tile's `widget` in `rules/tiles.ts`. */
   widg_id: number
+  /** 1: the user type may see the tile. */
   stat: number
 }
 /** Home's figures: amounts in rupees, and counts. */
@@ -50,8 +52,11 @@ export interface ReleaseNote {
   id: number
   /** Formatted text. */
   release_mas: string
+  /** 1: a new release, otherwise a notice. */
   release_active: number
+  /** 1: the note runs over Home. */
   active: number
+  /** The page with the details. */
   ridrect_url: string | null
 }
 
@@ -63,6 +68,7 @@ export interface StickyNote {
   /** True when the logged-in user wrote the note. */
   is_owner: boolean
   created_by_name: string
+  /** 0 pending, 1 in progress, 2 completed; null when the note isn't assigned to this user. */
   my_task_status: number | null
   assignees: { user_id: number; name: string; task_status: number }[]
 }
@@ -90,8 +96,10 @@ const note = {
 /** The entries of a day: how many, their amount, and the money that came in and went out. */
 export interface DayRow {
   d: Day
+  /** How many entries. */
   cnt: number
   amt: number
+  /** What came in, and went `out`: only cash and bank have these. */
   in: number
   out: number
 }

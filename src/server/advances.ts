@@ -1,5 +1,5 @@
 // Advances as their screen enters them, and the parties, employees and expenses to which they can be paid.
-import { advanceKind, cancelAdvance, findAdvance, givenBack, nameOn, saveAdvance } from '../books/advances.ts'
+import { advanceKind, advanceNameSql, cancelAdvance, findAdvance, givenBack, saveAdvance } from '../books/advances.ts'
 import { among, type Database } from '../books/database.ts'
 import { groupsFor, heads } from '../books/heads.ts'
 import { splitOf } from '../books/money.ts'
@@ -102,7 +102,7 @@ export const advances: Subsystem = {
     getAdvances_desk: async ({ per_sub_id }, { db }) =>
       done(
         await db.query(
-          `SELECT a.id, a.adv_date, a.adv_amt, a.rem_adv_amt, a.description, a.per_sub_id, a.adv_name, a.adv_stat, ${nameOn('a')} AS name
+          `SELECT a.id, a.adv_date, a.adv_amt, a.rem_adv_amt, a.description, a.per_sub_id, a.adv_name, a.adv_stat, ${advanceNameSql('a')} AS name
            FROM adv_pay a WHERE a.del_flag = 0 AND a.per_sub_id = ? ORDER BY a.adv_date DESC, a.id DESC`,
           per_sub_id,
         ),

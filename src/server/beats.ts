@@ -3,7 +3,7 @@
 import type { BeatMeta, CustomerFacts, CustomerInfo, DayPlan, RunCustomer, SavedBeat, TodaysRun, VisitRecord } from '../beats/operations.ts'
 import { clockOf, completed, fallsOn, notAvailable, visited, visitState } from '../beats/rules/runs.ts'
 import { among, type Database } from '../books/database.ts'
-import { balanceOf, owed, pending } from '../books/pending.ts'
+import { balanceOf, billsAndCredits, pending } from '../books/pending.ts'
 import { settingsOf } from '../core/rules/settings.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
 import { productFacts } from '../masters/rules/product.ts'
@@ -164,7 +164,7 @@ export async function savePlace(db: Database, cus_id: number, sent: Request) {
  * `last_sale`, and in `last_visit` the day of his last visit earlier than `before`.
  */
 export async function factsOf(db: Database, customers: readonly number[], before: Day): Promise<(cus_id: number) => CustomerFacts> {
-  const { bills, credits } = await owed(db, 'sale', { party: customers })
+  const { bills, credits } = await billsAndCredits(db, 'sale', { party: customers })
   const open = groupsOf(bills, ({ cus_id }) => cus_id)
   const held = groupsOf(credits, ({ cus_id }) => cus_id)
   const sales = await db.query<{ cus_id: number; date: Day; amount: number }>(

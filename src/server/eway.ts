@@ -1,5 +1,5 @@
 import { noTransport } from '../billing/rules/sales-invoice.ts'
-import { type Bill, billLines, findBill, linesOf, partyOf } from '../books/bills.ts'
+import { type Bill, billLines, findBill, linesWithNames, partyOf } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
 import type { Trade } from '../books/documents.ts'
 import { findPaper, paperTables } from '../books/papers.ts'
@@ -112,7 +112,14 @@ export const travels = {
     async read(db, id) {
       const dc = (await findPaper(db, 'challan', id)) as unknown as Request
       const [org, customer] = [await company(db), await party(db, dc.cus_id)]
-      return { dc, items: asSold(await linesOf(db, paperTables.challan, id)), org, from: ofCompany(org), to: ofParty(customer), taxType: customer.tax_type }
+      return {
+        dc,
+        items: asSold(await linesWithNames(db, paperTables.challan, id)),
+        org,
+        from: ofCompany(org),
+        to: ofParty(customer),
+        taxType: customer.tax_type,
+      }
     },
   },
   sale: {

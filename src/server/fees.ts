@@ -4,9 +4,9 @@ import { moveAssets } from '../books/balances.ts'
 import { billLines, feeNumber, saveBill } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
 import { deleteBill } from '../books/delete-bill.ts'
-import { balanceOf, owed } from '../books/pending.ts'
+import { balanceOf, billsAndCredits } from '../books/pending.ts'
 import { billSettledBy } from '../books/settled-by.ts'
-import { groupOf } from '../books/settlements.ts'
+import { savedSettlement } from '../books/settlements.ts'
 import { endOf, placeOf, stockOn } from '../books/stock.ts'
 import { entryDay } from '../books/years.ts'
 import { student } from '../masters/rules/party.ts'
@@ -34,7 +34,7 @@ const found = async (db: Database, typed: unknown) => nameSearch(await students(
 
 /** What a student owes, for fees and for all else. Old balances and other sales are among the sales bills; what he has to his credit counts once. */
 async function owedBy(db: Database, party: number) {
-  const [{ bills, credits }, sales] = await Promise.all([owed(db, 'feeBill', { party }), owed(db, 'sale', { party })])
+  const [{ bills, credits }, sales] = await Promise.all([billsAndCredits(db, 'feeBill', { party }), billsAndCredits(db, 'sale', { party })])
   return balanceOf({ bills: [...bills, ...sales.bills], credits })
 }
 
@@ -134,7 +134,7 @@ export const fees: Subsystem = {
     saveFeeFullSettlement_desk: (request, { db, user }) => payMany(db, 'feeBill', user.id, request, request.cus_id),
     /** Returns a receipt with what this bill got of it, also when it has settled several. */
     async getFeeGroupPaymentData_desk({ group_id, acc_id }, { db }) {
-      const { bills, ...group } = await groupOf(db, 'feeBill', group_id)
+      const { bills, ...group } = await savedSettlement(db, 'feeBill', group_id)
       const own = bills.find(bill => bill.acc_id === acc_id)
       if (!own) return refuse('This receipt no longer exists')
       const [party] = await db.query<{ cus_name: string }>('SELECT cus_name FROM cus_mas WHERE id = ?', group.cus_id)

@@ -2,7 +2,7 @@
 import type { Database } from '../books/database.ts'
 import { CAPITAL } from '../books/documents.ts'
 import { groupFor } from '../books/heads.ts'
-import { hasLaterShare, keepShares, sharesNow } from '../books/owners.ts'
+import { hasLaterShare, saveShares, sharesNow } from '../books/owners.ts'
 import { rescaled, whyNoNewcomer, whyNotShared } from '../books/shares.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { plainName, sameName } from '../toolkit/rules/name-master.ts'
@@ -72,7 +72,7 @@ export const investorMaster: Subsystem = {
       const refused = active.length > 0 && whyNoNewcomer(invest_perc)
       if (refused) throw new Refusal(refused)
       const id = await db.insert('investor_mas', { investor_name: name, inactive: 1 })
-      await keepShares(db, shared(active, 100 - invest_perc).set(id, invest_perc))
+      await saveShares(db, shared(active, 100 - invest_perc).set(id, invest_perc))
       return done({ ...(await investors(db)), id })
     },
     async saveInvestorShares_desk({ shares }, { db }) {
@@ -92,22 +92,22 @@ export const investorMaster: Subsystem = {
         }
         if (named) await db.update('investor_mas', { id: Number(id) }, { investor_name: named })
       }
-      await keepShares(db, new Map(sent.map(({ id, perc }) => [Number(id), Number(perc) || 0])))
+      await saveShares(db, new Map(sent.map(({ id, perc }) => [Number(id), Number(perc) || 0])))
       return done(await investors(db))
     },
     async setInvestorActive_desk({ id, active }, { db }) {
       const found = await find(db, id)
       const others = await othersOf(db, found.id)
       if (!active && others.length === 0) throw new Refusal('One investor stays active')
-      if (!active) await keepShares(db, shared(others, 100))
-      else if (!found.active) await keepShares(db, shared(others, 100).set(found.id, others.length > 0 ? 0 : 100))
+      if (!active) await saveShares(db, shared(others, 100))
+      else if (!found.active) await saveShares(db, shared(others, 100).set(found.id, others.length > 0 ? 0 : 100))
       return done(await investors(db))
     },
     async deleteInvestor_desk({ id }, { db }) {
       const found = await find(db, id)
       if (found.used) throw new Refusal(`"${found.name}" has Capital entries`)
       if (await hasLaterShare(db, found.id)) throw new Refusal(`"${found.name}" has a share in a later year`)
-      if (found.active) await keepShares(db, shared(await othersOf(db, found.id), 100))
+      if (found.active) await saveShares(db, shared(await othersOf(db, found.id), 100))
       await db.update('investor_mas', { id: found.id }, { del_flag: 1 })
       return done(await investors(db))
     },

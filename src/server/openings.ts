@@ -19,7 +19,7 @@ import {
   whyUsed,
 } from '../books/openings.ts'
 import { activeOwners } from '../books/owners.ts'
-import { openSalary } from '../books/payroll.ts'
+import { saveSalaryOpening } from '../books/payroll.ts'
 import { activeYear } from '../books/years.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
 import { managers } from '../organisation/rules/lists.ts'
@@ -199,7 +199,7 @@ export const openingBooks: Subsystem = {
         const [employee] = await db.find('emp_mas', { id: cus_id, del_flag: 0 })
         if (!employee) throw new Refusal('One of these employees no longer exists')
         const opening = { debit: toPaise(debit || 0), credit: toPaise(credit || 0), date }
-        await namedIn(employee.emp_name, openSalary(db, cus_id, opening, user.id))
+        await namedIn(employee.emp_name, saveSalaryOpening(db, cus_id, opening, user.id))
       }
       return done()
     },

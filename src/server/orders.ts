@@ -1,5 +1,5 @@
 // What a shop does before it bills: delivery challans, proformas, sales orders and their routes; and its repair jobs.
-import { findBill, linesOf, rowsOf, type SentBill } from '../books/bills.ts'
+import { findBill, linesWithNames, rowsOf, type SentBill } from '../books/bills.ts'
 import { among, type Database } from '../books/database.ts'
 import { nextNumber } from '../books/numbers.ts'
 import { closeOrder, reopenOrder, saveOrder, shortOf } from '../books/orders.ts'
@@ -34,7 +34,7 @@ async function saved(db: Database, kind: Paper, id: unknown) {
   const found = await findPaper(db, kind, id).catch(() => null)
   if (!found) return null
   const [customer] = await db.query('SELECT * FROM cus_mas WHERE id = ?', found.cus_id)
-  return { ...found, customer_id: found.cus_id, customer, items: await linesOf(db, paperTables[kind], found.id) }
+  return { ...found, customer_id: found.cus_id, customer, items: await linesWithNames(db, paperTables[kind], found.id) }
 }
 
 const listed = (db: Database, kind: Paper, { fromDate, toDate, customerId, checktable }: Request) => {
@@ -64,7 +64,7 @@ const order_ = `SELECT o.*, o.inv_num AS so_num, o.inv_date AS so_date, o.inv_da
     c.state_name, c.tax_type, r.route_name, l.loc_name
   FROM so_mas o JOIN cus_mas c ON c.id = o.cus_id LEFT JOIN route_mas r ON r.id = o.route_id LEFT JOIN route_det l ON l.id = o.route_det_id`
 const orderItems = async (db: Database, id: number) =>
-  (await linesOf(db, paperTables.salesOrder, id)).map(item => ({ ...item, discount_prod: item.productDiscount }))
+  (await linesWithNames(db, paperTables.salesOrder, id)).map(item => ({ ...item, discount_prod: item.productDiscount }))
 
 /**
  * Returns the `header` and the `lines` of a delivery challan for the goods of a purchase. `dup_id`: the id of the saved purchase, whose supplier the challan

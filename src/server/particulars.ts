@@ -1,7 +1,7 @@
 // The particulars of each kind of record, under the names that people have for them. The list filter shows them, and the audit trail tells changes by them.
 
 import { bookingWords } from '../booking/rules/stay.ts'
-import { nameOn } from '../books/advances.ts'
+import { advanceNameSql } from '../books/advances.ts'
 import { among, type Database, inOneText, type Value } from '../books/database.ts'
 import { documents } from '../books/documents.ts'
 import type { Particulars } from '../reports/rules/versions.ts'
@@ -327,7 +327,7 @@ export const kinds: Record<string, Kind> = {
     shown: [
       text('adv_no', 'Number'),
       day('adv_date', 'Date'),
-      { key: 'party', label: 'Party', type: 'text', value: nameOn('r') },
+      { key: 'party', label: 'Party', type: 'text', value: advanceNameSql('r') },
       sum('adv_amt', 'Amount'),
       text('description', 'Description'),
       ...split('adv_det', 'adv_id'),

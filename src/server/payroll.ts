@@ -1,9 +1,20 @@
 // Wages, what is paid on them, and the schedules by which they fill themselves in.
 import { rebook, save } from '../books/balances.ts'
 import { among, type Database } from '../books/database.ts'
-import { changePayment, deletePayment, type PaysFor, payWages, recover, saveWages, type Wages, wagesDue, wagesOn, wagesPayments } from '../books/payroll.ts'
+import {
+  changeWagesPayment,
+  deleteWagesPayment,
+  type PaysFor,
+  payWages,
+  recoverAdvance,
+  saveWages,
+  type Wages,
+  wagesDue,
+  wagesOn,
+  wagesPayments,
+} from '../books/payroll.ts'
 import type { Rows } from '../books/rows.ts'
-import { freeDues } from '../books/statutory.ts'
+import { updateDueCosts } from '../books/statutory.ts'
 import { needOpenYear } from '../books/years.ts'
 import { paysWhenEntered, paysWhenFilled } from '../payroll/rules/new-wages.ts'
 import { dueDays, type Frequency, monthBefore, nextDue, type Schedule, type Time, timeOf } from '../payroll/rules/schedule.ts'
@@ -161,7 +172,7 @@ const fillIn = async (db: Database, day: Day, rows: readonly Wages[], user: numb
       return (await db.find('payroll', { emp_id: row.emp_id, pay_date: day, jv_id: 0, opening: 0, del_flag: 0 }))[0]!.id
     })
   }
-  await freeDues(db, day)
+  await updateDueCosts(db, day)
 }
 
 const isOpen = (db: Database, day: Day) =>
@@ -258,7 +269,7 @@ export const payrollBooks: Subsystem = {
     payrollWageGross: async ({ date }, { db }) => done(await hints(db, dayOf(date))),
     async applyRfdToAdvance({ emp_id, rfd_amt, date_d }, { db }) {
       await needOpenYear(db, dayOf(date_d))
-      await recover(db, emp_id, toPaise(rfd_amt || 0))
+      await recoverAdvance(db, emp_id, toPaise(rfd_amt || 0))
       return done()
     },
     async savePayroll({ date, rows = [] }, { db, user }) {
@@ -266,7 +277,7 @@ export const payrollBooks: Subsystem = {
       const forMonth = await paysFor(db, day)
       const wages = (rows as Request[]).map(toNumbers).map(row => ({ ...row, ...forMonth(row) }))
       await save(db, 'payroll', null, () => saveWages(db, day, wages, user.id))
-      await freeDues(db, day)
+      await updateDueCosts(db, day)
       return done()
     },
 
@@ -278,11 +289,11 @@ export const payrollBooks: Subsystem = {
     getPayrollPayments: async ({ emp_id, payroll_date }, { db }) =>
       done(await wagesPayments(db, 'h.emp_id = ? AND h.pay_date = ?', emp_id, dayOf(payroll_date))),
     async updatePayrollPayment(sent, { db, user }) {
-      await changePayment(db, sent.id, { ...received(sent, user.id), entry_date: dayOf(sent.payment_date) })
+      await changeWagesPayment(db, sent.id, { ...received(sent, user.id), entry_date: dayOf(sent.payment_date) })
       return done()
     },
     async deletePayrollPayment({ id }, { db }) {
-      await deletePayment(db, id)
+      await deleteWagesPayment(db, id)
       return done()
     },
     async getActiveBank(_request, { db }) {

@@ -1,8 +1,8 @@
 // Goods that customers return, and goods that go back to suppliers.
 import { partyOf } from '../books/bills.ts'
 import { trades } from '../books/documents.ts'
-import { owed } from '../books/pending.ts'
-import { nextReturnNumber, ofBills, type ReturnKind, refund, returnable, returnKinds, type SentReturn, savedReturn, saveReturn } from '../books/returns.ts'
+import { billsAndCredits } from '../books/pending.ts'
+import { nextReturnNumber, ofBills, type ReturnKind, returnable, returnKinds, type SentReturn, savedReturn, saveRefund, saveReturn } from '../books/returns.ts'
 import { stockOf } from '../books/stock.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { type Answer, done, type Request, type Subsystem } from './answers.ts'
@@ -89,10 +89,10 @@ export const returns: Subsystem = {
       return done(undefined, await saveReturn(db, 'salesReturn', { ...data, created_usr: user.id }))
     },
     async saveSalesReturnAcc_desk({ data }, { db }) {
-      await refund(db, 'salesReturn', data.sales_rt_id, data)
+      await saveRefund(db, 'salesReturn', data.sales_rt_id, data)
       return done()
     },
-    getDebtorsReturnCredits_desk: async (request, { db }) => done((await owed(db, 'sale', pendingFilter(request), true)).credits),
+    getDebtorsReturnCredits_desk: async (request, { db }) => done((await billsAndCredits(db, 'sale', pendingFilter(request), true)).credits),
 
     getPurchaseInvoiceList: async (_request, { db }) =>
       done(await db.query('SELECT b.id, b.inv_num, b.del_flag, c.cus_name FROM pur_order_mas b JOIN cus_mas c ON c.id = b.cus_id ORDER BY b.id DESC')),
@@ -103,7 +103,7 @@ export const returns: Subsystem = {
       return done(undefined, await saveReturn(db, 'purchaseReturn', { ...(request as SentReturn), created_usr: user.id }))
     },
     async savePurchaseReturnAcc(request, { db }) {
-      await refund(db, 'purchaseReturn', request.sales_rt_id, request)
+      await saveRefund(db, 'purchaseReturn', request.sales_rt_id, request)
       return done()
     },
     getNextPurchaseReturnInvNum_desk: async ({ ret_date }, { db }) => done(await nextReturnNumber(db, 'purchaseReturn', ret_date || today(new Date()))),

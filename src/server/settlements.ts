@@ -3,8 +3,8 @@ import { givenBack } from '../books/advances.ts'
 import { findBill } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
 import { type Due, documents, dueKinds, type Trade, trades } from '../books/documents.ts'
-import { balanceOf, owed, type PendingBill, type PendingFor, pending } from '../books/pending.ts'
-import { groupOf, groupSetOffs, type Settlement, setOff, settle } from '../books/settlements.ts'
+import { balanceOf, billsAndCredits, type PendingBill, type PendingFor, pending } from '../books/pending.ts'
+import { groupSetOffs, type Settlement, savedSettlement, setOff, settle } from '../books/settlements.ts'
 import { walkIn } from '../masters/rules/party.ts'
 import { createdText, shownDay, today } from '../toolkit/rules/calendar.ts'
 import { sumOf } from '../toolkit/rules/inr.ts'
@@ -75,15 +75,15 @@ export async function payMany(db: Database, due: Due, user: number, request: Req
 }
 
 /** A saved payment, with its party under the name that this kind of document uses. */
-const named = (due: Due, { cus_id, ...group }: Awaited<ReturnType<typeof groupOf>>) => ({ ...group, [dueKinds[due].whose]: cus_id })
+const named = (due: Due, { cus_id, ...group }: Awaited<ReturnType<typeof savedSettlement>>) => ({ ...group, [dueKinds[due].whose]: cus_id })
 
-const numberOf = ({ inv_num, income_name, exp_descr }: Awaited<ReturnType<typeof groupOf>>['bills'][number]) => exp_descr ?? inv_num ?? income_name
+const numberOf = ({ inv_num, income_name, exp_descr }: Awaited<ReturnType<typeof savedSettlement>>['bills'][number]) => exp_descr ?? inv_num ?? income_name
 
 /** Returns the request handler that gives what a saved payment has paid for one document, and what the document would owe without it. */
 const savedOne =
   (due: Due, id: string): Answer =>
   async (request, { db }) => {
-    const group = await groupOf(db, due, Number(request.group_id))
+    const group = await savedSettlement(db, due, Number(request.group_id))
     const own = group.bills.find(bill => bill.acc_id === Number(request[id]))
     if (!own) return refuse('This entry no longer exists')
     const { bills: _bills, ...data } = named(due, group)
@@ -98,7 +98,7 @@ const savedOne =
 export const groupPaymentAnswer =
   (due: Due): Answer =>
   async ({ group_id }, { db }) => {
-    const group = await groupOf(db, due, Number(group_id))
+    const group = await savedSettlement(db, due, Number(group_id))
     const { bills, ...data } = named(due, group)
     const parts = bills.map(({ acc_id, inv_num, income_name, exp_descr, in_cash, in_bank, discount, original_credit }) => ({
       told: { ...(exp_descr ? { exp_descr } : { inv_num: inv_num ?? income_name }), original_credit },
@@ -121,15 +121,15 @@ export const groupPaymentAnswer =
  * itself.
  */
 async function standing(db: Database, side: Trade, party: number, { own, without }: { own?: number; without?: number }) {
-  type Open = Awaited<ReturnType<typeof owed>>
+  type Open = Awaited<ReturnType<typeof billsAndCredits>>
   const listed = ({ bills, credits }: Open) => [
     ...bills.map(({ inv_num, final_credit }) => ({ inv_num, pending: final_credit })),
     ...credits.map(({ inv_nums, credit, returned }) => ({ inv_num: `less ${returned ? 'return credit' : 'credit'} ${inv_nums}`, pending: -credit })),
   ]
-  const open = await owed(db, side, { party, without })
+  const open = await billsAndCredits(db, side, { party, without })
   const isOwn = ({ inv_id }: PendingBill) => inv_id === own
   const same = { ...open, bills: open.bills.filter(bill => !isOwn(bill)) }
-  const other = await owed(db, side === 'sale' ? 'purchase' : 'sale', { party })
+  const other = await billsAndCredits(db, side === 'sale' ? 'purchase' : 'sale', { party })
   const [known] = await db.query<{ cus_name: string }>('SELECT cus_name FROM cus_mas WHERE id = ?', party)
   const otherPending = Math.max(balanceOf(other), 0)
   return {

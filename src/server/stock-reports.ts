@@ -1,7 +1,7 @@
 // Reports on what is in stock, where, and what it is worth. Each figure is a sum over the movements.
 import type { Database } from '../books/database.ts'
 import { endOf, keptUnit, movedAt, movesGoods, stockMoves } from '../books/stock.ts'
-import { openings, productMoves, stockRegisterLines } from '../books/stock-register.ts'
+import { openingStock, productMoves, stockRegisterLines } from '../books/stock-register.ts'
 import { stockLeft, type Where } from '../books/stock-value.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
@@ -88,7 +88,7 @@ export const stockReports: Subsystem['answers'] = {
       `SELECT id AS prod_id, prod_name, ${keptUnit} AS uom, COALESCE(brand_name, '') AS brand_name, COALESCE(category, '') AS category, COALESCE(model_name, '') AS model_name
        FROM prod_mas p WHERE del_flag = 0 AND ledg_stat = 0 ORDER BY prod_name`,
     )
-    const opening = new Map((await openings(db, first, last, place)).map(row => [row.prod_id, row.opening]))
+    const opening = new Map((await openingStock(db, first, last, place)).map(row => [row.prod_id, row.opening]))
     const left = await leftById(db, { to, loc })
     const has = (field: 'brand_name' | 'category' | 'model_name') => products.some(product => product[field].trim() !== '')
     return done({

@@ -1,6 +1,6 @@
 // Goods that are returned to their supplier under warranty.
 import { ofBills } from '../books/returns.ts'
-import { billsIn, cancelWarrantyReturn, saveWarrantyReturn, underWarranty, warrantyReturns } from '../books/warranty.ts'
+import { cancelWarrantyReturn, idsIn, saveWarrantyReturn, underWarranty, warrantyReturns } from '../books/warranty.ts'
 import { done, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
 
@@ -24,7 +24,7 @@ export const warranty: Subsystem = {
 
   answers: {
     async getInvoiceForWarrantyReturn_desk({ invoiceId, customerId }, { db }) {
-      const bills = billsIn(invoiceId)
+      const bills = idsIn(invoiceId)
       const items = await underWarranty(db, bills.length > 0 ? ofBills(bills) : ['b.cus_id = ?', customerId || 0])
       const [customer] = await db.query('SELECT *, state_name AS state FROM cus_mas WHERE id = ?', Number(items[0]?.cus_id ?? customerId) || 0)
       return done(customer ? { customer: { ...customer, inv_date: items.at(-1)?.inv_date }, items } : null)

@@ -21,6 +21,7 @@ export interface OrderList {
 export interface CloudWord {
   /** True when Nivra's support team allows the company a Shop Server. */
   allowed: boolean
+  /** 0: the company has no Shop Server, 1: one is being set up, 2: it is live, 3: the cloud has taken over from it. */
   status: 0 | 1 | 2 | 3
   connected: boolean
   server_name: string
@@ -43,16 +44,21 @@ export interface ShopInfo {
   success: boolean
   message?: string
   mode: Standing['mode']
+  /** The Shop Server that this PC is connected to. */
   sub: { ip: string; name: string; secure_code: string; paired_at: string } | null
+  /** This PC's own Shop Server, if it is or was one. */
   server: { secure_code: string; db_name?: string; live: boolean; live_at?: string; last_backup_at?: string; pack_version?: string } | null
   ip: string
+  /** True when a Shop Server can run on this PC; otherwise `notWindowsMsg` says why not. */
   canBeServer: boolean
   notWindowsMsg: string
   hostname: string
   apiBase: string
   cloudBase: string
   secure_code: string | null
+  /** The logged-in user. */
   user: { user_type: number } | null
+  /** What the cloud says about the company's Shop Server; null without an answer. */
   cloud: CloudWord | null
 }
 type Told<Data> = Accepted & { data?: Data }

@@ -11,7 +11,7 @@ import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { Asking, Reply } from '../operations.ts'
 import { type Section, sectionsOf } from '../rules/knowledge.ts'
 import { systemPrompt, unconfigured, unreached } from '../rules/prompt.ts'
-import { type Given, type Tool, toolDefinitions, tools, whyHidden, whyNot } from '../rules/tools.ts'
+import { type Given, type Tool, toolDefinitions, tools, whyHidden, whyWrongDates } from '../rules/tools.ts'
 
 const TOKENS = 900
 const PATIENCE_MS = 60_000
@@ -44,7 +44,7 @@ export function openAssistant({ session }: Pick<Host, 'session'>, file: string, 
       if (failed !== undefined) throw new Refusal(failed || otherwise)
       return answer
     }
-    const wrong = whyNot(tool, given)
+    const wrong = whyWrongDates(tool, given)
     if (wrong) return { error: wrong }
     const known = { today: today(new Date()), help: help!, widgets: [] as WidgetAccessRow[], menu: [] as MenuAccessRow[] }
     if (!tool.asks) return tool.tells({}, given, known)

@@ -16,7 +16,7 @@ import type { MenuItem } from '../rules/scans.ts'
 import { bytesOf, photographOf } from './paper.ts'
 import { photoCredits } from './photo-credits.ts'
 import { rowKeys } from './row-keys.ts'
-import { heldOpen, keepsAlt } from './scanning.ts'
+import { guardClosing, keepsAlt } from './scanning.ts'
 import './scan.css'
 
 const LONGEST_SIDE = 2400
@@ -65,7 +65,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
   const body = the('.modal-body', modal)
   const button = the<HTMLButtonElement>('.btn-primary', modal)
   let rows: MenuRow[] = []
-  const work = heldOpen(modal, 'Close without creating?')
+  const work = guardClosing(modal, 'Close without creating?')
   let isClosed = false
 
   const removeKeys = keepsAlt(modal)

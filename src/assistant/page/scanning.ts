@@ -24,7 +24,7 @@ export const keepsAlt = (modal: HTMLElement) =>
  * Keeps a pop-up from being closed by mistake. Returns two switches for the caller to set: while `isBusy` is true the pop-up can't be closed, and while
  * `isChanged` is true the user is asked first. `title`: the title of that question.
  */
-export function heldOpen(modal: HTMLElement, title: string) {
+export function guardClosing(modal: HTMLElement, title: string) {
   const work = { isChanged: false, isBusy: false }
   modal.addEventListener('hide.bs.modal', event => {
     if (!work.isBusy && !work.isChanged) return

@@ -139,10 +139,10 @@ export const isAdded = ({ product, qty, isThere }: ReviewLine) => product !== un
 /** Returns a line's quantity times its price before GST, in rupees; 0 when one of them is missing. */
 export const amountOf = ({ qty, rate }: ReviewLine) => toPaise((qty ?? 0) * (rate ?? 0))
 
-/** Adds the product's GST to a price that was read without it, when the prices of this purchase include GST. Else the price comes back unchanged. */
-export function withGst(rate: number, rates: Pick<Product, 'cgst' | 'sgst'>, { inclusive, untaxed }: Pick<Pricing, 'inclusive' | 'untaxed'>) {
+/** Returns a unit's price, read without GST, as this purchase needs it: with the product's GST added when the purchase's prices include GST. */
+export function withGst(price: number, rates: Pick<Product, 'cgst' | 'sgst'>, { inclusive, untaxed }: Pick<Pricing, 'inclusive' | 'untaxed'>) {
   const gst = untaxed ? 0 : lineRate({ cgst: rates.cgst, sgst: rates.sgst })
-  return inclusive && gst > 0 ? toPaise(rate * (1 + gst / 100)) : rate
+  return inclusive && gst > 0 ? toPaise(price * (1 + gst / 100)) : price
 }
 
 /** Returns the price for a company without GST, which can't claim any: what the bill charges beyond the product's own rate is part of the price. */
@@ -153,12 +153,12 @@ function withUnclaimed(rate: number, charged: number | null, rates: Pick<Product
 
 /**
  * Returns a line of the purchase for each item that was read and has a product; none for fixed assets. An item without a readable price gets the product's last
- * cost, but free goods, read with the price 0, stay free. `taxed`: the own company has a GSTIN.
+ * cost, but free goods, read with the price 0, stay free. `hasGstin`: the own company has a GSTIN.
  */
-export const linesToFill = ({ isAsset, lines }: Pick<Review, 'isAsset' | 'lines'>, pricing: Pricing, taxed: boolean): BillingItem[] =>
+export const linesToFill = ({ isAsset, lines }: Pick<Review, 'isAsset' | 'lines'>, pricing: Pricing, hasGstin: boolean): BillingItem[] =>
   (isAsset ? [] : lines.filter(isAdded)).map(({ product, qty, rate, it }) => {
     const line = newLine(product!, qty!, null, pricing)
-    const paid = (rate: number) => (taxed ? withGst(rate, product!, pricing) : withUnclaimed(rate, it.gst_percent, product!, pricing))
+    const paid = (rate: number) => (hasGstin ? withGst(rate, product!, pricing) : withUnclaimed(rate, it.gst_percent, product!, pricing))
     const price = rate !== null && rate >= 0 ? paid(rate) : product!.cp || 0
     return withFigures({ ...line, prod_price: price, cp: price, productDiscount: 0, discPercentage: 0 }, pricing)
   })

@@ -324,8 +324,8 @@ export const toolDefinitions = Object.entries(tools).map(([name, { description, 
   function: { name, description, parameters: { type: 'object', properties: parameters, required, additionalProperties: false } },
 }))
 
-/** Returns the error in a tool's dates; undefined when they are right. */
-export function whyNot({ isDated }: Tool, given: Given) {
+/** Returns what is wrong with the dates that were given for a tool; undefined when they are right. */
+export function whyWrongDates({ isDated }: Tool, given: Given) {
   if (!isDated) return
   if (!isDay(given.fromDate) || !isDay(given.toDate)) return 'Dates must be in YYYY-MM-DD format.'
   if (given.fromDate > given.toDate) return 'fromDate is after toDate.'

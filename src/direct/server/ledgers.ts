@@ -2,7 +2,7 @@
 import type { Database } from '../../books/database.ts'
 import type { Kind } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
-import { documentsFor, type LedgerLine, linesOf } from '../../books/ledgers.ts'
+import { documentsFor, type LedgerLine, ledgerLines } from '../../books/ledgers.ts'
 import { namesOf } from '../../books/statements.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 
@@ -69,7 +69,7 @@ export async function headLines(db: Database, head: number, span: { from: string
     const { entry, postings } = document
     const own = toPaise(postings.reduce((sum, posting) => sum + (posting.head === head ? posting.debit : 0), 0))
     if (!own) continue
-    const usual = linesOf({ kind: 'head', id: head }, [document], nameOf)
+    const usual = ledgerLines({ kind: 'head', id: head }, [document], nameOf)
     const wanted = rows.find(
       ([on, kind, which]) => (on === head || (on === 'expense' && isSpent(head))) && kind === entry.kind && (which === 'later') === entry.entry > 0,
     )

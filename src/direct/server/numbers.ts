@@ -1,5 +1,5 @@
 // Numbers sales: a bill gets the number that its user typed or was shown before. The next one continues the newest bill.
-import { numbering } from '../../books/bills.ts'
+import { companyNumbering } from '../../books/bills.ts'
 import type { Database } from '../../books/database.ts'
 import { usualPrefix } from '../../organisation/rules/numbering.ts'
 import { startYear, today, yearLabel } from '../../toolkit/rules/calendar.ts'
@@ -15,7 +15,7 @@ async function prefixOf(db: Database, year = yearLabel(startYear(today(new Date(
  * cloud.
  */
 export async function hasOwnSeries(db: Database) {
-  const org = await numbering(db)
+  const org = await companyNumbering(db)
   return Boolean(org?.inv_no_prefix_off || org?.b2c_series_on)
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { noTransport } from '../../billing/rules/sales-invoice.ts'
 import { readReply } from '../../core/rules/reply.ts'
-import { changesOf, type LoginRow } from '../../organisation/rules/portal-login.ts'
+import { type LoginRow, loginChanges } from '../../organisation/rules/portal-login.ts'
 import { allCombinations, offered, ownCombinations } from '../rules/combinations.ts'
 import type { EwayData, Travelling } from '../rules/documents.ts'
 import { type EinvoiceData, invoiceJson } from '../rules/einvoice.ts'
@@ -170,5 +170,5 @@ test.each([
   [{ ewb: { username: 'api', password: '' }, einv: none, same: true }, stored, { ewb: { username: 'api', password: '' }, einv: { same_as_ewb: true } }],
   [{ ewb: api, einv: api, same: false }, {}, { ewb: api, einv: api }],
 ])('a portal login is saved as typed, or the user is told what is missing: %j', (typed, before, sent) => {
-  expect(changesOf(typed, before)).toEqual(sent)
+  expect(loginChanges(typed, before)).toEqual(sent)
 })

@@ -40,9 +40,8 @@ async function certificate(addresses: string[]) {
 }
 
 /**
- * Starts the server that makes phones barcode scanners, and gives `main` each scanned code. Returns the `address` that a phone opens, and `close`, which ends
- * the server. The address ends in a secret that is new at each start and never logged: only phones that know it may send codes. `file` returns a file that
- * Nivra ships.
+ * Starts the server that makes phones barcode scanners, and gives `main` each scanned code. Returns the `address` that a phone opens, and `close`. The address
+ * ends in a secret, new at each start and never logged: only phones that know it may send codes. `file` returns a file that Nivra ships.
  */
 export async function openPhoneScanner(file: (path: string) => Served | undefined, main: Page, port = PORT) {
   const own = Object.values(networkInterfaces()).flatMap(each => each?.filter(({ family, internal }) => family === 'IPv4' && !internal) ?? [])

@@ -17,9 +17,9 @@ const LARGEST_LOG = 1_048_576
 const OLD_PROGRESS = 600_000
 
 /**
- * Returns the updater. `start` makes it look for a new version every minute, and `stop` ends that. `install` runs the fetched installer, and is called when
- * Nivra closes. `work` answers the pages' operations, and `version` is the version of this Nivra. `release` is the path of `release.json`; without it this is a
- * trial run, in which the updater does nothing.
+ * Returns the updater. `start` makes it look for a new version every minute, until `stop`. `install`, for when Nivra closes, runs the fetched installer; it
+ * returns true when Nivra must open again instead. `work` answers the pages' operations. `release`: the path of `release.json`; without it this is a trial run,
+ * in which the updater does nothing.
  */
 export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'folder' | 'tell' | 'windows' | 'desktop'>, release = '', limits = usual) {
   const own = jsonFile<Release>(release, ({ version, feed, key }) => Boolean(version && safeAddress(feed) && key)).read()

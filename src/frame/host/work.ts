@@ -5,9 +5,8 @@ import type { Notices } from '../../toolkit/rules/notices.ts'
 import type { frame } from '../operations.ts'
 
 /**
- * Returns the functions that answer the frame's operations: they return all notices so far, check the password for Settings, and check whether the internet can
- * be reached. NIVRA_SETTINGS_PASSWORD holds the salted hash of the password. NIVRA_PROBE is an address that answers every request; without it the cloud's own
- * address is asked.
+ * Returns the functions that answer the frame's operations. NIVRA_SETTINGS_PASSWORD holds the salted hash of the password for Settings. NIVRA_PROBE is an
+ * address by which they check the internet; without it they ask the cloud's own.
  */
 export const frameWork = ({ cloud }: Host, notices: Partial<Notices>): WorkOf<typeof frame> => ({
   getTold: () => notices,

@@ -1,6 +1,6 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { empty, press, shown } from '../rules/calculator.ts'
+import { afterKey, empty, shown } from '../rules/calculator.ts'
 import { toolPopup } from './tool-popup.ts'
 
 const order = ['clear', 'backspace', 'percent', '/', ...'789*456-123+0.=']
@@ -8,7 +8,7 @@ const faces: Record<string, string> = { clear: 'C', backspace: '⌫', percent: '
 
 let sum = empty
 function use(key: string) {
-  sum = press(sum, key)
+  sum = afterKey(sum, key)
   const display = the('#calcDisplay')
   const text = shown(sum)
   display.textContent = text

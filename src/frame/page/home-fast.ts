@@ -3,7 +3,7 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { yearOf } from '../rules/home.ts'
 import { netResult } from '../rules/net-result.ts'
-import { resultParts } from './result-parts.ts'
+import { readResultParts } from './result-parts.ts'
 
 async function activeYear() {
   const [active] = await ask('getActiveFY')
@@ -13,7 +13,7 @@ async function activeYear() {
 /** Returns the year's profit or loss; null while the company has no financial year. */
 async function result() {
   const fy_id = await activeYear()
-  return fy_id ? netResult(await resultParts({ fy_id })) : null
+  return fy_id ? netResult(await readResultParts({ fy_id })) : null
 }
 
 const requests = {
@@ -37,8 +37,8 @@ for (const [key, request] of Object.entries(requests)) {
   held.set(key, answer)
 }
 
-/** Returns the answer to one of Home's requests. The first call gets the answer to the request sent before the page was drawn; each later call asks anew. */
-export function take<Key extends keyof Requests>(key: Key) {
+/** Returns the answer to one of Home's requests. The first call gets the answer that was asked for before the page was drawn; each later call asks anew. */
+export function homeAnswer<Key extends keyof Requests>(key: Key) {
   const answer = held.get(key) ?? requests[key]()
   held.delete(key)
   return answer as ReturnType<Requests[Key]>

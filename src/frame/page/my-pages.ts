@@ -12,8 +12,8 @@ const others: More[] = []
 export const opensMore = (more: More) => void others.push(more)
 
 /**
- * Returns the pages that this user may open, also those outside the menu. `wanted` must name the pages that the caller asks about: others, such as HR's, may be
- * missing, because the server is asked for them only when they are wanted.
+ * Returns the pages that this user may open. Name those that you ask about in `wanted`: otherwise some may be missing, such as HR's, for which the server is
+ * asked separately.
  */
 export async function myPages(wanted: readonly ScreenName[] = []): Promise<Pages> {
   const asked = [import('../rules/open-pages.ts'), ask('getLocalUser'), ask('getMenuAccess'), ask('getDashboardWidgets')] as const

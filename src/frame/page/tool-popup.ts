@@ -34,8 +34,8 @@ function toolKey(event: KeyboardEvent) {
 }
 
 /**
- * Adds a pop-up to the page, closed at first. Returns its element (`popup`), `open`, which resolves when the pop-up has closed, `close`, and `showList` and
- * `showDetail`, which show its first view (`list`) or its second one (`detail`). With `stays` neither Esc nor a click outside closes the pop-up.
+ * Adds a pop-up to the page, closed at first. Returns its element (`popup`), `open`, which resolves when the pop-up has closed, `close`, and what switches its
+ * two views: `showList`, and `showDetail` with a heading.
  */
 export function toolPopup({ id, name, title, list, detail, action, stays, keys = {} }: Tool) {
   const popup = document.createElement('div')

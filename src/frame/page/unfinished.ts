@@ -7,7 +7,7 @@ import { addTitleIcon, setBadge } from './title-bar.ts'
 import { openTool } from './tools.ts'
 
 /** Returns the saves that were cut off, without those on screens that this user may not open. */
-export async function leftOver() {
+export async function unfinishedSaves() {
   const left = await ask('getUnfinished')
   const open = await myPages(left.map(({ screen }) => screen))
   return left.filter(({ screen }) => open.has(screen))
@@ -16,8 +16,8 @@ export async function leftOver() {
 const open = () => void openTool(async () => (await import('./unfinished-list.ts')).openUnfinished())
 
 /**
- * Shows a sign in the title bar while there are saves that were cut off. A click on the sign opens the list of these saves. The list opens by itself when it
- * has a save that the user hasn't seen. The title bar also shows the host's text about a save that is still in doubt.
+ * Shows a sign in the title bar while there are saves that were cut off; a click opens their list. The list opens by itself when it has a save that the user
+ * hasn't seen. Also shows the host's text about a save that is still in doubt.
  */
 export function installUnfinished() {
   addEventListener('nivra:doubt', event => {
@@ -29,7 +29,7 @@ export function installUnfinished() {
   let sign: HTMLButtonElement | undefined
   followNotice('unfinished', async count => {
     if (!count && !sign) return
-    const left = count ? await leftOver() : []
+    const left = count ? await unfinishedSaves() : []
     sign ??= addTitleIcon({ id: 'unfinishedBtn', icon: 'bi-exclamation-triangle', title: 'Not finished yet', badge: 'unfinishedCount', press: open })
     sign.hidden = left.length === 0
     setBadge('unfinishedCount', left.length)

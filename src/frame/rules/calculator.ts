@@ -57,7 +57,7 @@ function typed(text: string, key: string) {
 }
 
 /** Returns the calculator's state after a key: a digit, ".", an operator, "=", "clear", "backspace" or "percent". */
-export function press(sum: Sum, key: string): Sum {
+export function afterKey(sum: Sum, key: string): Sum {
   if (key === 'clear') return empty
   if (key === 'backspace') return { text: sum.text.slice(0, -1), isResult: false }
   if (key === 'percent') return percent(sum)

@@ -49,9 +49,8 @@ function rowsOf(key: string, flows: Record<string, DayRow[]>, balances: Balances
 }
 
 /**
- * Returns the sums of Home's tiles for a period: `lines` has all tiles, `columns` those with something to show, and `empty` those without. `buckets` has the
- * days or months with entries, newest first; `view` says which of the two. `flows` has the entries of each tile, by its key. `balances` is undefined until they
- * are loaded.
+ * Returns the sums of Home's tiles for a period: a line for each tile in `lines`, those with something to show in `columns`, the others in `empty`. `buckets`:
+ * the days or months (`view`) with entries, newest first. `flows`: each tile's entries, by its key. `balances` is undefined until they are loaded.
  */
 export function sumsOf(tiles: [key: string, panel: Panel, label: string][], view: View, flows: Record<string, DayRow[]>, balances?: Balances) {
   const lines = tiles.map(([key, panel, label]): Line => {

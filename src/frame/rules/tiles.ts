@@ -254,6 +254,7 @@ export const tiles: Tile[] = [
 /** Returns the tiles that show the figure which the server sends as `field`. */
 export const tilesWith = (field: string) => tiles.filter(({ figure, small, means }) => [figure?.[1], small?.[2], means].some(name => name === field))
 
+/** A tile on the screen; `x` and `y` are its centre. */
 export interface Place {
   x: number
   y: number
@@ -263,8 +264,8 @@ export interface Place {
 export type Arrow = 'ArrowLeft' | 'ArrowRight' | 'ArrowUp' | 'ArrowDown'
 
 /**
- * Returns the tile to which an arrow key leads from the tile `from`, both as positions in `places`. It is the nearest tile in the arrow's direction. If there
- * is none, left and right lead to the previous or next position, while up and down stay. A place's `x` and `y` are the tile's centre.
+ * Returns the tile to which an arrow key leads from the tile `from`, both as positions in `places`: the nearest one in that direction. Without one, left and
+ * right lead to the previous or next position, and up and down stay.
  */
 export function tileBeside(arrow: Arrow, from: number, places: Place[]): number {
   const sideways = arrow === 'ArrowLeft' || arrow === 'ArrowRight'

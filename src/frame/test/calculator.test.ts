@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { empty, press, shown } from '../rules/calculator.ts'
+import { afterKey, empty, shown } from '../rules/calculator.ts'
 
 const words: Record<string, string> = { '%': 'percent', '<': 'backspace', c: 'clear' }
-const after = (keys: string) => shown([...keys].reduce((sum, key) => press(sum, words[key] ?? key), empty))
+const after = (keys: string) => shown([...keys].reduce((sum, key) => afterKey(sum, words[key] ?? key), empty))
 
 test.each([
   ['', '0'],

@@ -1,6 +1,6 @@
 // Reads what the ledger pages show. Throws when something can't be read: a ledger that lacks entries would be a wrong one.
 import type { FinancialYear } from '../../core/operations.ts'
-import { resultParts } from '../../frame/page/result-parts.ts'
+import { readResultParts } from '../../frame/page/result-parts.ts'
 import { netResult } from '../../frame/rules/net-result.ts'
 import type { UnusedAdvance } from '../../settlements/operations.ts'
 import { must } from '../../toolkit/page/ask.ts'
@@ -31,7 +31,7 @@ export async function previousResult(day: Day, known?: readonly FinancialYear[])
   const years = known ?? (await must('getFinancialYears'))
   const year = yearOf(years, day)
   const previous = year && yearBefore(years, year)
-  return previous ? netResult(await resultParts({ fy_id: previous.id })) : { profit: 0, loss: 0 }
+  return previous ? netResult(await readResultParts({ fy_id: previous.id })) : { profit: 0, loss: 0 }
 }
 
 let owner: Promise<number> | undefined

@@ -14,6 +14,7 @@ interface Options {
   /** Reads the rights of a type. Without a type the server chooses one. */
   loadPerm: (type?: number) => Promise<Managed<PermissionSet>>
   savePerm: (request: PermissionsToSave) => Promise<Managed<PermissionSet>>
+  /** The user type that is shown first. */
   initialType?: number
   onClose?: () => void
 }

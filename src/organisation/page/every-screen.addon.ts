@@ -9,8 +9,8 @@ import './settings-panel.css'
 
 const panel = () => import('./settings-panel.ts')
 publish({
-  openSettingsPanel: async () => (await panel()).open(),
-  closeSettingsPanel: async () => (await panel()).close(),
+  openSettingsPanel: async () => (await panel()).openSettings(),
+  closeSettingsPanel: async () => (await panel()).closeSettings(),
 })
 
 const dates = screenAt(document.body.dataset.screen ?? '')?.dates

@@ -23,9 +23,8 @@ const added: Pane[] = []
 export const addPane = (pane: Pane) => void added.push(pane)
 
 /**
- * Puts tabs above the organisation's form, which is the first tab and open; `panes` are the other tabs. Returns `open`, which opens a tab by its id, `show`,
- * which gives all tabs the id of the organisation in the form, and `setEducation`, which hides the tabs that schools don't need. `user_type`: the user's type,
- * for which some tabs are missing.
+ * Puts tabs above the organisation's form: first the form itself, then `panes`. Returns `open`, which opens a tab by its id, `show`, which tells all tabs which
+ * organisation is in the form, and `setEducation`, which hides the tabs that schools don't need. `user_type`: the user's type, for which some tabs are missing.
  */
 export function openPanes(form: HTMLElement, panes: readonly Pane[], user_type: number) {
   const seen = [...panes, ...added].filter(({ only }) => only?.includes(user_type) ?? true)

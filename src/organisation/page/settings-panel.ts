@@ -32,8 +32,8 @@ function build() {
 let panel: Offcanvas | undefined
 
 /** Opens Settings in a panel over the screen. When it was open before, it still has what was entered. */
-export function open() {
+export function openSettings() {
   panel ??= build()
   panel.show()
 }
-export const close = () => panel?.hide()
+export const closeSettings = () => panel?.hide()

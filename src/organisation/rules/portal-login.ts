@@ -28,10 +28,10 @@ export interface Typed {
 }
 
 /**
- * Returns the typed portal logins that must be saved, or a message when something is missing. `stored`: the logins that the server has; their passwords stay
- * when the box is empty.
+ * Returns the typed portal logins that must be saved, or a message when something is missing. `same`: e-invoices use the e-way bills' login. `stored`: the
+ * saved logins, whose passwords stay when the box is empty.
  */
-export function changesOf({ ewb, einv, same }: Typed, stored: LoginRow = {}): LoginChanges | string {
+export function loginChanges({ ewb, einv, same }: Typed, stored: LoginRow = {}): LoginChanges | string {
   const changes: LoginChanges = {}
   const typed = ({ username, password }: Typed['ewb']) => username !== '' || password !== ''
   if (typed(ewb)) {

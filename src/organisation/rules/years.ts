@@ -23,8 +23,8 @@ export function yearsToAdd(have: readonly number[], current: number, preferred?:
 }
 
 /**
- * Returns the hint that today's financial year isn't active or isn't added yet; undefined when it is active. `says` is the text, `does` the text of its button,
- * and `query` what the button opens the Financial Years with. `current`: the calendar year in which today's financial year began.
+ * Returns the hint that today's financial year isn't active or isn't added yet; undefined when it is active. `says`: its text, `does`: its button, which opens
+ * the Financial Years with `query`. `current`: the calendar year in which today's financial year began.
  */
 export function yearHint(years: readonly FinancialYear[], current: number): { says: string; does: string; query: Record<string, number> } | undefined {
   const active = years.find(({ active }) => active === 1)

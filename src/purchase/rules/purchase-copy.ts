@@ -1,5 +1,5 @@
 // The paper of a purchase: the company's own copy of its supplier's bill.
-import { lessParts, partsOf } from '../../books/shared-discount.ts'
+import { lessParts, partsByRate } from '../../books/shared-discount.ts'
 import type { Party } from '../../masters/operations.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { commonPayload } from '../../print/rules/print-payload.ts'
@@ -18,7 +18,7 @@ type Content = Pick<BillState, 'savedId' | 'number' | 'date' | 'lines' | 'discou
 /** The lines, each with its part of the discount that lines of its rate share, so that the tax and all sums on paper are those that were booked. */
 function withShares(lines: readonly BillingItem[]): BillingItem[] {
   const byRate = lines.map(line => ({ rate: rateGroup(line), amount: line.amount }))
-  const parts = partsOf(byRate, groupDiscounts(lines))
+  const parts = partsByRate(byRate, groupDiscounts(lines))
   return lessParts(lines, parts, 'amount', 'cgstAmount', 'sgstAmount').map((line, place) => ({
     ...line,
     productDiscount: toPaise(line.productDiscount + parts[place]!),

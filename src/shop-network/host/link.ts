@@ -62,17 +62,17 @@ interface Joined {
 }
 
 /**
- * Connects this PC to the Shop Server at the address `given`, with the `code` that the server's window shows, and returns the server's name and company. `own`
- * is the company that is logged in here; another company's server is refused. Failures are returned, not thrown.
+ * Connects this PC to the Shop Server at an address, with the `code` that the server's window shows, and returns the server's name and company. `company`: the
+ * one logged in here; the server of another is refused. Failures are returned, not thrown.
  */
-export async function pair(config: ShopConfig, given: string, code: string, own: string | null): Promise<Paired> {
-  const ip = given.trim()
+export async function pair(config: ShopConfig, address: string, code: string, company: string | null): Promise<Paired> {
+  const ip = address.trim()
   if (!isAddress(ip)) return refused("Please enter the Shop Server's address, e.g. 192.168.1.10")
   const reply = await postJson<Joined>(`http://${ip}:${config.ports.pair}/pair`, { code: code.trim(), name: hostname() }).catch(() => undefined)
   if (!reply) return refused(`Could not reach the Shop Server at ${ip}. Is Nivra open on that PC and on the same network?`)
   if (reply.success !== true) return refused(reply.message || 'Pairing failed')
   const { secure_code, server_name, token, api_port = config.ports.api, pair_port = config.ports.pair } = reply
-  const mine = own?.toUpperCase()
+  const mine = company?.toUpperCase()
   if (mine && secure_code && secure_code.toUpperCase() !== mine)
     return refused(`This Shop Server belongs to company ${secure_code}, but this PC is logged in to ${mine}.`)
   const sealed = await config.sealed.seal(token)

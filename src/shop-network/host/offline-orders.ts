@@ -23,8 +23,8 @@ const isStore = ({ orders, seq = {} }: Partial<Store>) => Array.isArray(orders) 
 type Around = Pick<Host, 'folder' | 'session' | 'tell'> & { cloud: Pick<Host['cloud'], 'login' | 'userApi'>; windows: Pick<Host['windows'], 'warn'> }
 
 /**
- * Returns `work`, the operations for bills that this PC keeps while the server can't take them; `billed`, which returns what the waiting bills were made from,
- * as held orders; and `learnName`, which asks the cloud for the user's name. A kept bill is closed once an invoice is made from it.
+ * Returns `work`, the operations for bills that this PC keeps while the server can't take them; `billed`, which returns the held orders and stays that the
+ * waiting bills were made from; and `learnName`, which asks the cloud for the user's name. A kept bill is closed once an invoice is made from it.
  */
 export function offlineOrderStore(
   { folder: userFolder, cloud, session, tell, windows }: Around,

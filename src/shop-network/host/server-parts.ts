@@ -31,7 +31,10 @@ export interface Around {
   version: string
 }
 
-/** Opens the parts of a Shop Server when they are first needed: before, nothing of them is on this PC. */
+/**
+ * Returns the parts of the Shop Server on this PC: its `record` of settings, `database`, `program`, `pairing` and `pack`, and `control`, which sends the
+ * running program a request. Makes the Shop Server's folder, but starts nothing.
+ */
 export async function openParts({ config, system, version }: Around) {
   const { ports, sealed } = config
   const files = await config.serverFiles()

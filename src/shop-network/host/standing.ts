@@ -19,8 +19,8 @@ const unasked: Reach = { ok: true, checkedAt: 0, lastError: '', status: null }
 export type OpenStanding = ReturnType<typeof openStanding>
 
 /**
- * Follows which part this PC has in its shop's network, and tells all pages when that changes. `now` returns this part, `asOf` asks the Shop Server first if
- * the last answer is too old, and `ways` chooses the server for each request. `cloud` is the cloud's address.
+ * Follows which part this PC has in its shop's network, and tells all pages when that changes. `now` returns this part; `asOf` first asks the Shop Server if
+ * the last answer is too old. `ways` chooses the server for each request. Nothing is asked before `begin`. `cloud`: the cloud's address.
  */
 export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, cloud: string | undefined, config: ShopConfig) {
   let own: OwnServer | undefined

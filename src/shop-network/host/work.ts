@@ -52,8 +52,8 @@ const inItsWords = <Table extends object>(table: Table) =>
   ) as Table
 
 /**
- * Returns `work`, the operations of the shop's network and of the bills that this PC keeps while the Shop Server is offline; `billed`, which returns what the
- * waiting bills were made from; and `close`, which ends all regular requests. `restart` starts Nivra again.
+ * Returns `work`, the operations of the shop's network and of the bills that this PC keeps while the Shop Server is offline; `billed`, which returns the held
+ * orders and stays that these bills were made from; and `close`, which ends all regular requests. `restart` starts Nivra again.
  */
 export function openShopNetwork(host: Host, unfinished: Unfinished, origins: OriginTable, { config, standing, server, restart }: Around) {
   const { cloud, session, windows } = host

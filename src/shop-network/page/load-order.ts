@@ -5,7 +5,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
-import { invoiceNoteOf, linesOf, type OfflineOrder, receivedOn } from '../rules/offline-order.ts'
+import { invoiceNoteOf, linesForBill, type OfflineOrder, receivedOn } from '../rules/offline-order.ts'
 
 /**
  * Fills a fresh bill with an order that this PC has kept, at the prices at which it was sold, and returns the order. `wanted` is the order's `uuid`. If it
@@ -24,7 +24,7 @@ export async function loadOrder(bill: SaleBill, wanted: string): Promise<Offline
     },
     terms: { date: order.sale_date, inclusive: order.gst_price_mode === 1 },
     content() {
-      const { lines, lost } = linesOf(order, bill.catalogue, bill.pricing().untaxed === true)
+      const { lines, lost } = linesForBill(order, bill.catalogue, bill.pricing().untaxed === true)
       return {
         lines,
         lost,

@@ -142,7 +142,7 @@ const asSaved = ({ sale_date, customer, gst_price_mode, items }: KeptBill) =>
  * Returns the order's `lines` for a new bill, at the prices at which they were sold, and in `lost` the names of products that are no longer sold. `untaxed` is
  * true when the company charges no GST.
  */
-export function linesOf(order: KeptBill, catalogue: Pick<Catalogue, 'products' | 'batches'>, untaxed: boolean) {
+export function linesForBill(order: KeptBill, catalogue: Pick<Catalogue, 'products' | 'batches'>, untaxed: boolean) {
   const { lines, gone } = reopenedLines(asSaved(order), catalogue, untaxed)
   const stored = lines.map((line, place): BillingItem => {
     const { amount, cgstAmount, sgstAmount, totalAmount, mrp, area_price: areaPrice } = order.items[place]!

@@ -27,8 +27,8 @@ const toCloud = ({ cloud = '' }: Place) => ({ base: cloud, server: '' })
 const toShop = ({ base, name: server, token }: Near) => ({ base, server, token })
 
 /**
- * Returns the address (`base`) and the name (`server`) of the server for a new request. That is the Shop Server if it serves this company and answers; else it
- * is the cloud, whose name is empty. With `mayCloud` the cloud may take the request when the Shop Server fails.
+ * Returns the address (`base`) and the name (`server`) of the server for a new request: the Shop Server if it serves this company and answers, else the cloud,
+ * whose name is empty. `mayCloud`: the cloud may take the request when the Shop Server fails.
  */
 export function route(place: Place, company: string | null | undefined, now: number) {
   const { shop, cloudUntil, client } = place

@@ -19,7 +19,7 @@ import { openOrigins } from '../../trade/host/origins.ts'
 import { inArea } from '../../trade/rules/area-price.ts'
 import { newLine } from '../../trade/rules/line.ts'
 import { offlineOrderStore } from '../host/offline-orders.ts'
-import { type KeptBill, keptBefore, keptBill, linesOf, type OfflineOrder } from '../rules/offline-order.ts'
+import { type KeptBill, keptBefore, keptBill, linesForBill, type OfflineOrder } from '../rules/offline-order.ts'
 
 const page = { tell() {} } as unknown as Page
 /** An order as older files have it. */
@@ -134,7 +134,7 @@ test('an offline order of a restaurant keeps its table and prices, and is found 
     typeof keptBill
   >[0]
   const order: OfflineOrder = JSON.parse(JSON.stringify({ ...keptBill(bill, 105, { cash: 0, bank: 0 }), uuid: 'kept', status: 'waiting' }))
-  const [line] = linesOf(order, { products: [dosa], batches: [] }, false).lines
+  const [line] = linesForBill(order, { products: [dosa], batches: [] }, false).lines
   expect([order.seat, inArea(line!, 10, pricing).prod_price]).toEqual([seat, 100])
 
   const before = (key: string, offlineOrder?: string) => keptBefore({ heldOrder: { key, from: 2 }, offlineOrder }, [order])?.uuid

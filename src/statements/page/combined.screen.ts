@@ -1,5 +1,5 @@
 // Balance sheet, and trading and profit-and-loss account, on two tabs.
-import { resultParts } from '../../frame/page/result-parts.ts'
+import { readResultParts } from '../../frame/page/result-parts.ts'
 import { type NetResult, netResult } from '../../frame/rules/net-result.ts'
 import type { BankBalance, Period } from '../../ledgers/operations.ts'
 import { openAccount } from '../../ledgers/page/account-popup.ts'
@@ -104,12 +104,12 @@ async function read() {
   const fy_id = bar.fyId()
   const [range, standsOn] = [bar.range(), asOn()]
   const until = (standsOn ?? bar.period()).to
-  const earnings = resultParts({ fy_id, range })
+  const earnings = readResultParts({ fy_id, range })
   const [earned, rows, accounts, sheetResult, org, style] = await Promise.all([
     earnings,
     previousResult(until, bar.years()).then(previous => must('getBalanceSheet', { fy_id, range: standsOn, previous })),
     must('getBankBreakup', until),
-    standsOn ? resultParts({ fy_id, range: standsOn }).then(netResult) : earnings.then(netResult),
+    standsOn ? readResultParts({ fy_id, range: standsOn }).then(netResult) : earnings.then(netResult),
     ask('getOrganisation'),
     hasLedgerPages(),
   ])

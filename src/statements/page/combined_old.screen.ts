@@ -1,6 +1,6 @@
 // The older page with both statements of a year below each other.
 import type { FinancialYear } from '../../core/operations.ts'
-import { resultParts } from '../../frame/page/result-parts.ts'
+import { readResultParts } from '../../frame/page/result-parts.ts'
 import { netResult } from '../../frame/rules/net-result.ts'
 import { yearBefore } from '../../ledgers/page/read-ledger.ts'
 import { printPage } from '../../print/page/print-page.ts'
@@ -37,8 +37,8 @@ async function read() {
   if (!year) return
   const before = yearBefore(years, year)
   const [earned, previous, rows] = await Promise.all([
-    resultParts({ fy_id: year.id }),
-    before && resultParts({ fy_id: before.id }),
+    readResultParts({ fy_id: year.id }),
+    before && readResultParts({ fy_id: before.id }),
     must('getBalanceSheet', [year.id, 0, 0]),
   ])
   return { earned: oldProfitAndLoss(earned), sheet: oldBalanceSheet(rows, netResult(previous ?? earned)) }

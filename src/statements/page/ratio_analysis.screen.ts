@@ -1,12 +1,12 @@
 // Seven ratios of the active year. A needle shows the value, its colour whether that is healthy.
-import { resultParts } from '../../frame/page/result-parts.ts'
+import { readResultParts } from '../../frame/page/result-parts.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { currentGauge, debtGauge, type Gauge, gaugeText, grossGauge, netGauge, quickGauge, stockGauge, verdict, workingCapitalGauge } from '../rules/ratios.ts'
 import { colour } from './charts.ts'
 import { type Face, showGauges } from './gauges.ts'
 
 const sales = must('getNetSales')
-const parts = sales.then(({ fy_id }) => resultParts({ fy_id }))
+const parts = sales.then(({ fy_id }) => readResultParts({ fy_id }))
 
 const gauges: [name: string, Promise<Gauge>][] = [
   ['Current Ratio', must('getCurrentRatio').then(currentGauge)],

@@ -1,5 +1,5 @@
 // The older page with the ratios of the active year.
-import { resultParts } from '../../frame/page/result-parts.ts'
+import { readResultParts } from '../../frame/page/result-parts.ts'
 import { periodOf, previousResult } from '../../ledgers/page/read-ledger.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { needleAt, netGauge, type OldGauge, oldDebtGauge, oldGrossGauge, stockGauge, workingCapitalGauge } from '../rules/ratios.ts'
@@ -17,7 +17,7 @@ const face = (gauge: OldGauge, colours: string[] = quarters): Face => ({
 })
 
 const sales = must('getNetSales')
-const parts = sales.then(({ fy_id }) => resultParts({ fy_id }))
+const parts = sales.then(({ fy_id }) => readResultParts({ fy_id }))
 
 async function debtToEquity() {
   const [debt, years] = await Promise.all([must('getDebtEquityData'), must('getFinancialYears')])
