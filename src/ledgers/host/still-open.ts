@@ -78,7 +78,7 @@ export async function owedBefore<Asked>(cloud: UserCloud, read: ReadOpen<Asked>,
  * Reads what is owed now, and compares it with what was owed before a payment (`was`). True when the payment of `amount` has arrived, false when nothing has
  * changed, and undefined when this can't be told, because others have paid too.
  */
-export async function hasCome<Asked>(cloud: UserCloud, read: ReadOpen<Asked>, asked: Asked, documents: readonly number[], was: Owed, amount: number) {
+export async function hasArrived<Asked>(cloud: UserCloud, read: ReadOpen<Asked>, asked: Asked, documents: readonly number[], was: Owed, amount: number) {
   const now = owedOn(await read(cloud, asked), documents)
   const cleared = Math.min(amount, was.own ?? amount)
   for (const part of ['own', 'all'] as const) {

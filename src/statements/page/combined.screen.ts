@@ -41,7 +41,7 @@ let banks: readonly BankBalance[] = []
 let isEducation = false
 const shown: Partial<Record<SegmentName, Statement>> = {}
 
-const bar = periodBar(() => load(), { waits: true })
+const bar = periodBar(() => load(), { needsBothDays: true })
 const left = takeReturn<Left & { stmt?: BarState; section?: SegmentName }>('combined')
 forgetReturn()
 /** The years are read while the page builds the rest. */
