@@ -75,8 +75,8 @@ function open(opens: Opens) {
   return hasPages ? pages.openLedger(ledger) : openAccount(ledger, period())
 }
 const views = {
-  sectionBS: accountView(the('#sectionBS'), { open, folds: () => hasPages }),
-  sectionPL: accountView(the('#sectionPL'), { open, folds: () => hasPages }),
+  sectionBS: accountView(the('#sectionBS'), { open, canFold: () => hasPages }),
+  sectionPL: accountView(the('#sectionPL'), { open, canFold: () => hasPages }),
 }
 
 function activate(name: SegmentName) {

@@ -42,7 +42,7 @@ function open(opens: Opens) {
   if (opened) return pages.openLedger(accountOfHead(shown!.money, opened, shown!.isSchool))
   if ('account' in opens) return pages.openLedger(opens.account)
 }
-const view = accountView(the('#receiptsAndPayments'), { open, folds: () => false, says: 'Open ledger entries' })
+const view = accountView(the('#receiptsAndPayments'), { open, canFold: () => false, tooltip: 'Open ledger entries' })
 
 const load = latest(
   async () => {
