@@ -35,13 +35,13 @@ export function hasGivenPrice(line: BillingItem) {
 }
 
 /** Returns the line at its usual price, marked to get the last price of the bill's new customer once that is known. */
-export function awaitLastPrice(line: BillingItem, pricing: Pricing): BillingItem {
+export function awaitingLastPrice(line: BillingItem, pricing: Pricing): BillingItem {
   const { usual, own } = line.customerPrice!
   return { ...(own ? at(line, usual, pricing) : line), customerPrice: { usual, awaits: true } }
 }
 
-/** Returns the line without that mark, at the price that it has. */
-export const stopAwaiting = (line: BillingItem): BillingItem =>
+/** Returns the line without the mark that it waits for the customer's last price. Its price stays. */
+export const notAwaiting = (line: BillingItem): BillingItem =>
   line.customerPrice?.awaits ? { ...line, customerPrice: { usual: line.customerPrice.usual } } : line
 
 /**

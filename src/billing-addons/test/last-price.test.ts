@@ -4,7 +4,7 @@ import type { Product } from '../../masters/operations.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { forCustomerType, newLine, type Pricing } from '../../trade/rules/line.ts'
-import { atLastPrice, awaitLastPrice, hasGivenPrice } from '../rules/last-price.ts'
+import { atLastPrice, awaitingLastPrice, hasGivenPrice } from '../rules/last-price.ts'
 
 const exclusive: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false }
 const soap = { id: 1, prod_name: 'Soap', mrp: 130, prod_price: 110, cgst: 9, sgst: 9 } as Product
@@ -21,7 +21,7 @@ test.each([
 
 test('with another customer a line gets its usual price back, unless its price was typed', () => {
   const line = atLastPrice(newLine(soap, 2, null, exclusive), last, 18, exclusive)
-  expect(awaitLastPrice(line, exclusive)).toMatchObject({ prod_price: 110, productDiscount: 0, customerPrice: { awaits: true } })
+  expect(awaitingLastPrice(line, exclusive)).toMatchObject({ prod_price: 110, productDiscount: 0, customerPrice: { awaits: true } })
   expect([hasGivenPrice(line), hasGivenPrice({ ...line, prod_price: 90 }), hasGivenPrice({ ...line, qty: 9 })]).toEqual([true, false, true])
 })
 

@@ -23,7 +23,7 @@ export const periodBoxes = html`<select class="form-select" id="fySelect" data-n
 
 /**
  * Makes the boxes for the year and for the first and last day work, and returns functions that fill and read them. `changed` is called after each choice; with
- * `needsBothDays` not while a day is missing. Without `beginsWithWholeYear` the boxes begin with the year up to today.
+ * `needsBothDays` only while both days are filled in. Without `beginsWithWholeYear` the boxes begin with the year up to today.
  */
 export function periodBar(changed: () => unknown, { needsBothDays = false, beginsWithWholeYear = false } = {}) {
   const [select, from, to] = [the<HTMLSelectElement>('#fySelect'), the<HTMLInputElement>('#fromDate'), the<HTMLInputElement>('#toDate')]

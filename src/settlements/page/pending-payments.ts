@@ -42,7 +42,7 @@ interface Around {
   changed: () => unknown
 }
 
-/** Adds the pop-ups for payments to the page of a pending list. Returns the functions that open them, and in `receipts` what they have saved. */
+/** Adds the pop-ups for payments to the page of a pending list. Returns functions that open them, and the `receipts` saved there, by document id. */
 export function pendingPayments(kinds: readonly PendingKind[], { words, listed, changed }: Around) {
   const receipts = savedReceipts(kinds)
   function saved(takenBack?: number) {

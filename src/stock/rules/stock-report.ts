@@ -1,6 +1,6 @@
 // The Stock Report: its rows by product and by batch, their groups, the suggestions of its search box, and its files.
 import type { ReportDocument } from '../../print/rules/report-document.ts'
-import { slashedDay } from '../../toolkit/rules/calendar.ts'
+import { type Day, slashedDay } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { Line } from '../../toolkit/rules/list-lines.ts'
 import { nameRank } from '../../toolkit/rules/names.ts'
@@ -270,8 +270,8 @@ export function productDocument(rows: readonly StockRow[], { from, to, manufactu
 const brandHeads = ['S.No', 'BarCode', 'Brand Name', 'Prod Name', 'Design', 'Cl Stock', 'Overflow Cl Stock', 'Stock Value', 'Overflow Stock Value']
 const design = ({ model_name }: StockRow) => model_name || '-'
 
-/** Returns the brand-wise report as rows of cells for a CSV file, with the sums of each brand. `madeOn`: a day. */
-export function brandCsv(rows: readonly StockRow[], madeOn: string) {
+/** Returns the brand-wise report as rows of cells for a CSV file, with the sums of each brand. */
+export function brandCsv(rows: readonly StockRow[], madeOn: Day) {
   let number = 0
   const totals = { qty: 0, over: 0, value: 0, overValue: 0 }
   const groups = byBrand(rows).flatMap(([brand, group]) => {
@@ -301,8 +301,8 @@ export function brandCsv(rows: readonly StockRow[], madeOn: string) {
   return [['Brandwise Stock Report'], [`As on: ${slashedDay(madeOn)}`], [], brandHeads, ...groups, [], total]
 }
 
-/** Returns the brand-wise report as a document to print, with the sums of each brand. `madeOn`: a day. */
-export function brandDocument(rows: readonly StockRow[], madeOn: string): ReportDocument {
+/** Returns the brand-wise report as a document to print, with the sums of each brand. */
+export function brandDocument(rows: readonly StockRow[], madeOn: Day): ReportDocument {
   let number = 0
   const sums = (group: readonly StockRow[]) => {
     const [value, overValue] = [sumOf(group, ({ closing_amt }) => closing_amt), sumOf(group, ({ overflow_amt }) => overflow_amt)]
