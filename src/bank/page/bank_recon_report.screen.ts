@@ -15,8 +15,8 @@ import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { grouped, money } from '../../toolkit/rules/inr.ts'
 import { type Report, reportOf, summaryOf } from '../rules/report.ts'
-import { columns, dmy, notesOf, partsOf, saysOf, summaryLines } from '../rules/report-tables.ts'
-import { guide } from './says.ts'
+import { columns, dmy, listTexts, notesOf, partsOf, summaryLines } from '../rules/report-tables.ts'
+import { addGuide } from './says.ts'
 import '../../toolkit/page/report-page.css'
 import './bank.css'
 
@@ -90,7 +90,7 @@ function turnTo(name: Tab) {
     button.classList.toggle('active', other === tab)
     button.ariaSelected = String(other === tab)
   }
-  the('#tabSays').textContent = report && tab !== 'summary' ? saysOf(report)[tab] : ''
+  the('#tabSays').textContent = report && tab !== 'summary' ? listTexts(report)[tab] : ''
   if (tab !== 'summary') lists[tab].draw()
 }
 
@@ -164,7 +164,7 @@ for (const id of ['#pdfBtn', '#printBtn']) press(id, () => report && printPage(p
 press('#reconcileBtn', () => go('bank_reconciliation'))
 bank.addEventListener('change', draw)
 for (const name of names) press(`[data-tab=${name}]`, () => turnTo(name))
-guide('bankReconReport', the('#guide'), the('#guideBtn'), the('#guide .btn-close'))
+addGuide('bankReconReport', the('#guide'), the('#guideBtn'), the('#guide .btn-close'))
 addKeys([
   ...names.map((name, place) => ({ key: `Alt+${place + 3}`, says: tabs[name], ...(place === 0 && { label: 'Report Tabs' }), act: () => turnTo(name) })),
   { key: 'Alt+R', label: 'Reconcile Page', says: 'Bank Reconciliation page', act: '#reconcileBtn' },

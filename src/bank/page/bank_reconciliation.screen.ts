@@ -13,11 +13,20 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { Changed } from '../operations.ts'
 import type { Entry } from '../rules/entries.ts'
-import { allocationOf, asTold, type LineNow, type MatchProgress, matchedAlready, matchProgress, type Suggestion, suggestionsFor } from '../rules/matching.ts'
+import {
+  type LineNow,
+  type MatchProgress,
+  matchesToRestore,
+  matchProgress,
+  newMatch,
+  type Suggestion,
+  suggestionsFor,
+  updateEntries,
+} from '../rules/matching.ts'
 import { emptyStore, type Store } from '../rules/store.ts'
 import { booksSide } from './books-side.ts'
 import { matchDrawer } from './match-drawer.ts'
-import { guide } from './says.ts'
+import { addGuide } from './says.ts'
 import { lineFilters, statementSide } from './statement-side.ts'
 import { chooseSuggestions } from './suggestions.ts'
 import '../../toolkit/page/report-page.css'
@@ -103,12 +112,12 @@ function rereadAtRest() {
 
 /** Matches the lines of entries that the server calls matched already. */
 async function matchKnown() {
-  const found = matchedAlready(known?.entries ?? [], now)
+  const found = matchesToRestore(known?.entries ?? [], now)
   if (found.length > 0)
     take(
       await ask(
         'matchLines',
-        found.map(([line, pick]) => allocationOf(line, pick, 'auto', new Date())),
+        found.map(([line, pick]) => newMatch(line, pick, 'auto', new Date())),
       ),
     )
 }
@@ -121,7 +130,7 @@ const drawer = matchDrawer({
       const ofLine = [store, answer.store].flatMap(({ allocations }) => allocations.filter(({ lineId }) => lineId === line.id))
       const touched = new Set(ofLine.map(({ key }) => key))
       store = answer.store
-      asTold(touched, store, now)
+      updateEntries(touched, store, now)
       for (const [id, { entry }] of offers) if (id === line.id || touched.has(entry.key)) offers.delete(id)
     }
     if (isMatched) {
@@ -168,7 +177,7 @@ const suggestMatches = once(async () => {
   if (found.length === 0) return ui.alert('No Suggestions', 'No confident matches found. Match the remaining lines manually.', 'info')
   const chosen = await chooseSuggestions(found)
   if (!chosen?.length) return
-  const allocations = chosen.map(({ line, entry }) => allocationOf(line, { entry, amount: line.amount }, 'suggest', new Date()))
+  const allocations = chosen.map(({ line, entry }) => newMatch(line, { entry, amount: line.amount }, 'suggest', new Date()))
   const answer = await ui.busy('Matching…', () => ask('matchLines', allocations))
   if (!answer.success) return ui.alert('Failed', answer.message, 'error')
   isWhole = true
@@ -210,7 +219,7 @@ for (const box of [from, to])
     drawBooks()
     if (store.lines.length > 0 && from.value && to.value) store = (await ask('setReconRange', { from: from.value, to: to.value })).store ?? store
   })
-guide('bankRecon', the('#guide'), the('#guideBtn'), the('#guide .btn-close'))
+addGuide('bankRecon', the('#guide'), the('#guideBtn'), the('#guide .btn-close'))
 addKeys([
   { key: 'Alt+G', label: 'Upload Statement', act: () => void upload() },
   { key: 'Alt+U', label: 'Auto Match', says: 'Auto Match (suggestions)', act: () => void suggestMatches() },
@@ -230,7 +239,7 @@ reading = (async () => {
   await reread()
   if (store.lines.length === 0 || !known) return
   const untold = store.allocations.filter(({ synced }) => !synced)
-  if (untold.length > 0 && (await ask('tellMatches', Object.fromEntries(untold.map(({ key }) => [key, now.entry(key)?.ref ?? ''])))) > 0) await reread()
+  if (untold.length > 0 && (await ask('tellMatches', Object.fromEntries(untold.map(({ key }) => [key, now.entryByKey(key)?.ref ?? ''])))) > 0) await reread()
   await matchKnown()
 })()
 const line = back && now.lines.find(({ id }) => id === back.line)

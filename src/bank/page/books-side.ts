@@ -14,9 +14,9 @@ const head = (text: string, says: string, rows: readonly Entry[], more: Markup |
 const none = (rows: readonly Entry[], text: string) => html`${rows.length === 0 && html` <small class="muted">${text}</small>`}`
 
 /** A line below an entry: its reference, its day, and how much of it is matched. */
-function aboutEntry(entry: Entry, { given, pending }: MatchProgress) {
-  const matched = given(entry.key)
-  const progress = entry.bucket !== 'matched' && matched > 0 && `Matched ₹${money(matched)} of ₹${money(entry.amount)} · Pending ₹${money(pending(entry))}`
+function aboutEntry(entry: Entry, { matchedAmount, openAmount }: MatchProgress) {
+  const matched = matchedAmount(entry.key)
+  const progress = entry.bucket !== 'matched' && matched > 0 && `Matched ₹${money(matched)} of ₹${money(entry.amount)} · Pending ₹${money(openAmount(entry))}`
   return [(entry.ref || entry.bucket === 'matched') && `Ref: ${entry.ref || '-'}`, dmy(entry.date ?? ''), progress].filter(Boolean).join(' · ')
 }
 
@@ -51,7 +51,7 @@ export function booksSide(into: HTMLElement, unmatch: (entry: Entry) => unknown)
 
   function draw() {
     if (!now) return
-    const { pending } = now
+    const { openAmount } = now
     const of = (bucket: Entry['bucket']) => entries.filter(entry => entry.bucket === bucket)
     const [partial, unmatched, matched] = [of('partial'), of('unmatched'), of('matched')]
     const toggle = html`<button type="button" class="new-one" id="reconciledBtn">${showsReconciled ? 'Hide' : 'Show'}<kbd>Alt+L</kbd></button>`
@@ -73,7 +73,7 @@ export function booksSide(into: HTMLElement, unmatch: (entry: Entry) => unknown)
       head('Reconciled Entries', 'Entries already matched with the bank — open to unmatch', matched, toggle),
       ...(showsReconciled ? matched : []),
     ])
-    const open = [...partial, ...unmatched].map((entry): [number, string] => [pending(entry), entry.dir])
+    const open = [...partial, ...unmatched].map((entry): [number, string] => [openAmount(entry), entry.dir])
     foot.innerHTML = sumsOfOpen(
       'entries',
       open.filter(([amount]) => amount > 0),

@@ -13,7 +13,7 @@ import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { Changed, Matched } from '../operations.ts'
 import type { Entry } from '../rules/entries.ts'
-import { allocationOf, type Candidate, candidatesFor, type LineNow, type MatchProgress, type Pick } from '../rules/matching.ts'
+import { type Candidate, candidatesFor, type LineNow, type MatchProgress, newMatch, type Pick } from '../rules/matching.ts'
 import { contrasSay, depositsSay, dmy } from '../rules/report-tables.ts'
 import type { Allocation } from '../rules/store.ts'
 import { pickedEntries, totalOf } from './picked-entries.ts'
@@ -85,9 +85,9 @@ const candidateLine = ({ entry, pending, isSameSide }: Candidate) =>
 function whyNotMatched({ remaining }: LineNow, picks: readonly Pick[], now: MatchProgress): Parameters<typeof ui.alert> | undefined {
   if (picks.length === 0) return ['Select Entry', 'Please select an entry to match']
   for (const { entry, amount } of picks) {
-    if (!now.entry(entry.key)) return ['Error', 'Selected record not found', 'error']
+    if (!now.entryByKey(entry.key)) return ['Error', 'Selected record not found', 'error']
     if (amount <= 0) return ['Enter Amount', `Enter the amount to match for: ${entry.label}`]
-    const pending = now.pending(entry)
+    const pending = now.openAmount(entry)
     if (compareMoney(amount, pending) > 0)
       return ['Amount Mismatch', html`<b>${entry.label}</b><br>Pending: ₹${money(pending)}<br>Entered: ₹${money(amount)}`, 'error']
   }
@@ -98,7 +98,7 @@ function whyNotMatched({ remaining }: LineNow, picks: readonly Pick[], now: Matc
 /** The last question before a match: what is matched, and what stays open on the entries and on the line (`left`). */
 function question(picks: readonly Pick[], left: number, now: MatchProgress) {
   const rows = picks.map(({ entry, amount }) => {
-    const open = toPaise(now.pending(entry) - amount)
+    const open = toPaise(now.openAmount(entry) - amount)
     return html`<br>• ${entry.label} — ₹${money(amount)}${open > 0 && html` <span class="warn">(₹${money(open)} still pending)</span>`}`
   })
   const partial = left > 0 && html`<br><span class="warn">Partial: ₹${money(left)} remains pending on the bank line</span>`
@@ -128,7 +128,7 @@ export function matchDrawer({
   let picker: ReturnType<typeof suggest<Candidate>> | undefined
 
   const isOpen = () => line !== undefined && !topModal()
-  const picks = pickedEntries(drawer, { pendingOf: entry => known().now.pending(entry), isOpen })
+  const picks = pickedEntries(drawer, { pendingOf: entry => known().now.openAmount(entry), isOpen })
 
   function draw() {
     const own = known().allocations.filter(({ lineId }) => lineId === line!.id)
@@ -175,7 +175,7 @@ export function matchDrawer({
     const stored = line
     const answer = await ask(
       'matchLines',
-      chosen.map(pick => allocationOf(stored, pick, 'manual', new Date())),
+      chosen.map(pick => newMatch(stored, pick, 'manual', new Date())),
     )
     tell(answer, left > 0 ? 'Partially matched — saved' : 'Transaction matched successfully')
   })
@@ -190,7 +190,7 @@ export function matchDrawer({
 
   const unmatch = once(async (text: string | Markup, own: Allocation[]) => {
     if (!(await ui.ask({ title: 'Unmatch?', text, yes: 'Yes, Unmatch', no: 'Cancel', loses: true }))) return
-    const flagged = own.flatMap(({ key }) => (known().now.entry(key)?.bucket === 'matched' ? key : []))
+    const flagged = own.flatMap(({ key }) => (known().now.entryByKey(key)?.bucket === 'matched' ? key : []))
     const answer = await ask('unmatchLines', { ids: own.map(({ id }) => id), flagged })
     if (!answer.success) return ui.alert('Unmatch Failed', answer.message, 'error')
     const open = line!

@@ -33,8 +33,8 @@ interface Options {
 }
 
 /**
- * Draws the picked entries into the table `.picked` of the drawer, and their sums into its foot. Returns `begin`, which begins with none for another line;
- * `add`, which picks an entry; `all`, which returns the picks; and `selectFirst`, which selects the first amount.
+ * Draws the entries that the user picks for a bank line into the drawer, with their sums. Returns `begin`, which forgets the picks and shows another line; `add`,
+ * which picks an entry; `all`, which returns the picks; and `selectFirst`, which selects the first amount.
  */
 export function pickedEntries(drawer: HTMLElement, { pendingOf, isOpen }: Options) {
   const foot = the('footer', drawer)

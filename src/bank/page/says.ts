@@ -24,7 +24,7 @@ const key = (name: string) => `${name}.guideHidden`
 /**
  * Shows the page's guide in `box`, unless the user has hidden it before. Each of the `buttons` hides it or shows it again; this PC remembers that under `name`.
  */
-export function guide(name: string, box: HTMLElement, ...buttons: HTMLElement[]) {
+export function addGuide(name: string, box: HTMLElement, ...buttons: HTMLElement[]) {
   box.hidden = localStorage.getItem(key(name)) === '1'
   for (const button of buttons)
     button.addEventListener('click', () => {

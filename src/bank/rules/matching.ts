@@ -1,7 +1,7 @@
 // Works out which lines of the statement and which entries of the books are matched, and suggests matches.
 import { compareMoney, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Entry } from './entries.ts'
-import { type Allocation, refsOf, type State, type StatementLine, type Store, stateOf } from './store.ts'
+import { type Allocation, referenceToSave, type State, type StatementLine, type Store, stateOf } from './store.ts'
 
 export interface LineNow extends StatementLine {
   allocated: number
@@ -22,8 +22,7 @@ function byTheirKeys(entries: readonly Entry[]) {
 }
 
 /**
- * Returns the bank's `lines`, each with how much of it is matched. Also returned: `counted`, how much of a match counts; `given` and `pending`, how much of an
- * entry is matched and still open; and `entry`, which finds an entry by its key.
+ * Returns the bank's `lines`, each with how much of it is matched, and functions that tell how much of a match counts and how much of an entry is matched or open.
  * With `entries`, matches never count for more than the entry's amount.
  */
 export function matchProgress({ lines, allocations }: Store, entries?: readonly Entry[]) {
@@ -48,12 +47,13 @@ export function matchProgress({ lines, allocations }: Store, entries?: readonly 
       return { ...line, allocated, remaining, state: stateOf(line.amount, allocated), lost: lost.get(line.id) ?? 0 }
     }),
     /** Returns how much of a match still counts. */
-    counted: ({ id }: Allocation) => counted.get(id) ?? 0,
+    countedAmount: ({ id }: Allocation) => counted.get(id) ?? 0,
     /** Returns how much of an entry is matched. */
-    given: (key: string) => byKey.get(key) ?? 0,
+    matchedAmount: (key: string) => byKey.get(key) ?? 0,
     /** Returns how much of an entry is still open. */
-    pending: ({ key, amount }: Entry) => Math.max(toPaise(amount - (byKey.get(key) ?? 0)), 0),
-    entry: (key: string) => known?.get(key),
+    openAmount: ({ key, amount }: Entry) => Math.max(toPaise(amount - (byKey.get(key) ?? 0)), 0),
+    /** Undefined when no `entries` were given, or none has the key. */
+    entryByKey: (key: string) => known?.get(key),
   }
 }
 
@@ -69,10 +69,10 @@ export interface Candidate {
 }
 
 /** Returns the entries that a bank line can be matched with, and how much of each is still open. Those on the same side and with the same amount come first. */
-export function candidatesFor({ type, remaining }: LineNow, entries: readonly Entry[], { pending }: MatchProgress): Candidate[] {
+export function candidatesFor({ type, remaining }: LineNow, entries: readonly Entry[], { openAmount }: MatchProgress): Candidate[] {
   const rank = ({ isSameSide, pending }: Candidate) => (isSameSide ? 0 : 2) + (compareMoney(pending, remaining) === 0 ? 0 : 1)
   return open(entries)
-    .map(entry => ({ entry, pending: pending(entry), isSameSide: entry.dir === type }))
+    .map(entry => ({ entry, pending: openAmount(entry), isSameSide: entry.dir === type }))
     .filter(({ pending }) => pending > 0)
     .sort((one, other) => rank(one) - rank(other))
 }
@@ -91,8 +91,8 @@ const randomly = () => Math.random().toString(36).slice(2, 7).padEnd(5, '0')
 /** A new match. `own` is the entry's own reference, which is sent to the server but not kept. */
 export type Match = Allocation & { own?: string }
 
-/** Returns a new match of a bank line with an amount of an entry, still to be saved. `source` says who made it. */
-export const allocationOf = (line: StatementLine, { entry, amount }: Pick, source: Allocation['source'], now: Date): Match => ({
+/** Returns a match of a bank line with an amount of an entry, still to be saved. `source` says who made it. */
+export const newMatch = (line: StatementLine, { entry, amount }: Pick, source: Allocation['source'], now: Date): Match => ({
   id: `A${now.getTime().toString(36)}${randomly()}`,
   lineId: line.id,
   key: entry.key,
@@ -116,25 +116,23 @@ export const allocationOf = (line: StatementLine, { entry, amount }: Pick, sourc
 })
 
 /**
- * Updates the entries with these keys after matches were made or removed: `bucket` and reference become what the server knows. The entries are changed in
- * place.
+ * Changes the `bucket` and the reference of the entries with these keys, after their matches were made or removed.
  */
-export function asTold(keys: Iterable<string>, store: Store, { entry }: MatchProgress) {
+export function updateEntries(keys: Iterable<string>, store: Store, { entryByKey }: MatchProgress) {
   for (const key of keys) {
-    const known = entry(key)
+    const known = entryByKey(key)
     if (!known) continue
     const isTold = store.allocations.some(allocation => allocation.key === key && allocation.synced)
-    if (isTold) known.ref = refsOf(store, key, known.ref)
+    if (isTold) known.ref = referenceToSave(store, key, known.ref)
     known.bucket = isTold ? 'matched' : known.ref ? 'partial' : 'unmatched'
   }
 }
 
 /**
- * Returns pairs of an open bank line and an entry with the same reference and amount, for entries that the server calls matched although they have no match
- * here.
+ * Returns the matches that the server knows and this PC lacks: each an open bank line, and the entry with the same reference and amount.
  */
-export function matchedAlready(entries: readonly Entry[], { lines, given }: MatchProgress): [LineNow, Pick][] {
-  const free = entries.filter(({ bucket, key }) => bucket === 'matched' && given(key) <= 0)
+export function matchesToRestore(entries: readonly Entry[], { lines, matchedAmount }: MatchProgress): [LineNow, Pick][] {
+  const free = entries.filter(({ bucket, key }) => bucket === 'matched' && matchedAmount(key) <= 0)
   return lines.flatMap((line): [LineNow, Pick][] => {
     if (line.state !== 'open' || !line.ref) return []
     const place = free.findIndex(({ ref, amount }) => ref === line.ref && amount === line.amount)
@@ -158,11 +156,11 @@ const timeOf = (day: string | null) => (day ? Date.parse(day.slice(0, 10)) : Num
  * Returns a suggested entry for each open bank line: one of the same amount and side, best with the same reference or a near date. A line that several entries
  * fit equally well gets none, unless the reference agrees.
  */
-export function suggestionsFor(entries: readonly Entry[], { lines, pending }: MatchProgress): Suggestion[] {
+export function suggestionsFor(entries: readonly Entry[], { lines, openAmount }: MatchProgress): Suggestion[] {
   const byAmount = new Map<string, { entry: Entry; ref: string; time: number }[]>()
   const place = (dir: string, amount: number) => `${dir} ${amount.toFixed(2)}`
   for (const entry of open(entries)) {
-    const left = pending(entry)
+    const left = openAmount(entry)
     if (left <= 0) continue
     const at = place(entry.dir, left)
     const fit = { entry, ref: plain(entry.ref), time: timeOf(entry.date) }

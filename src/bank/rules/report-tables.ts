@@ -110,7 +110,7 @@ export const depositsSay =
  * Returns the text above each list of the report: `reconciled`, `inBooks` (not in the bank) and `inBank` (not in the books). For an empty list the text says
  * so.
  */
-export function saysOf({ period: { to }, hasStatement, listsDeposits, ...report }: Report) {
+export function listTexts({ period: { to }, hasStatement, listsDeposits, ...report }: Report) {
   const until = dmy(to)
   return {
     reconciled: report.reconciled.length
@@ -146,7 +146,7 @@ function part<Row>(heading: string, note: string, shown: Column<Row>[], rows: re
 
 /** Returns the report's tables for its workbook and for paper: the summary with `sums`, and the three lists. */
 export function partsOf(report: Report, sums: Summary): ReportPart[] {
-  const says = saysOf(report)
+  const says = listTexts(report)
   return [
     {
       heading: 'Bank Reconciliation Statement',

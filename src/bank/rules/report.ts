@@ -26,9 +26,11 @@ export interface Reconciled {
   bankAmount: number | null
   bookAmount: number
   matched: number
+  /** True when both the bank's line and the entry are wholly matched. */
   isWhole: boolean
   mode: 'Auto' | 'Auto Match' | 'Manual' | 'Earlier'
 }
+/** How much of an entry or a bank line is matched, and how much is open. */
 export interface Open {
   matched: number
   pending: number
@@ -41,8 +43,10 @@ export interface Report {
   inBooks: (Open & { entry: Entry })[]
   /** Lines of the bank that the books don't have yet. */
   inBank: (Open & { line: StatementLine })[]
+  /** The bank's balance on the last day; null when no statement says it. */
   closing: number | null
   hasStatement: boolean
+  /** True when the server sends no dates for the entries. */
   hasNoDates: boolean
   /** True when deposits are among the entries; not every server lists them. */
   listsDeposits: boolean
@@ -81,7 +85,7 @@ export function reportOf(store: Store, entries: readonly Entry[], balances: Bank
 
   const inBooks = booked.flatMap(entry => {
     const allocations = ofKey.get(entry.key) ?? []
-    const given = (isLate: boolean) => sumOf(allocations.filter(allocation => dateOf(allocation) > to === isLate).map(now.counted))
+    const given = (isLate: boolean) => sumOf(allocations.filter(allocation => dateOf(allocation) > to === isLate).map(now.countedAmount))
     const counted = entry.bucket === 'matched' ? entry.amount - given(true) : given(false)
     const matched = toPaise(Math.min(Math.max(counted, 0), entry.amount))
     const pending = toPaise(entry.amount - matched)
@@ -89,16 +93,16 @@ export function reportOf(store: Store, entries: readonly Entry[], balances: Bank
   })
   const inBank = store.lines.flatMap(line => {
     if (line.date > to) return []
-    const matched = sumOf((ofLine.get(line.id) ?? []).map(now.counted))
+    const matched = sumOf((ofLine.get(line.id) ?? []).map(now.countedAmount))
     const pending = toPaise(line.amount - matched)
     return pending > 0 ? [{ line, matched, pending }] : []
   })
 
   const isWhole = ({ lineId, lineAmount, key, sysAmount }: Allocation) =>
-    stateOf(lines.get(lineId)?.amount ?? lineAmount, sumOf((ofLine.get(lineId) ?? []).map(now.counted))) === 'matched' &&
-    stateOf(sysAmount, sumOf((ofKey.get(key) ?? []).map(now.counted))) === 'matched'
+    stateOf(lines.get(lineId)?.amount ?? lineAmount, sumOf((ofLine.get(lineId) ?? []).map(now.countedAmount))) === 'matched' &&
+    stateOf(sysAmount, sumOf((ofKey.get(key) ?? []).map(now.countedAmount))) === 'matched'
   const reconciled = store.allocations.flatMap((allocation): Reconciled[] => {
-    const voucherDate = (allocation.sysDate || now.entry(allocation.key)?.date || '').slice(0, 10)
+    const voucherDate = (allocation.sysDate || now.entryByKey(allocation.key)?.date || '').slice(0, 10)
     if (!isIn(dateOf(allocation)) && !isIn(voucherDate)) return []
     const line = lines.get(allocation.lineId)
     return [
@@ -153,12 +157,17 @@ export function reportOf(store: Store, entries: readonly Entry[], balances: Bank
 
 export interface Summary {
   bankName: string
+  /** The balance in the books. */
   books: number
+  /** Deposits and payments that only the books have. */
   notCredited: number
   notDebited: number
+  /** Deposits and payments that only the bank has. */
   credits: number
   debits: number
+  /** The bank's balance as it follows from these sums. */
   bank: number
+  /** The balance that the bank's statement says; null when it says none. */
   closing: number | null
   difference: number | null
 }

@@ -28,8 +28,10 @@ export interface Part {
 export interface Allocation {
   id: string
   lineId: string
+  /** The key of the entry. */
   key: string
   type: string
+  /** The id of the entry. `sysAmount` and `sysDate` are the entry's, too. */
   sysId: number | string
   parts: Part[]
   label: string
@@ -94,8 +96,8 @@ export function withStatement(store: Store, read: readonly Omit<StatementLine, '
   return { store: { ...store, lines: [...store.lines, ...added], statements: [...store.statements, statement] }, added: added.length }
 }
 
-/** Returns the reference to save with a matched entry: those of its bank lines, joined by commas, or its `own` when they have none. `key` is the entry's. */
-export function refsOf({ allocations }: Store, key: string, own: string) {
-  const refs = allocations.flatMap(allocation => (allocation.key === key && allocation.ref.trim() ? allocation.ref.trim() : []))
-  return ([...new Set(refs)].join(', ') || own).slice(0, 255)
+/** Returns the reference to save with a matched entry: those of its bank lines, joined by commas, or `ownRef` when the lines have none. */
+export function referenceToSave({ allocations }: Store, entryKey: string, ownRef: string) {
+  const refs = allocations.flatMap(allocation => (allocation.key === entryKey && allocation.ref.trim() ? allocation.ref.trim() : []))
+  return ([...new Set(refs)].join(', ') || ownRef).slice(0, 255)
 }

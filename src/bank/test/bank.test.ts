@@ -9,7 +9,7 @@ import { pageFiles } from '../../frame/host/pages.ts'
 import { openApart } from '../../shell/apart.ts'
 import { addDays, slashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { bankWork } from '../host/work.ts'
-import { allocationOf, asTold, matchProgress, suggestionsFor } from '../rules/matching.ts'
+import { matchProgress, newMatch, suggestionsFor, updateEntries } from '../rules/matching.ts'
 import { reportOf, summaryOf } from '../rules/report.ts'
 
 const day = today(new Date())
@@ -41,7 +41,7 @@ test.each<[StatementFile, boolean]>([
   const entries = await work.getBankEntries(undefined, page)
   const found = suggestionsFor(entries, matchProgress(store!, entries))
   const matched = await work.matchLines(
-    found.map(({ line, entry }) => allocationOf(line, { entry, amount: line.amount }, 'suggest', new Date())),
+    found.map(({ line, entry }) => newMatch(line, { entry, amount: line.amount }, 'suggest', new Date())),
     page,
   )
   expect(matched).toMatchObject({ success: true, untold: 0 })
@@ -76,7 +76,7 @@ test('once the deposits of a month are matched, the books lack only the bank’s
     ['[WDL] Deposit - Canara', 39_131.75, 'DR'],
   ])
   const matches = suggestionsFor(entries, matchProgress(store!, entries)).map(({ line, entry }) =>
-    allocationOf(line, { entry, amount: line.amount }, 'suggest', new Date()),
+    newMatch(line, { entry, amount: line.amount }, 'suggest', new Date()),
   )
   const matched = await work.matchLines(matches, page)
   const balances = (await must('getBankBreakup_desk', { toDate: day })).data
@@ -109,12 +109,12 @@ test('the server is told of each whole match, also after it was away; correcting
   /** Checks that a page changes its entries, after a match, to what the server would answer. */
   async function asTheServerHas() {
     const { store } = (await work.readReconStore(undefined, page))!
-    asTold([entry.key], store, matchProgress(store, entries))
+    updateEntries([entry.key], store, matchProgress(store, entries))
     expect(entries).toEqual(await work.getBankEntries(undefined, page))
   }
 
   cloud.misbehave('updateBankRef', 'refuse', 1)
-  expect(await work.matchLines([allocationOf(line, { entry, amount: 77 }, 'manual', new Date())], page)).toMatchObject({ success: true, untold: 1 })
+  expect(await work.matchLines([newMatch(line, { entry, amount: 77 }, 'manual', new Date())], page)).toMatchObject({ success: true, untold: 1 })
   expect(await flag()).toEqual([{ match_stat: 0, bank_ref_no: 'CHQ 12' }])
   expect(await work.tellMatches({ [entry.key]: entry.ref }, page)).toBe(1)
   await asTheServerHas()

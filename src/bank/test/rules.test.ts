@@ -1,10 +1,10 @@
 import { describe, expect, test } from 'vitest'
 import type { SheetCell } from '../../toolkit/rules/sheet-import.ts'
 import { type BankRow, entriesOf, kinds, type Lists } from '../rules/entries.ts'
-import { allocationOf, candidatesFor, matchedAlready, matchProgress, suggestionsFor } from '../rules/matching.ts'
+import { candidatesFor, matchesToRestore, matchProgress, newMatch, suggestionsFor } from '../rules/matching.ts'
 import { reportOf, summaryOf } from '../rules/report.ts'
 import { closingBalance, dateIn, statementIn } from '../rules/statement.ts'
-import { emptyStore, refsOf, type Store, withStatement } from '../rules/store.ts'
+import { emptyStore, referenceToSave, type Store, withStatement } from '../rules/store.ts'
 
 const now = new Date('2026-05-31T10:00Z')
 const lists = (given: Partial<Record<keyof Lists, BankRow[]>>) =>
@@ -103,7 +103,7 @@ test('entries that fit come first, and one is suggested only when no other fits 
     [1000, 'sales|2', 3],
     [80, 'sales|5', 1],
   ])
-  expect(matchedAlready(entries, now).map(([line, { entry }]) => [line.ref, entry.key])).toEqual([['R9', 'sales|6']])
+  expect(matchesToRestore(entries, now).map(([line, { entry }]) => [line.ref, entry.key])).toEqual([['R9', 'sales|6']])
   expect(candidatesFor(now.lines[0]!, entries, now).map(({ entry }) => entry.key)).toEqual(['sales|2', 'sales|1', 'sales|3', 'sales|4', 'sales|5', 'expense|9'])
 })
 
@@ -123,7 +123,7 @@ function may() {
     ['31/05/26', '', 'Interest', '', '', '', 410, 91_260],
     ['31/05/26', '', 'Charges', '', '', 236, '', 91_024],
   ])
-  const match = (amount: number) => ({ ...store, allocations: [allocationOf(store.lines[0]!, { entry: entries[0]!, amount }, 'manual', now)] })
+  const match = (amount: number) => ({ ...store, allocations: [newMatch(store.lines[0]!, { entry: entries[0]!, amount }, 'manual', now)] })
   return { entries, match, balances: [{ id: 1, org_bank_name: 'HDFC', amount: 84_350 }] }
 }
 const period = { from: '2026-05-01', to: '2026-05-31' }
@@ -140,7 +140,7 @@ test('books and bank agree once each difference is explained', () => {
     closing: 91_024,
     difference: 0,
   })
-  expect([report.reconciled.length, refsOf(match(20_000), 'sales|1', '')]).toEqual([1, 'N1'])
+  expect([report.reconciled.length, referenceToSave(match(20_000), 'sales|1', '')]).toEqual([1, 'N1'])
 })
 
 test('when a matched receipt is corrected to a smaller amount, its line is open for the rest', () => {

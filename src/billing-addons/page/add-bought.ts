@@ -11,8 +11,8 @@ export interface Wanted {
 }
 
 /**
- * Puts products on the bill, one after the other. Stops when the page shows a message, so that the user can read it. Returns whether it has stopped, and the ids
- * of the products that are `left`. `productOf` returns a product that is still sold; `say` is called with the progress, and then with the result.
+ * Puts products on the bill, until the page shows a message that the user must read (`isStopped`). Returns also the ids of the products that were `notAdded`.
+ * `productOf` returns a product that is still sold; `say` is called with the progress, and then with the result.
  */
 export async function addBought(
   bill: Bill,
@@ -20,7 +20,7 @@ export async function addBought(
   productOf: (id: number) => Product | undefined,
   say: (text: string, look?: 'good' | 'bad') => void,
 ) {
-  const left = new Set(wanted.map(({ prod_id }) => prod_id))
+  const notAdded = new Set(wanted.map(({ prod_id }) => prod_id))
   const result: Added = { asked: wanted.length, done: 0, failures: [], isStopped: false }
   const add = async ({ prod_id, qty, name }: Wanted) => {
     const product = productOf(prod_id)
@@ -33,7 +33,7 @@ export async function addBought(
     if (index === undefined) fail(why || 'Not added')
     else {
       result.done++
-      left.delete(prod_id)
+      notAdded.delete(prod_id)
     }
     result.isStopped = why !== ''
   }
@@ -46,5 +46,5 @@ export async function addBought(
   } finally {
     say(resultText(result), result.done === 0 && result.failures.length > 0 ? 'bad' : 'good')
   }
-  return { isStopped: result.isStopped, left }
+  return { isStopped: result.isStopped, notAdded }
 }

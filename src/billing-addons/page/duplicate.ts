@@ -14,6 +14,7 @@ export interface CopyWords {
   document: string
   /** The name of its number, which is new on the copy: "invoice no.". */
   number: string
+  /** The button's tooltip. */
   title: string
 }
 

@@ -150,7 +150,7 @@ export function historyPanel(bill: Bill, answerOf: (party: Party) => HistoryAnsw
     const wanted = history()?.products.filter(({ prod_id }) => chosen.ticked.has(prod_id)) ?? []
     const result = await add(wanted.map(wantedOf), `Adding ${counted(wanted.length, 'item')}…`)
     if (!result) return
-    chosen.ticked = result.left
+    chosen.ticked = result.notAdded
     draw()
     if (!result.isStopped) toBill()
   }

@@ -7,7 +7,7 @@ import { counted } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { rupees } from '../../toolkit/rules/inr.ts'
 import type { Bill } from '../../trade/page/bill.ts'
-import { type BoughtProduct, type BuyHistory, daysText, type EarlierBill, foundProducts, gapText, quantityText, subtitle } from '../rules/buy-history.ts'
+import { type BoughtProduct, type BuyHistory, daysText, type EarlierBill, foundProducts, gapText, historySummary, quantityText } from '../rules/buy-history.ts'
 import './history.css'
 
 /** The empty panel; `historyView` draws what it shows. */
@@ -43,8 +43,8 @@ const failure = ({ saysNo, message }: Unanswered) =>
   html`<p>Couldn't load this customer's buying history.</p><p class="muted">${saysNo ? `${message}.` : 'Check the connection / restart the API server, then pick the customer again.'}</p>`
 
 /**
- * Returns `draw`, which draws the panel (`dock`) for a customer, and `drawFoot`, which draws only the buttons at its foot. The others find, for a product, its
- * record, its name, its quantity on the open bill (`inBill`) and the quantity to add (`toAdd`). `answer` returns what the panel shows.
+ * Returns the functions that draw the panel `dock`, all of it or only its foot, with the history that `answer` returns. Also returned: what the panel shows of a
+ * product, such as its quantity on the open bill (`inBill`) and the quantity to add (`toAdd`).
  */
 export function historyView(bill: Bill, dock: HTMLElement, answer: () => HistoryAnswer) {
   const history = () => {
@@ -122,7 +122,7 @@ export function historyView(bill: Bill, dock: HTMLElement, answer: () => History
     the('header b', dock).textContent = cus_name || 'Customer'
     the('.pbh-quick', dock).hidden = button('addTicked').hidden = tab !== 'items'
     const [says, content] = isHistory(now)
-      ? [subtitle(now, id => productOf(id) !== undefined), tab === 'items' ? items(now, choices) : bills(now, choices)]
+      ? [historySummary(now, id => productOf(id) !== undefined), tab === 'items' ? items(now, choices) : bills(now, choices)]
       : now
         ? ["Couldn't load buying history", failure(now)]
         : ['Loading buying history…', html`<p class="muted">Loading…</p>`]

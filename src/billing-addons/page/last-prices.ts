@@ -7,7 +7,7 @@ import type { Bill } from '../../trade/page/bill.ts'
 import { atOwnPrice } from '../../trade/rules/area-price.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
-import { atLastPrice, atUsual, awaiting, isUntouched, type LastPrice, unitPriceOf } from '../rules/last-price.ts'
+import { atLastPrice, awaitingLastPrice, hasGivenPrice, type LastPrice, notAwaiting, unitPriceOf } from '../rules/last-price.ts'
 
 type Prices = Record<string, LastPrice>
 
@@ -69,7 +69,7 @@ export function installLastPrices(bill: Bill, isOn: boolean) {
     const prices = await pricesOf(party.id).catch(console.error)
     await new Promise(done => setTimeout(done)) // the lines take the prices of the customer's type first
     if (!prices || bill.now.party !== party) return
-    const lines = bill.now.lines.map(line => atOwn(line, own => (own.customerPrice?.awaits && isUntouched(own) ? priced(own, prices) : own)))
+    const lines = bill.now.lines.map(line => atOwn(line, own => (own.customerPrice?.awaits && hasGivenPrice(own) ? priced(own, prices) : own)))
     if (lines.every((line, place) => line === bill.now.lines[place])) return
     const before = bill.now.lines
     bill.change({ lines })
@@ -98,7 +98,7 @@ export function installLastPrices(bill: Bill, isOn: boolean) {
     return { index, line: own }
   })
   bill.partyChanged.on(() => {
-    bill.change({ lines: bill.now.lines.map(line => atOwn(line, own => (isUntouched(own) ? awaiting(own, bill.pricing()) : own))) })
+    bill.change({ lines: bill.now.lines.map(line => atOwn(line, own => (hasGivenPrice(own) ? awaitingLastPrice(own, bill.pricing()) : own))) })
     begin()
   })
   // A bill that is saved at once still gets the last prices, if they arrive in time. Later ones change nothing.
@@ -107,6 +107,6 @@ export function installLastPrices(bill: Bill, isOn: boolean) {
     if (!lines.some(line => line.customerPrice?.awaits)) return
     const late = new Promise(done => setTimeout(done, PATIENCE_MS))
     if (settling) await ui.busy('Saving…', () => Promise.race([settling, late]))
-    bill.change({ lines: bill.now.lines.map(atUsual) })
+    bill.change({ lines: bill.now.lines.map(notAwaiting) })
   })
 }

@@ -63,7 +63,7 @@ export const quantityText = (quantity: number) => String(toThousandths(quantity)
  * Returns a summary of a customer's history: "4 bills · 7 items · last yesterday · 2 due". `isListed` tells whether a product is still sold; only such products
  * count as due.
  */
-export function subtitle({ summary, products }: BuyHistory, isListed: (id: number) => boolean) {
+export function historySummary({ summary, products }: BuyHistory, isListed: (id: number) => boolean) {
   if (products.length === 0) return 'No earlier purchases.'
   const due = products.filter(({ due, prod_id }) => due && isListed(prod_id)).length
   return [counted(summary.bills, 'bill'), counted(products.length, 'item'), `last ${daysText(summary.last_days_ago)}`, due > 0 && `${due} due`]

@@ -28,20 +28,21 @@ const at = (line: BillingItem, { perUnit, ...price }: UnitPrice, pricing: Pricin
   withFigures({ ...line, ...price, productDiscount: toPaise(perUnit * line.qty) }, pricing)
 
 /** True while a line has the price, MRP and discount that it got by itself; false once the user has typed another. */
-export function isUntouched(line: BillingItem) {
+export function hasGivenPrice(line: BillingItem) {
   const { usual, own } = line.customerPrice ?? {}
   const given = own ?? usual
   return given !== undefined && (['prod_price', 'mrp', 'discPercentage'] as const).every(field => line[field] === given[field])
 }
 
-/** Puts a line back to its usual price when the bill gets another customer, and marks the line to get that customer's last price once it is known. */
-export function awaiting(line: BillingItem, pricing: Pricing): BillingItem {
+/** Returns the line at its usual price, marked to get the last price of the bill's new customer once that is known. */
+export function awaitingLastPrice(line: BillingItem, pricing: Pricing): BillingItem {
   const { usual, own } = line.customerPrice!
   return { ...(own ? at(line, usual, pricing) : line), customerPrice: { usual, awaits: true } }
 }
 
-/** Returns the line without the mark that it waits for the customer's last price. It keeps the price that it has. */
-export const atUsual = (line: BillingItem): BillingItem => (line.customerPrice?.awaits ? { ...line, customerPrice: { usual: line.customerPrice.usual } } : line)
+/** Returns the line without the mark that it waits for the customer's last price. Its price stays. */
+export const notAwaiting = (line: BillingItem): BillingItem =>
+  line.customerPrice?.awaits ? { ...line, customerPrice: { usual: line.customerPrice.usual } } : line
 
 /**
  * Returns the line at `last`, the price that the customer last paid for the product. Without `last`, the price stays. `rate`: the product's GST in percent, 0

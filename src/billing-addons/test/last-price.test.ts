@@ -4,7 +4,7 @@ import type { Product } from '../../masters/operations.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { forCustomerType, newLine, type Pricing } from '../../trade/rules/line.ts'
-import { atLastPrice, awaiting, isUntouched } from '../rules/last-price.ts'
+import { atLastPrice, awaitingLastPrice, hasGivenPrice } from '../rules/last-price.ts'
 
 const exclusive: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false }
 const soap = { id: 1, prod_name: 'Soap', mrp: 130, prod_price: 110, cgst: 9, sgst: 9 } as Product
@@ -21,8 +21,8 @@ test.each([
 
 test('with another customer a line gets its usual price back, unless its price was typed', () => {
   const line = atLastPrice(newLine(soap, 2, null, exclusive), last, 18, exclusive)
-  expect(awaiting(line, exclusive)).toMatchObject({ prod_price: 110, productDiscount: 0, customerPrice: { awaits: true } })
-  expect([isUntouched(line), isUntouched({ ...line, prod_price: 90 }), isUntouched({ ...line, qty: 9 })]).toEqual([true, false, true])
+  expect(awaitingLastPrice(line, exclusive)).toMatchObject({ prod_price: 110, productDiscount: 0, customerPrice: { awaits: true } })
+  expect([hasGivenPrice(line), hasGivenPrice({ ...line, prod_price: 90 }), hasGivenPrice({ ...line, qty: 9 })]).toEqual([true, false, true])
 })
 
 test('the usual price of a line is also that of another type of customer', () => {
@@ -30,7 +30,7 @@ test('the usual price of a line is also that of another type of customer', () =>
   const line = atLastPrice(newLine({ ...soap, disc_wh: 20 }, 1, null, mrpBill), undefined, 18, mrpBill)
   const forWholesaler = forCustomerType(line, { ...mrpBill, customerType: 2 })
   expect(forWholesaler.discPercentage).toBe(20)
-  expect([isUntouched(forWholesaler), isUntouched({ ...forWholesaler, discPercentage: 5 })]).toEqual([true, false])
+  expect([hasGivenPrice(forWholesaler), hasGivenPrice({ ...forWholesaler, discPercentage: 5 })]).toEqual([true, false])
 })
 
 test('a customer gets the last price that he paid, if its request failed with the next line; a price that is typed meanwhile stays', async () => {

@@ -7,12 +7,12 @@ import { compareMoney, money } from '../../toolkit/rules/inr.ts'
 import { moveHead, type SavedKind, type SumMove, type Sums, type VoucherKept, voucherSaver } from '../../vouchers/host/save-voucher.ts'
 import { capital, type OwnersEntries, type OwnersKind, type Withdrawal } from '../operations.ts'
 import { broughtIn } from '../rules/investment.ts'
-import { emptied, IN_HAND, isBank, withdrawalHolds, withdrawalMoves } from '../rules/withdrawal.ts'
+import { emptied, IN_HAND, isBank, sumsMovedBy, withdrawalMoves } from '../rules/withdrawal.ts'
 
 const nothing: Sums<never> = { held: () => ({}), moves: () => [], send: async () => {} }
 
 const withdrawalSums: Sums<Withdrawal> = {
-  held: withdrawalHolds,
+  held: sumsMovedBy,
   moves: withdrawalMoves,
   send(write: Write, move: SumMove, { withdraw_date }) {
     const { mark, by, name } = move

@@ -9,7 +9,7 @@ import { rests } from '../../trade/rules/money-split.ts'
 import { moneyPart } from '../../vouchers/page/money-part.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { Deposit, SavedDeposit } from '../operations.ts'
-import { amountIn, box, choose, entryBody, isMissing, offer, putAmount, saveEntry, select } from './entry-form.ts'
+import { amountIn, box, choose, entryBody, isMissing, offerChoices, putAmount, saveEntry, select } from './entry-form.ts'
 
 const taken = (word: string) => `Withdrawal adjusted. Not able to ${word}. Contact admin.`
 
@@ -39,9 +39,9 @@ const form: Editor<SavedDeposit, Deposit> = {
   markup,
   placed() {
     part.placed()
-    offer('deposit_type', 'Select Deposit Type', [])
+    offerChoices('deposit_type', 'Select Deposit Type', [])
     void types.then(known =>
-      offer(
+      offerChoices(
         'deposit_type',
         known.length > 0 ? 'Select Deposit Type' : 'No Deposit Type — create one in Masters → Deposit Type',
         known.map(({ id, deposit_type_name }) => ({ value: id, text: deposit_type_name })),

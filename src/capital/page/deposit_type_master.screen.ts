@@ -11,6 +11,6 @@ await typesPage({
   offWarning: 'It will be hidden from the Deposit type list.',
   read: () => ask('getDepositTypeMaster'),
   save: type => ask('saveDepositType', type),
-  turn: type => ask('setDepositTypeActive', type),
+  setActive: type => ask('setDepositTypeActive', type),
   remove: type => ask('deleteDepositType', type),
 })

@@ -12,7 +12,7 @@ import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { DepositWithdrawal, OpenDeposit, SavedDepositWithdrawal } from '../operations.ts'
 import { AT_BANK, IN_HAND, isBank, whyNotReceived } from '../rules/withdrawal.ts'
-import { amountIn, box, choose, entryBody, isMissing, offer, putAmount, readFor, saveEntry, select } from './entry-form.ts'
+import { amountIn, box, choose, entryBody, isMissing, offerChoices, putAmount, readOrTell, saveEntry, select } from './entry-form.ts'
 
 const markup = entryBody(
   [
@@ -59,7 +59,7 @@ async function showBank() {
 const showDeposits = latest(
   async () => {
     const deposit_type = Number(select('deposit_type').value)
-    return deposit_type ? readFor('deposits', must('getDepositsForWithdrawal', { deposit_type, include_id: editing?.deposit_id ?? 0 })) : []
+    return deposit_type ? readOrTell('deposits', must('getDepositsForWithdrawal', { deposit_type, include_id: editing?.deposit_id ?? 0 })) : []
   },
   found => {
     open = found ?? []
@@ -68,7 +68,7 @@ const showDeposits = latest(
       value: id,
       text: `${depositor_name} - ${dep_date} (O/S ₹${os_amt.toFixed(2)})`,
     }))
-    offer('deposit_id', isNone ? 'No deposit with a balance for this type' : 'Select Deposit', choices)
+    offerChoices('deposit_id', isNone ? 'No deposit with a balance for this type' : 'Select Deposit', choices)
     showInfo()
   },
 )
@@ -77,10 +77,10 @@ const form: Editor<SavedDepositWithdrawal, DepositWithdrawal> = {
   markup,
   placed() {
     banks = payingBank(select('bankDropdown'))
-    offer('deposit_type', 'Select Deposit Type', [])
-    offer('deposit_id', 'Select Deposit', [])
+    offerChoices('deposit_type', 'Select Deposit Type', [])
+    offerChoices('deposit_id', 'Select Deposit', [])
     void types.then(known =>
-      offer(
+      offerChoices(
         'deposit_type',
         'Select Deposit Type',
         known.map(({ id, deposit_type_name }) => ({ value: id, text: deposit_type_name })),
@@ -117,7 +117,7 @@ const form: Editor<SavedDepositWithdrawal, DepositWithdrawal> = {
     the<HTMLFormElement>('#depositWithdrawalForm').reset()
     setToday('withdraw_date')
     BankRef.reset('bankDropdown')
-    offer('deposit_id', 'Select Deposit', [])
+    offerChoices('deposit_id', 'Select Deposit', [])
     showInfo()
     void showBank()
     showSums()

@@ -21,23 +21,23 @@ export interface Choice {
   text: string
 }
 /** Fills a list box with choices, below an empty choice with the text `first`. The chosen value stays chosen if it is still there. */
-export function offer(id: string, first: string, choices: readonly Choice[]) {
+export function offerChoices(id: string, first: string, choices: readonly Choice[]) {
   const { value } = select(id)
   select(id).innerHTML = html`<option value="">${first}</option>${choices.map(({ value, text }) => html`<option value="${value}">${text}</option>`)}`.text
   if (choices.some(choice => String(choice.value) === value)) select(id).value = value
 }
 /**
- * Waits for `asked` and returns its answer. When there is none, tells the user that the `words`, such as "owners", could not be read, and returns undefined.
+ * Returns the answer to `asked`. When there is none, returns undefined and tells the user that `what`, such as "owners", could not be read.
  */
-export async function readFor<T>(words: string, asked: Promise<T>) {
+export async function readOrTell<T>(what: string, asked: Promise<T>) {
   try {
     return await asked
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
-    ui.toast(`The ${words} could not be read`, 'error', error.message)
+    ui.toast(`The ${what} could not be read`, 'error', error.message)
   }
 }
-/** Chooses a value in a list box, and adds it there if it is no longer offered. */
+/** Chooses a value in a list box, and adds it there if it isn't offered. */
 export function choose(id: string, { value, text }: Choice) {
   if (![...select(id).options].some(option => option.value === String(value))) select(id).add(new Option(text, String(value)))
   select(id).value = String(value)

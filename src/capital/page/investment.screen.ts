@@ -10,7 +10,7 @@ import { moneyPart } from '../../vouchers/page/money-part.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { Investment, SavedInvestment } from '../operations.ts'
 import { broughtIn } from '../rules/investment.ts'
-import { amountIn, box, entryBody, isMissing, offer, putAmount, saveEntry, select } from './entry-form.ts'
+import { amountIn, box, entryBody, isMissing, offerChoices, putAmount, saveEntry, select } from './entry-form.ts'
 
 const CAPITAL = '1'
 const atOpenings = 'Opening balance — edit / delete it from Opening → Capital & Loans'
@@ -47,15 +47,15 @@ const form: Editor<SavedInvestment, Investment> = {
   markup,
   placed() {
     part.placed()
-    offer('invest_type', 'Select Investment Type', [])
-    offer('investor_id', 'Select Investor', [])
+    offerChoices('invest_type', 'Select Investment Type', [])
+    offerChoices('investor_id', 'Select Investor', [])
     void lists.then(([types, investors]) => {
-      offer(
+      offerChoices(
         'invest_type',
         'Select Investment Type',
         types.map(({ id, invest_type_name }) => ({ value: id, text: invest_type_name })),
       )
-      offer(
+      offerChoices(
         'investor_id',
         'Select Investor',
         investors.map(({ id, investor_name }) => ({ value: id, text: investor_name })),

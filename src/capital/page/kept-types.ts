@@ -11,7 +11,7 @@ interface Types {
   /** The id of its boxes. */
   id: string
   /** The text on a fixed type, which can't be changed. */
-  whyFixed?: string
+  fixedText?: string
   /** The hint while nothing is typed. */
   emptyHint: string
   /** The hint for a name that no type has yet. */
@@ -20,21 +20,21 @@ interface Types {
   offWarning: string
   read: () => Promise<KeptTypes>
   save: (type: { id?: number; name: string }) => Promise<KeptTypes>
-  turn: (type: { id: number; active: boolean }) => Promise<KeptTypes>
+  setActive: (type: { id: number; active: boolean }) => Promise<KeptTypes>
   remove: (type: { id: number }) => Promise<KeptTypes>
 }
 
 /**
- * Builds the page where the user adds, renames, switches off and deletes types of capital and loans, or of deposits. `read`, `save`, `turn` (on or off) and
- * `remove` send the request for that, and return all types as they are afterwards.
+ * Builds the page where the user adds, renames, switches off and deletes types of capital and loans, or of deposits. `read`, `save`, `setActive` and `remove` ask
+ * the server, and return all types as they are afterwards.
  */
-export const typesPage = ({ title, word, id, whyFixed = 'Fixed', emptyHint, newHint, offWarning, read, save, turn, remove }: Types) =>
+export const typesPage = ({ title, word, id, fixedText = 'Fixed', emptyHint, newHint, offWarning, read, save, setActive, remove }: Types) =>
   namesPage<KeptType, { types: KeptType[] }>(title, {
     words: [word, `${word}s`],
     id,
     rows: ({ types }) => types.map(type => ({ ...type, system: type.fixed })),
     name: ({ name }) => name,
-    system: [whyFixed, 'Fixed'],
+    system: [fixedText, 'Fixed'],
     hint: ({ name }, types) =>
       nameHint(
         name,
@@ -44,7 +44,7 @@ export const typesPage = ({ title, word, id, whyFixed = 'Fixed', emptyHint, newH
     read,
     save: (id, { name }) => save(id ? { id, name } : { name }),
     remove: id => remove({ id }),
-    turn: { send: (id, active) => turn({ id, active }), asks: (_type, on) => (on ? undefined : `${offWarning} Old entries are not changed.`) },
+    turn: { send: (id, active) => setActive({ id, active }), asks: (_type, on) => (on ? undefined : `${offWarning} Old entries are not changed.`) },
     loses: () => 'This type was never used. It will be removed permanently.',
     keeps: ({ name, used }) => `"${name}" is used in ${counted(used, 'entry', 'entries')}. You can make it Inactive instead.`,
   })

@@ -11,7 +11,7 @@ import { grouped, money } from '../../toolkit/rules/inr.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { OpeningEntry, OpeningLedger } from '../operations.ts'
-import { kindIn, type LedgerItem, ledgerItem, ledgerKinds, nextKind, openingKinds, sideOf, sumOf, withSide } from '../rules/opening-ledgers.ts'
+import { kindIn, type LedgerItem, ledgerKinds, nextKind, openingKinds, sideOf, sumOf, typedLedgerOpening, withSide } from '../rules/opening-ledgers.ts'
 import { mayEnter, openingDate, openingKeys } from './opening-date.ts'
 import './openings.css'
 
@@ -93,7 +93,7 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
     if (!success) throw new Unanswered(message)
     return data ?? []
   },
-  entry: (ledger, texts) => ledgerItem(ledger, texts, isFund),
+  entry: (ledger, texts) => typedLedgerOpening(ledger, texts, isFund),
   figures: (ledgers, items) =>
     html`<b>${grouped(ledgers.length)}</b> ${isFund ? 'funds' : 'ledgers'} · <b>${withTotal(sumOf(ledgers.map(({ existing }) => existing)))}</b> opened ·
       <b>${grouped(items.length)}</b> entered: <b>₹${money(sumOf(items.map(({ typed }) => typed)))}</b>`,

@@ -18,7 +18,7 @@ import {
   partySummary,
   partyToImport,
   totalsOf,
-  typedFor,
+  typedOpening,
   whyLocked,
 } from '../rules/opening-parties.ts'
 import { mayEnter, openingDate, openingKeys } from './opening-date.ts'
@@ -91,7 +91,7 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
     first = undefined
     return parties
   },
-  entry: typedFor,
+  entry: typedOpening,
   figures(parties, items) {
     const { debit, credit } = totalsOf(items)
     const opened = parties.filter(hasOpening).length
@@ -126,7 +126,7 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
     filled: parties => (parties.length > 0 ? 'All your party names are filled in — just enter Debit / Credit and import it back.' : ''),
     typed: ['Unsaved amounts', count => `amounts for ${counted(count, 'party', 'parties')}`],
     read(cells, parties) {
-      const { lines, without } = partyLines(kind, cells, parties)
+      const { lines, withoutAmount } = partyLines(kind, cells, parties)
       const items = lines.flatMap(({ item }) => item ?? [])
       const shown = (amount: number | null) => (amount === null ? html`<span class="bad">?</span>` : amount ? money(amount) : '')
       return {
@@ -138,7 +138,7 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
         ],
         lines,
         items,
-        summary: partySummary(lines, without),
+        summary: partySummary(lines, withoutAmount),
         note:
           items.length > 0 && items.length < lines.length
             ? 'Rows with errors will be skipped. Fix them in Excel and import again later.'

@@ -12,7 +12,7 @@ import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { SavedWithdrawal, Withdrawal } from '../operations.ts'
 import { AT_BANK, IN_HAND, isLoan, LOAN_FROM, whyNotDrawn } from '../rules/withdrawal.ts'
-import { amountIn, box, type Choice, choose, entryBody, isMissing, offer, putAmount, readFor, saveEntry, select } from './entry-form.ts'
+import { amountIn, box, type Choice, choose, entryBody, isMissing, offerChoices, putAmount, readOrTell, saveEntry, select } from './entry-form.ts'
 
 const CAPITAL = 1
 
@@ -55,8 +55,8 @@ async function ownersOf(type: number): Promise<Choice[]> {
   return [...drawn, ...others]
 }
 const showOwners = latest(
-  () => readFor('owners', ownersOf(typeNow())),
-  (owners = []) => offer('owner', 'Select Owner', owners),
+  () => readOrTell('owners', ownersOf(typeNow())),
+  (owners = []) => offerChoices('owner', 'Select Owner', owners),
 )
 
 /** Shows the boxes that belong to the chosen type, and to where the money is taken from. */
@@ -84,16 +84,16 @@ const form: Editor<SavedWithdrawal, Withdrawal> = {
   markup,
   placed() {
     banks = payingBank(select('bankDropdown'))
-    offer('invest_withdrawal_id', 'Select Type', [])
-    offer('owner', 'Select Owner', [])
-    offer('asset', 'Select Asset', [])
+    offerChoices('invest_withdrawal_id', 'Select Type', [])
+    offerChoices('owner', 'Select Owner', [])
+    offerChoices('asset', 'Select Asset', [])
     void lists.then(([types, assets]) => {
-      offer(
+      offerChoices(
         'invest_withdrawal_id',
         'Select Type',
         types.map(({ id, invest_type_name }) => ({ value: id, text: invest_type_name })),
       )
-      offer(
+      offerChoices(
         'asset',
         'Select Asset',
         assets.map(({ type }) => ({ value: type, text: type })),
@@ -139,7 +139,7 @@ const form: Editor<SavedWithdrawal, Withdrawal> = {
     the<HTMLFormElement>('#withdrawalForm').reset()
     setToday('withdraw_date')
     BankRef.reset('bankDropdown')
-    offer('owner', 'Select Owner', [])
+    offerChoices('owner', 'Select Owner', [])
     lock(false)
     void showWay()
     showAmount()

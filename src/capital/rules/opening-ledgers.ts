@@ -50,7 +50,7 @@ export interface LedgerItem {
  * Returns the opening that was typed for a ledger; `bad` when the amount is invalid, undefined when it is 0 or missing. `isFund`: the ledger is an owners'
  * fund, whose opening can be on either side.
  */
-export function ledgerItem(ledger: OpeningLedger, { amount: text, side }: LedgerTexts, isFund: boolean): LedgerItem | 'bad' | undefined {
+export function typedLedgerOpening(ledger: OpeningLedger, { amount: text, side }: LedgerTexts, isFund: boolean): LedgerItem | 'bad' | undefined {
   const typed = readAmount(text)
   if (typed === null || typed < 0) return 'bad'
   const amount = toPaise(typed)

@@ -44,7 +44,7 @@ export function whyLocked({ op_dr_used, op_cr_used }: OpeningParty, side: 'debit
 }
 
 /** Returns the opening in a party's two boxes; `bad` when an amount is invalid or both are filled, undefined when both are empty or 0. */
-export function typedFor(party: OpeningParty, texts: { debit: string; credit: string }): PartyItem | 'bad' | undefined {
+export function typedOpening(party: OpeningParty, texts: { debit: string; credit: string }): PartyItem | 'bad' | undefined {
   const [debit, credit] = [readAmount(texts.debit), readAmount(texts.credit)]
   if (debit === null || credit === null || debit < 0 || credit < 0 || (debit > 0 && credit > 0)) return 'bad'
   return debit > 0 || credit > 0 ? { party, debit: toPaise(debit), credit: toPaise(credit) } : undefined
@@ -104,7 +104,7 @@ function amountFault(amount: number | null, word: string) {
 
 /**
  * Returns the rows of a workbook with opening balances as `lines`. Each has its `faults`, in words for the user, or if there are none, the opening to save
- * (`item`). Rows with a name but no amount are only counted, in `without`.
+ * (`item`). Rows with a name but no amount are only counted, in `withoutAmount`.
  */
 export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], parties: readonly OpeningParty[]) {
   const byName = new Map<string, OpeningParty[]>()
@@ -116,13 +116,13 @@ export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], partie
   }
   const earlier = new Map<string, number>()
   const lines: PartyLine[] = []
-  let without = 0
+  let withoutAmount = 0
   for (const { row, cells } of recordsIn(sheet, rows) ?? asTemplate(rows)) {
     const name = singleSpaced(cells.name)
     const [debit, credit] = [readAmount(cells.debit), readAmount(cells.credit)]
     if (!name && !debit && !credit) continue
     if (name && debit === 0 && credit === 0) {
-      without++
+      withoutAmount++
       continue
     }
     const faults: string[] = []
@@ -151,18 +151,15 @@ export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], partie
       warning: isGood && hasOpening(party) ? 'Already has an opening — this amount will replace it' : undefined,
     })
   }
-  return { lines, without }
+  return { lines, withoutAmount }
 }
 
 const sum = (items: readonly PartyItem[], side: 'debit' | 'credit') => toPaise(items.reduce((total, item) => total + item[side], 0))
 /** Returns the sum of the debits and that of the credits. */
 export const totalsOf = (items: readonly PartyItem[]) => ({ debit: sum(items, 'debit'), credit: sum(items, 'credit') })
 
-/**
- * Returns a text about a workbook's rows: how many can be imported, have errors or replace an opening, and what they come to. `without`: the number of rows
- * without an amount.
- */
-export function partySummary(lines: readonly PartyLine[], without: number) {
+/** Returns a text about a workbook's rows: how many can be imported, have errors, replace an opening or have no amount, and what they come to. */
+export function partySummary(lines: readonly PartyLine[], withoutAmount: number) {
   const good = lines.flatMap(({ item }) => item ?? [])
   const replacing = lines.filter(({ warning }) => warning).length
   const { debit, credit } = totalsOf(good)
@@ -170,7 +167,7 @@ export function partySummary(lines: readonly PartyLine[], without: number) {
     `${good.length} ready to import`,
     good.length < lines.length && `${lines.length - good.length} with errors`,
     replacing > 0 && `${replacing} already have opening`,
-    without > 0 && `${without} without amount (ignored)`,
+    withoutAmount > 0 && `${withoutAmount} without amount (ignored)`,
     good.length > 0 && `Dr ₹ ${money(debit)} · Cr ₹ ${money(credit)}`,
   ]
   return html`${parts.filter(Boolean).join(' · ')}`

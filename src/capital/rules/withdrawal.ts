@@ -42,7 +42,9 @@ export function whyNotReceived(
     return `Principal ₹${principal.toFixed(2)} is more than the deposit balance ₹${left.toFixed(2)}. Put the extra amount in Interest.`
 }
 
+/** How a withdrawal changes one sum. */
 interface Move {
+  /** The key of the sum: "head 1", "investment 4". */
   mark: string
   by: number
   name: string
@@ -52,8 +54,8 @@ const moneyMark = ({ asset_type }: Withdrawal) =>
   asset_type === IN_HAND ? `head ${heads.cash}` : asset_type === AT_BANK ? `head ${heads.bank}` : `block ${asset_type}`
 
 /**
- * Returns what saving a withdrawal changes in sums such as cash or an investment: which sum (`mark`), by how much (`by`), and its name for the user. `before`:
- * the saved withdrawal that is corrected, so that only the difference is moved.
+ * Returns how saving a withdrawal changes sums such as cash or an investment. `before`: the saved withdrawal that is corrected, so that only the difference
+ * counts.
  */
 export function withdrawalMoves(now: Withdrawal, before?: Withdrawal): Move[] {
   const less = toPaise(now.amt - (before?.amt ?? 0))
@@ -71,8 +73,8 @@ export function withdrawalMoves(now: Withdrawal, before?: Withdrawal): Move[] {
   ]
 }
 
-/** Returns by how much a saved withdrawal has changed each sum, such as cash or an investment. The keys name the sums: "head 1", "investment 4". */
-export function withdrawalHolds(withdrawal: Withdrawal) {
+/** Returns by how much a saved withdrawal has changed each sum, such as cash or an investment: { "head 1": -500, "investment 4": -500 } */
+export function sumsMovedBy(withdrawal: Withdrawal) {
   const held: { [mark: string]: number } = {}
   for (const { mark, by } of withdrawalMoves(withdrawal)) held[mark] = toPaise((held[mark] ?? 0) + by)
   return held

@@ -6,7 +6,7 @@ import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import type { OpeningParty } from '../operations.ts'
 import { importLines, liabilityParts } from '../rules/import-kinds.ts'
-import { partyLines, typedFor } from '../rules/opening-parties.ts'
+import { partyLines, typedOpening } from '../rules/opening-parties.ts'
 
 const party = (id: number, cus_name: string, opened: Partial<OpeningParty> = {}): OpeningParty => ({
   id,
@@ -34,7 +34,7 @@ test('a row of the workbook finds its party by name or says why not, and cannot 
     ['Old', '', '500 Cr'],
     ['Asha Stores', '', ''],
   ]
-  const { lines, without } = partyLines('debtors', [['Opening balances'], ['Party', 'Dr.', 'Credit Amount'], ...rows], parties)
+  const { lines, withoutAmount } = partyLines('debtors', [['Opening balances'], ['Party', 'Dr.', 'Credit Amount'], ...rows], parties)
   expect(lines.map(({ row, debit, credit, faults, warning }) => [row, debit, credit, faults.join(', ') || warning])).toEqual([
     [3, 1000, 0, undefined],
     [4, 5, 0, 'Repeated — same name on row 3'],
@@ -46,9 +46,9 @@ test('a row of the workbook finds its party by name or says why not, and cannot 
     [10, -1200.5, 2, 'Debit cannot be negative'],
     [11, 0, 500, 'Repeated — same name on row 10'],
   ])
-  expect(without).toBe(1)
+  expect(withoutAmount).toBe(1)
   expect(partyLines('creditors', [[], [], [], ['Used', '', 5]], parties).lines[0]!.faults).toEqual(['Opening Debit already used — cannot be changed to Credit'])
-  expect([typedFor(parties[0]!, { debit: '5', credit: '5' }), typedFor(parties[0]!, { debit: '0', credit: '' })]).toEqual(['bad', undefined])
+  expect([typedOpening(parties[0]!, { debit: '5', credit: '5' }), typedOpening(parties[0]!, { debit: '0', credit: '' })]).toEqual(['bad', undefined])
 })
 
 test('the plain import takes plain numbers only, and sends liabilities for expenses separately', () => {

@@ -3,7 +3,7 @@ import type { SaleToSave, SavedInvoice } from '../../billing/operations.ts'
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
 import { paidOf, savedReceipt } from '../../ledgers/host/receipts.ts'
-import { always, openBills } from '../../ledgers/host/still-open.ts'
+import { always, openAmounts } from '../../ledgers/host/still-open.ts'
 import type { Page } from '../../shell/windows.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { completing } from '../../trade/host/complete.ts'
@@ -33,7 +33,7 @@ export const feesWork = (unfinished: Unfinished, host: Pick<Host, 'cloud' | 'des
     word: 'receipt',
     screen: 'fee_collect',
     saved: fees.getFeeFullSettlementGroupData,
-    open: async (cloud: UserCloud, { cus_id }: { cus_id: number }) => openBills(await cloud.must(fees.getFeepenList, { ...always, cus_id })),
+    open: async (cloud: UserCloud, { cus_id }: { cus_id: number }) => openAmounts(await cloud.must(fees.getFeepenList, { ...always, cus_id })),
   } as const
   return {
     saveFeeFile: eDocuments(host),

@@ -9,7 +9,7 @@ import { printAgain, printSaved } from './fee-receipts.ts'
 
 await pendingScreen({
   ...receivables,
-  party: 'Student',
+  partyWord: 'Student',
   words: receiving,
   kinds: [
     {
@@ -20,7 +20,7 @@ await pendingScreen({
       find: typed => ask('getFeeCustomers', typed),
       heads: ['Students', 'Receipt'],
       noun: 'Invoice(s)',
-      dated: 'Inv',
+      dateLabel: 'Inv',
       lost: 'Invoice',
       empty: 'No fees are pending',
       file: { title: 'Fee Receivable', fileBase: 'Fee_Receivable', docLabel: 'Receipt No.', partyNoun: ['student', 'students'] },

@@ -15,7 +15,7 @@ import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { OriginTable } from '../../trade/host/origins.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import { ledgers } from '../operations.ts'
-import { hasCome, type Owed, owedBefore, type ReadOpen, stillOpen } from './still-open.ts'
+import { hasArrived, type Owed, owedBefore, type ReadOpen, stillOpen } from './still-open.ts'
 
 interface Receipt {
   origins?: Origins
@@ -63,18 +63,23 @@ const GONE = [400, 404]
 
 /** What one kind of receipt or payment answers differently. */
 interface Kind<Asked> {
+  /** The kind of the documents that are paid. */
   kind: BookedName | ((asked: Asked) => BookedName)
   word: 'receipt' | 'payment'
+  /** The screen on which the user enters these receipts. */
   screen: ScreenName
+  /** Returns the ids of the documents that are paid. */
   documents: (asked: Asked) => number[]
+  /** Reads what the party still owes or is owed. */
   open: ReadOpen<Asked>
   /** Reads a saved receipt. Without it the user isn't told what another PC has changed in it. */
   saved?: ReadSaved | ((asked: Asked) => ReadSaved)
+  /** Where the money may have been collected before, as by a salesman. */
   origins?: OriginTable
 }
 
 /**
- * Returns the handler that saves one kind of receipt or payment; a second try doesn't enter it twice. `save`: the request that is sent to the server. `name`:
+ * Returns the handler that saves one kind of receipt or payment; a second try doesn't enter it twice. `save`: the operation that sends it to the server. `name`:
  * the name under which unfinished saves of this kind are kept.
  */
 export function savedReceipt<Asked extends Receipt, Answer>(
@@ -91,7 +96,7 @@ export function savedReceipt<Asked extends Receipt, Answer>(
     sumOf(asked.payments ? [...asked.payments, ...(asked.discounts ?? [])].map(({ amount }) => amount) : [...split(asked), asked.discount || 0])
 
   async function like(cloud: UserCloud, asked: Asked, was?: Owed): Promise<Listed[]> {
-    const isThere = was && (await hasCome(cloud, open, asked, documents(asked), was, amountOf(asked)))
+    const isThere = was && (await hasArrived(cloud, open, asked, documents(asked), was, amountOf(asked)))
     if (isThere === false) return []
     const booked = await listed(cloud, typeof kind === 'function' ? kind(asked) : kind, asked.entry_date.slice(0, 10))
     const holds = contentOf(asked)

@@ -16,7 +16,7 @@ import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { dayBookTypes, keyOf, type Named, namedAs } from '../../toolkit/rules/records.ts'
 import type { DayBookRow } from '../operations.ts'
 import { comesTo, type DayBookEntry, type DayBookFilter, dayBookDocument, dayBookEntries, partyText, typeText } from '../rules/day-book.ts'
-import { opens, recordAddress } from './open-source.ts'
+import { canOpenRecord, recordAddress } from './open-source.ts'
 import './ledgers.css'
 
 interface State {
@@ -157,7 +157,7 @@ const named = ({ type, sub, pass, group, isWhole, date }: DayBookEntry): Named |
 
 function leadsOn(entry: DayBookEntry | undefined) {
   const record = entry && named(entry)
-  return record !== undefined && opens(record)
+  return record !== undefined && canOpenRecord(record)
 }
 
 const place = () => Number(page.list.body.querySelector<HTMLElement>('tr.current')?.dataset.place ?? -1)

@@ -11,10 +11,10 @@ const chipMarkup = (picked: number, hidden: number) =>
   }`
 
 /**
- * Adds the keys that select, hide and show lines to the page of a ledger. Returns the function that forgets what is selected and hidden, for another ledger.
- * `lines` returns all lines of the ledger; `changed` is called with the hidden ones whenever these are others than before.
+ * Lets the user select and hide lines on a ledger's page. `hiddenChanged` is called with all hidden lines after each change. Returns the function that forgets
+ * selected and hidden lines, to be called when the page shows another ledger.
  */
-export function hiddenLines(sheet: ReturnType<typeof ledgerSheet<Line>>, lines: () => readonly Line[], changed: (hidden: readonly Line[]) => void) {
+export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, allLines: () => readonly Line[], hiddenChanged: (hidden: readonly Line[]) => void) {
   const picked = new Set<Line>()
   /** The hidden lines, by the press that hid them: Alt+U shows the last group again. */
   const groups: Line[][] = []
@@ -47,11 +47,11 @@ export function hiddenLines(sheet: ReturnType<typeof ledgerSheet<Line>>, lines: 
 
   function hide() {
     const line = current()
-    const taken = picked.size > 0 ? lines().filter(line => picked.has(line)) : line ? [line] : []
+    const taken = picked.size > 0 ? allLines().filter(line => picked.has(line)) : line ? [line] : []
     if (taken.length === 0) return false
     groups.push(taken)
     picked.clear()
-    changed(groups.flat())
+    hiddenChanged(groups.flat())
     mark()
     if (!currentRow()) sheet.cursor.start()
   }
@@ -59,7 +59,7 @@ export function hiddenLines(sheet: ReturnType<typeof ledgerSheet<Line>>, lines: 
   function unhide(count: number) {
     if (groups.length === 0) return false
     groups.splice(-count)
-    changed(groups.flat())
+    hiddenChanged(groups.flat())
     mark()
   }
 
@@ -69,7 +69,7 @@ export function hiddenLines(sheet: ReturnType<typeof ledgerSheet<Line>>, lines: 
   }
 
   const inBox = () => document.activeElement?.matches('input, textarea, select, [contenteditable]') ?? false
-  const inList = () => !inBox() && lines().length > 0
+  const inList = () => !inBox() && allLines().length > 0
   sheet.keys([
     { key: 'Ctrl+Enter', label: 'Select line', group: 'Row', when: inList, act: select },
     { key: 'Space', when: inList, act: select },

@@ -26,14 +26,16 @@ interface MembersPage {
   period: () => Promise<Period>
   /** Returns the period that decides which parties are listed, for a page with this period. */
   partiesIn: (period: Period) => Period | Promise<Period>
+  /** Returns the company's bank accounts. */
   banks: () => readonly BankBalance[]
   /** Called when the user has chosen another period, before the page is read again. */
   periodChosen: (period: Period) => void
+  /** Called with the account that the user has pressed. */
   open: (ledger: LedgerRef) => unknown
   back: () => void
 }
 
-/** Makes the page; it is hidden at first. Returns the page as `sheet`, and `read`, which reads and shows the accounts behind a ledger. */
+/** Makes the page with the accounts behind a ledger; it is hidden at first. Returns the page as `sheet`, and `read`, which reads and shows a ledger's accounts. */
 export function membersPage({ period: periodNow, partiesIn, banks, periodChosen, open, back }: MembersPage) {
   let shown: { ledger: LedgerRef; rollup: Rollup } | undefined
   const sheet = ledgerSheet<Member>({
@@ -45,16 +47,16 @@ export function membersPage({ period: periodNow, partiesIn, banks, periodChosen,
       amountColumn('credit', 'Credit'),
       balanceColumn('closing', 'Closing'),
     ],
-    empty: 'No individual accounts',
-    changed(period) {
+    emptyText: 'No individual accounts',
+    periodChanged(period) {
       periodChosen(period)
       void read(shown!.ledger, shown!.rollup)
     },
-    opens:
+    openerOf:
       ({ ledger }) =>
       () =>
         open(ledger),
-    label: 'Open',
+    enterLabel: 'Open',
     back,
   })
 
@@ -62,14 +64,14 @@ export function membersPage({ period: periodNow, partiesIn, banks, periodChosen,
     shown = { ledger, rollup }
     const period = await periodNow()
     const title = `${shortName(ledger.name) || 'Accounts'} — Individual Accounts`
-    const some = (members: Member[]) =>
+    const showSoFar = (members: Member[]) =>
       shown?.ledger === ledger && sheet.isActive() && sheet.show({ title, period, rows: members, foot: footOf(members, false) }, { anew: false })
     await sheet.load(title, period, async () => {
       const rows = isNamedInEntries(rollup)
         ? await namedMembers(ledger, period)
         : rollup === 'bank'
-          ? await bankMembers(banks(), period, some)
-          : await partyMembers(rollup, period, await partiesIn(period), some)
+          ? await bankMembers(banks(), period, showSoFar)
+          : await partyMembers(rollup, period, await partiesIn(period), showSoFar)
       return { title, period, rows, foot: footOf(rows, true) }
     })
   }

@@ -8,10 +8,10 @@ import { type Bucket, bucketsOf, closingOf } from '../rules/entries.ts'
 import type { LedgerRef } from '../rules/ledger-kinds.ts'
 import { shortName } from '../rules/names.ts'
 import { balanceMarkup } from '../rules/sheets.ts'
+import type { KnownBalance } from './entries-page.ts'
 import { amountColumn, balanceColumn } from './ledger-columns.ts'
 import { ledgerSheet } from './ledger-sheet.ts'
 import { readAccount } from './read-ledger.ts'
-import type { Known } from './register.ts'
 
 interface MonthsPage {
   /** Returns the period of the page. */
@@ -19,11 +19,11 @@ interface MonthsPage {
   /** Called when the user has chosen another period, before the page is read again. */
   periodChosen: (period: Period) => void
   /** Opens the entries of a month or quarter. `known`: the balance at its beginning, where the server may send none. */
-  openEntries: (ledger: LedgerRef, period: Period, known?: Known) => unknown
+  openEntries: (ledger: LedgerRef, period: Period, known?: KnownBalance) => unknown
   back: () => void
 }
 
-/** Makes the page; it is hidden at first. Returns the page as `sheet`, and `read`, which reads a ledger and shows its months. */
+/** Makes the page with a ledger's months or quarters; it is hidden at first. Returns the page as `sheet`, and `read`, which reads and shows a ledger. */
 export function monthsPage({ period: periodNow, periodChosen, openEntries, back }: MonthsPage) {
   let ledger: LedgerRef
   /** The period of the months on show, and whether the ledger begins each year at 0. The first month can begin before the period. */
@@ -37,19 +37,19 @@ export function monthsPage({ period: periodNow, periodChosen, openEntries, back 
       amountColumn('credit', 'Credit'),
       balanceColumn('after', 'Balance'),
     ],
-    empty: 'No data',
+    emptyText: 'No data',
     tools: html`<button type="button" class="btn btn-quiet" id="bsMonthlyToggle" data-own-f5></button>`,
-    changed(period) {
+    periodChanged(period) {
       periodChosen(period)
       void read(ledger)
     },
-    opens:
+    openerOf:
       ({ from, to, before }) =>
       () => {
         const { period, isNominal } = shown
         return openEntries({ ...ledger, unusedOn: period.to }, { from, to }, isNominal ? undefined : { day: nearest(period.from, from, to), balance: before })
       },
-    label: 'Open entries',
+    enterLabel: 'Open entries',
     back,
   })
   const toggle = the('#bsMonthlyToggle', sheet.element)

@@ -78,10 +78,10 @@ export async function readAccount(ledger: LedgerRef, period: Period): Promise<Ac
 let types: Promise<{ id: number; invest_type_name: string }[]> | undefined
 
 /**
- * Returns a ledger of capital or loans with its id. Some servers don't send the id, so it is looked up by the ledger's name. A ledger of another kind, or with
- * an unknown name, is returned as it is.
+ * Returns a ledger of capital or loans with its id, which is looked up by the ledger's name where the server hasn't sent it. Any other ledger is returned as it
+ * is.
  */
-export async function withInvestType(ledger: LedgerRef): Promise<LedgerRef> {
+export async function withLedgerId(ledger: LedgerRef): Promise<LedgerRef> {
   const name = ledger.name.split('\n')[0]!.trim().toLowerCase()
   if (ledger.id || ledger.kind || ledger.categ === 'ownerfund' || !name) return ledger
   types ??= must('getInvestTypes')

@@ -20,8 +20,8 @@ export interface Member {
 const atOnce = 6
 
 /**
- * Returns the people behind a row who have no ledgers of their own, by the names in its entries. These are read from the first year on: a balance brought
- * down names nobody, and whoever still has an advance from an earlier year would be missing.
+ * Returns the people whom a ledger's entries name, such as employees with an advance, each with their figures. The entries are read from the first year on, for
+ * an opening balance names nobody.
  */
 export async function namedMembers(ledger: LedgerRef, period: Period): Promise<Member[]> {
   const first = firstDay(await must('getFinancialYears'))
@@ -74,11 +74,11 @@ async function startOf(day: Day) {
   return opening ? firstDay(years)! : from
 }
 
-/** Called now and then while accounts are read, with those that have come, in the order of their names. */
-type Some = (members: Member[]) => unknown
+/** Called now and then while accounts are read, with those that have been read so far, in the order of their names. */
+type ShowSoFar = (members: Member[]) => unknown
 
 /** Reads ledgers, several at a time, and returns each with its figures for a period. `read` reads the entries of one ledger. */
-async function membersOf(ledgers: readonly LedgerRef[], period: Period, read: (ledger: LedgerRef) => Promise<LedgerTransactions>, some: Some) {
+async function membersOf(ledgers: readonly LedgerRef[], period: Period, read: (ledger: LedgerRef) => Promise<LedgerTransactions>, showSoFar: ShowSoFar) {
   const members: (Member | undefined)[] = []
   const ready = () => members.filter(member => member !== undefined)
   let next = 0
@@ -89,7 +89,7 @@ async function membersOf(ledgers: readonly LedgerRef[], period: Period, read: (l
       const ledger = ledgers[place]!
       members[place] = memberOf(ledger, await read(ledger), period)
       if (performance.now() - shownAt < 400) continue
-      some(ready())
+      showSoFar(ready())
       shownAt = performance.now()
     }
   }
@@ -97,18 +97,18 @@ async function membersOf(ledgers: readonly LedgerRef[], period: Period, read: (l
   return ready()
 }
 
-/** Returns the company's bank accounts with their figures. */
-export const bankMembers = (banks: readonly BankBalance[], period: Period, some: Some) =>
+/** Returns the company's bank accounts with their figures for a period. */
+export const bankMembers = (banks: readonly BankBalance[], period: Period, showSoFar: ShowSoFar) =>
   membersOf(
     banks.map(({ id, org_bank_name }) => ({ id, name: org_bank_name, kind: 'orgbank' })),
     period,
     ledger => readLedger(ledger, period),
-    some,
+    showSoFar,
   )
 
-/** Returns the customers ("debtor") or the suppliers with their figures for a period. `listed`: the period that decides which of them are listed. */
-export async function partyMembers(side: 'debtor' | 'creditor', period: Period, listed: Period, some: Some) {
-  const [parties, advances] = await Promise.all([partiesOf(side, listed), unusedAdvances(period.to)])
+/** Returns the customers ("debtor") or the suppliers with their figures for a period. Only those with entries or open bills in the period `listedIn` are listed. */
+export async function partyMembers(side: 'debtor' | 'creditor', period: Period, listedIn: Period, showSoFar: ShowSoFar) {
+  const [parties, advances] = await Promise.all([partiesOf(side, listedIn), unusedAdvances(period.to)])
   const since = { ...period, from: await startOf(period.from) }
-  return membersOf(parties, period, ledger => readLedger(ledger, since, advances), some)
+  return membersOf(parties, period, ledger => readLedger(ledger, since, advances), showSoFar)
 }

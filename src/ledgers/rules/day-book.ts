@@ -10,6 +10,7 @@ export interface DayBookFilter {
   to: Day
   /** "ALL", or a type as the server writes it. */
   type: string
+  /** "ALL", or the id of the user who has entered the row. */
   user: string
   search: string
 }
@@ -22,10 +23,13 @@ export interface DayBookEntry {
   ref: string
   name: string
   narration: string
+  /** The id of the record. */
   pass: number
   /** The id that rows of the same payment share. 0: the row has none. */
   group: number
+  /** True for a payment over several documents. */
   isWhole: boolean
+  /** How many rows of the reply are in the entry. */
   count: number
   debit: number
   credit: number

@@ -73,8 +73,8 @@ export function broughtDown({ opening = 0, ...answer }: LedgerTransactions, { fr
 }
 
 /**
- * Returns a party's ledger without its unused `advances`, because these are shown in a ledger of their own. For each advance, an entry is added that takes the
- * amount out of the balance.
+ * Returns a party's ledger with an entry for each unused advance that takes its amount out of the balance, because unused advances are shown in a ledger of
+ * their own.
  */
 export function withoutUnused(answer: LedgerTransactions, advances: readonly UnusedAdvance[], { from, to }: Period): LedgerTransactions {
   const entries = (wanted: UnusedAdvance['side'], particulars: string, details: string) =>

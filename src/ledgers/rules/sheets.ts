@@ -33,12 +33,12 @@ const figureText = (figure: Figure) => ('amount' in figure ? money(figure.amount
 export const balanceMarkup = (balance: number) => html`${money(Math.abs(balance))}<span class="dr-cr"> ${balanceSide(balance)}</span>`
 const figureMarkup = (figure: Figure) => ('amount' in figure ? money(figure.amount) : balanceMarkup(figure.balance))
 
-/** Returns the rows of a list's foot as markup, with each figure below its column. `before` is the number of columns that the list has before `columns`. */
-export function footMarkup<Row>(rows: readonly FootRow[], columns: readonly Column<Row>[], before = 0): Markup {
+/** Returns the rows of a list's foot as markup, with each figure below its column. `columnsBefore`: how many columns the list has before `columns`. */
+export function footMarkup<Row>(rows: readonly FootRow[], columns: readonly Column<Row>[], columnsBefore = 0): Markup {
   return html`${rows.map(({ text, figures, ids, grand, isWrong }) => {
     const named = ids ?? {}
     const first = columns.findIndex(({ name }) => name in figures || name in named)
-    return html`<tr class="${grand && 'grand'} ${isWrong && 'bad'}"><td class="label" colspan="${first + before}">${text}</td>${columns
+    return html`<tr class="${grand && 'grand'} ${isWrong && 'bad'}"><td class="label" colspan="${first + columnsBefore}">${text}</td>${columns
       .slice(first)
       .map(({ name }) => html`<td class="amount" id="${named[name]}">${figures[name] && figureMarkup(figures[name])}</td>`)}</tr>`
   })}`

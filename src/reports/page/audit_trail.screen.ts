@@ -17,7 +17,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
 import type { AuditEntry, AuditFor, AuditTrail } from '../operations.ts'
-import { actions, auditModel, dayLabel, factsOf, isWayBack, lookOf, partsOfChange, shortTime, summaryOf } from '../rules/audit.ts'
+import { actions, auditModel, badgeLook, dayLabel, factsOf, isWayBack, partsOfChange, shortTime, summaryOf } from '../rules/audit.ts'
 import { editLog, editLogMarkup } from './edit-log.ts'
 import { watermark } from './watermark.ts'
 import '../../toolkit/page/report-page.css'
@@ -49,7 +49,7 @@ const inTrail = () => !the('#trailView').hidden
 
 // ---- the entries
 
-const badge = (act: string) => html`<span class="badge-soft ${lookOf(act)}" title="${act}">${act}</span>`
+const badge = (act: string) => html`<span class="badge-soft ${badgeLook(act)}" title="${act}">${act}</span>`
 const who = ({ user, src }: AuditEntry) => [user || 'Unknown user', src].filter(Boolean).join(' · ')
 const list = listTable<AuditEntry>({
   into: the('#auditList'),

@@ -7,7 +7,7 @@ import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { screens } from '../../toolkit/rules/screens.ts'
 import type { RateSalesRow } from '../operations.ts'
-import { linkedNames, rateCards, totalOf } from '../rules/rate-sales.ts'
+import { namesAtSeveralRates, rateCards, totalOf } from '../rules/rate-sales.ts'
 import '../../toolkit/page/report-page.css'
 import './sales-report.css'
 
@@ -18,7 +18,7 @@ show(html`<div class="page-head"><h1>${screens.sales_report.title}</h1><span cla
   <div class="filters">${Object.values(boxes).map(({ markup }) => markup)}</div><div id="rateCards"></div>`)
 
 function draw(rows: readonly RateSalesRow[]) {
-  const linked = linkedNames(rows)
+  const linked = namesAtSeveralRates(rows)
   the('#grandTotal').textContent = `₹ ${totalOf(rows).toFixed(2)}`
   the('#rateCards').innerHTML =
     rows.length === 0

@@ -1,5 +1,5 @@
-/** Returns a picture (PNG) of the word NIVRA, faint and rising, which lies across the pages of a workbook. */
-export function watermark() {
+/** Returns a picture (PNG, as a data URL) of the word NIVRA, faint and rising, which lies across the pages of a workbook. */
+export function watermark(): string {
   const canvas = Object.assign(document.createElement('canvas'), { width: 1120, height: 600 })
   const pen = canvas.getContext('2d')!
   pen.translate(560, 300)

@@ -34,7 +34,7 @@ export const dayLabel = (day: Day, today: Day) =>
   [day === today ? 'Today' : day === addDays(today, -1) ? 'Yesterday' : isDay(day) && weekdayNames[weekday(day)], dashedDay(day)].filter(Boolean).join(' · ')
 
 /** Returns the class that gives an action's badge its colour: "bad" for "Deleted", "good" for "Created". */
-export const lookOf = (act: string) =>
+export const badgeLook = (act: string) =>
   /^Logged/.test(act)
     ? 'off'
     : /Deleted|Cancelled/.test(act)

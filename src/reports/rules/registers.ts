@@ -19,7 +19,7 @@ export interface SalesLine extends TallyExportRow {
   isOdd: boolean
 }
 
-/** Returns the rows of the sales report, each with the date and number of its bill. `isOdd` is true for every second bill, which is shaded. */
+/** Returns the rows of the sales report, each with the date and number of its bill. */
 export function salesLines(rows: readonly TallyExportRow[]): SalesLine[] {
   let bill = -1
   let current: Pick<TallyExportRow, 'date' | 'refNo'> = {}

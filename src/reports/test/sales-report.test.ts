@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
-import { linkedNames, rateCards, totalOf } from '../rules/rate-sales.ts'
+import { namesAtSeveralRates, rateCards, totalOf } from '../rules/rate-sales.ts'
 
 const row = (gst_group: string, prod_name: string, total_amount: number | null) => ({ gst_group, prod_name, total_qty: 1, total_amount })
 
@@ -12,7 +12,7 @@ test('GST rates are sorted, and a product on several cards is linked', () => {
     ['18', 12.5],
     ['Exempt', 1],
   ])
-  expect([totalOf(rows), ...linkedNames(rows)]).toEqual([15.5, 'Soap'])
+  expect([totalOf(rows), ...namesAtSeveralRates(rows)]).toEqual([15.5, 'Soap'])
 })
 
 test('the total of the sales report is the sum of its cards, and a report that can’t be read says so', async () => {

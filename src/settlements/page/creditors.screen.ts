@@ -22,7 +22,7 @@ function expenseOf({ exp_id, per_sub_id, exp_descr, exp_party, party_name, final
   const party = (exp_party || party_name || '').trim()
   return {
     id: exp_id,
-    whose: per_sub_id,
+    ownerId: per_sub_id,
     key: String(per_sub_id),
     name: exp_descr || party_name || '-',
     title: exp_descr || '-',
@@ -37,7 +37,7 @@ function expenseOf({ exp_id, per_sub_id, exp_descr, exp_party, party_name, final
 }
 const provisionOf = ({ exp_id, per_sub_id, exp_descr, party_name, final_provision, open_now, doc_date, doc_created_at }: OpenProvision): OpenEntry => ({
   id: exp_id,
-  whose: per_sub_id,
+  ownerId: per_sub_id,
   key: String(per_sub_id),
   name: party_name || exp_descr || 'Unknown',
   title: exp_descr || '-',
@@ -82,11 +82,11 @@ function terms(type: CreditorSettlement['type'] | 'payable', pay: (payment: Cred
   } satisfies Partial<PendingKind>
 }
 
-const particulars: Pick<PendingKind, 'heads' | 'noun' | 'opensOne' | 'dated' | 'lost' | 'notLoaded'> = {
+const particulars: Pick<PendingKind, 'heads' | 'noun' | 'opensOne' | 'dateLabel' | 'lost' | 'notLoaded'> = {
   heads: ['Description', 'Entries'],
   noun: 'Entry(s)',
   opensOne: true,
-  dated: 'Exp',
+  dateLabel: 'Exp',
   lost: 'Expense',
   notLoaded: 'Could not load expense data',
 }
@@ -111,7 +111,7 @@ const purchases: PendingKind = {
   }),
   heads: ['Supplier', 'Invoices'],
   noun: 'Invoice(s)',
-  dated: 'Inv',
+  dateLabel: 'Inv',
   lost: 'Invoice',
   empty: 'No purchase is pending',
   file: { title: 'Payment Pending (Purchase)', fileBase: 'Payment_Pending_Purchase', docLabel: 'Invoice No.', partyNoun: ['supplier', 'suppliers'] },
@@ -133,7 +133,7 @@ const provisions: PendingKind = {
 const payablesOf = async (asked: Asked) =>
   (await must('getStatutoryPayables', period(asked))).map(({ id, pay_date, name, amount, open_now }) => ({
     id,
-    whose: 0,
+    ownerId: 0,
     key: '',
     name,
     title: name,
@@ -158,11 +158,11 @@ const payables: PendingKind = {
 const passed = { 1: purchases, 2: expenses, 3: provisions }[new URLSearchParams(location.search).get('type_pass') ?? '']
 await pendingScreen({
   kinds: [expenses, purchases, provisions, payables],
-  party: 'Party',
-  searches: true,
-  ends: true,
-  total: 'Total Payable',
-  pay: 'Pay',
+  partyWord: 'Party',
+  partyBoxSearches: true,
+  stopsAtEnds: true,
+  totalLabel: 'Total Payable',
+  payLabel: 'Pay',
   words: {
     word: 'payment',
     entry: 'Bill',

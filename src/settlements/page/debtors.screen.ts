@@ -17,7 +17,7 @@ await pendingScreen({
       },
       heads: ['Customer', 'Invoices'],
       noun: 'Invoice(s)',
-      dated: 'Inv',
+      dateLabel: 'Inv',
       lost: 'Invoice',
       empty: 'No invoice is pending',
       file: { title: 'Amount Pending (Debtors)', fileBase: 'Amount_Pending_Debtors', docLabel: 'Invoice No.', partyNoun: ['customer', 'customers'] },

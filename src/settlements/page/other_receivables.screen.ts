@@ -9,7 +9,7 @@ import { receivables, receiving } from './receivables.ts'
 const asked = (cus_id: number | null, fd = '', td = '') => ({ cus_id, fd: fd || '1970-01-01', td: td || today(new Date()) })
 const entryOf = ({ oi_id, cus_id, cus_name, income_name, inc_descr, final_credit, open_now, doc_date, doc_created_at }: OpenIncome) => ({
   id: oi_id,
-  whose: cus_id,
+  ownerId: cus_id,
   key: cus_name,
   name: cus_name,
   title: income_name,
@@ -28,7 +28,7 @@ await pendingScreen({
       read: async ({ cus_id, fd, td }) => ({ rows: (await must('getOtherReceivablesList', asked(cus_id, fd, td))).map(entryOf) }),
       heads: ['Customer', 'Entries'],
       noun: 'Entry(ies)',
-      dated: 'Date',
+      dateLabel: 'Date',
       lost: 'Entry',
       empty: 'No other income is pending',
       file: { title: 'Other Receivables Pending', fileBase: 'Other_Receivables_Pending', docLabel: 'Particulars', partyNoun: ['party', 'parties'] },

@@ -7,7 +7,7 @@ import type { Received } from '../../toolkit/rules/received.ts'
 import { moneyBoxes } from '../../trade/page/money-boxes.ts'
 import { receivedIn } from '../../trade/rules/money-split.ts'
 import type { GroupPaymentData } from '../operations.ts'
-import { heldByOne } from '../rules/taken-back.ts'
+import { effectOfOne } from '../rules/taken-back.ts'
 import { amountIn, bankBox, dateBox, discountBox, foot, put, remarksBox } from './settlement-boxes.ts'
 import { type Filled, type PopupWords, settlementPopup, type TermsForOne, type TypedPayment } from './settlement-popup.ts'
 
@@ -44,10 +44,10 @@ const popupMarkup = ({ discount, noRemarks }: PayOneWords) =>
       ${foot('Save', 'modal_hint', html`<button type="button" class="btn btn-quiet" id="modal_receipt" hidden>Receipt</button>`)}</div></div></div>`
 
 /**
- * Adds the pop-up in which a single document is paid. Returns the function that opens it for a document, and ends when it closes. `changed` is called after
- * each save; when a saved payment was taken back, with that payment's id.
+ * Adds the pop-up in which a single document is paid. Returns the function that opens it for a document, and resolves when it closes. `changed` is called after
+ * each save.
  */
-export function payOnePopup(words: PayOneWords, changed: (takenBack?: number) => unknown) {
+export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) => unknown) {
   /** The document that is paid, and the id of the saved payment that is corrected. */
   let open: { terms: TermsForOne; paid: DueDocument; group: number | null }
   the('#page').insertAdjacentHTML('beforeend', popupMarkup(words).text)
@@ -79,7 +79,8 @@ export function payOnePopup(words: PayOneWords, changed: (takenBack?: number) =>
       extra: toPaise(sum - due),
       send: () => terms.payOne(payment),
       paid: { in_cash, in_bank, name, bills: [{ id, number, amount: sum }] },
-      takesBack: group && savedOne && !in_cash && !in_bank && !discount ? { group, held: async () => heldByOne(await savedOne(group, id), number) } : undefined,
+      takesBack:
+        group && savedOne && !in_cash && !in_bank && !discount ? { group, readEffect: async () => effectOfOne(await savedOne(group, id), number) } : undefined,
     }
   }
 
@@ -88,8 +89,8 @@ export function payOnePopup(words: PayOneWords, changed: (takenBack?: number) =>
     boxes: { date: 'modal_entry_date', bank: 'bankDropdown', remarks: words.noRemarks ? undefined : 'modal_remarks' },
     words,
     byBank: () => boxes.goesBy('bank'),
-    saved: words.saved,
-    typed,
+    savedNotice: words.saved,
+    readTyped: typed,
     changed,
   })
   for (const id of ['modal_cash', 'modal_bank', 'modal_discount']) the(`#${id}`).addEventListener('input', sayBalance)

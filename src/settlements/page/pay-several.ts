@@ -8,10 +8,10 @@ import { html } from '../../toolkit/rules/html.ts'
 import { compareMoney, grouped, money, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Received, Share } from '../../toolkit/rules/received.ts'
 import type { SettlementGroupData } from '../operations.ts'
-import { heldByMany } from '../rules/taken-back.ts'
+import { effectOfMany } from '../rules/taken-back.ts'
 import { amountIn, bankBox, dateBox, discountBox, foot, put, remarksBox } from './settlement-boxes.ts'
 import { type Filled, type Message, type PopupWords, settlementPopup, type TermsForSeveral, type TypedPayment } from './settlement-popup.ts'
-import { type DueBill, type SharedBill, type SpreadWords, sharedOut, spreadMarkup, spreadTable } from './spread-table.ts'
+import { type DueBill, type SharedBill, type SpreadWords, spreadMarkup, spreadTable, sumOfShares } from './spread-table.ts'
 
 export interface PaySeveralWords extends PopupWords, SpreadWords {
   /** The labels of the amount, and of the buttons Cash and Bank. */
@@ -62,7 +62,7 @@ function outcome(bills: readonly SharedBill[], extra: number, { entry, entries }
 
 /** Returns the error when amount and discount can't be saved with these shares. */
 function whyNotShared(terms: TermsForSeveral, { amount, discount }: Share, bills: readonly SharedBill[]): Message | undefined {
-  const used = sharedOut(bills)
+  const used = sumOfShares(bills)
   const wrong = terms.refusesShares?.(amount, bills)
   if (wrong) return wrong
   if (bills.every(bill => bill.amount <= 0 && bill.discount <= 0)) return [`Select ${terms.selected}`]
@@ -107,10 +107,10 @@ function payingWay() {
 }
 
 /**
- * Adds the pop-up in which several documents are paid at once. Returns `open`, which ends when the pop-up closes, and `close`. `changed` is called after each
- * save; when a saved payment was taken back, with that payment's id.
+ * Adds the pop-up in which several documents are paid at once. Returns `open`, which resolves when the pop-up closes, and `close`. `changed` is called after each
+ * save.
  */
-export function paySeveralPopup(words: PaySeveralWords, changed: (takenBack?: number) => unknown) {
+export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: number) => unknown) {
   const { fixed, datedFirst } = words
   /** The party that pays, and the id of the saved payment that is corrected. */
   let payer: { terms: TermsForSeveral; party: number; name: string; group: number | null }
@@ -119,7 +119,7 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBack?: nu
   const way = payingWay()
   const whole = (): Share => ({ amount: amountIn('fs_amount'), discount: amountIn('fs_discount') })
   const table = spreadTable(words, whole, bills => {
-    the('#fs_outcome').innerHTML = outcome(bills, toPaise(whole().amount - sharedOut(bills).amount), words).text
+    the('#fs_outcome').innerHTML = outcome(bills, toPaise(whole().amount - sumOfShares(bills).amount), words).text
   })
 
   function typed(): TypedPayment {
@@ -147,10 +147,10 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBack?: nu
       terms,
       whyNot: async () =>
         whyNotShared(terms, { amount, discount }, bills) ?? (byBank > 0 ? popup.missingBank(true, terms.lacks?.bank ?? 'Select Bank') : undefined),
-      extra: toPaise(amount - sharedOut(bills).amount),
+      extra: toPaise(amount - sumOfShares(bills).amount),
       send: () => terms.payMany(settlement, paid),
       paid: { ...split, name, bills: paid },
-      takesBack: group && groupPayment && !amount && !discount ? { group, held: async () => heldByMany(await groupPayment(group)) } : undefined,
+      takesBack: group && groupPayment && !amount && !discount ? { group, readEffect: async () => effectOfMany(await groupPayment(group)) } : undefined,
     }
   }
 
@@ -158,14 +158,14 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBack?: nu
     modal,
     boxes: { date: 'fs_date', bank: 'fs_bankDropdown', remarks: fixed ? undefined : 'fs_remarks' },
     words,
-    saved: ['Done'],
-    typed,
+    savedNotice: ['Done'],
+    readTyped: typed,
     changed,
   })
   for (const id of ['fs_amount', 'fs_discount'])
     the(`#${id}`).addEventListener('input', () => {
       way.unmix()
-      table.reach()
+      table.spreadAnew()
     })
   if (fixed) the('#fs_other').addEventListener('click', () => void fixed.other.act())
   // Without an amount, a bill can't be ticked.

@@ -27,7 +27,7 @@ export interface PendingKind extends Terms {
   /** Follows the number of documents: "Invoice(s)". */
   noun: string
   /** The label before a document's date. */
-  dated: string
+  dateLabel: string
   /** The text of an empty list. */
   empty: string
   /** The message when a party is to be settled that has no open document. */

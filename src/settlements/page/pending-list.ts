@@ -25,18 +25,18 @@ import './pending-list.css'
 
 export interface PendingScreen {
   kinds: [PendingKind, ...PendingKind[]]
-  /** The screens that tabs lead to. */
-  beside?: [screen: ScreenName, name: string][]
+  /** The screens to which tabs beside the title lead. */
+  screenTabs?: [screen: ScreenName, name: string][]
   /** The word for a party: "Customer". */
-  party: string
-  /** True when the text in the party's box also searches the list. */
-  searches?: true
-  /** True when the cursor stops at the first and at the last group. */
-  ends?: true
-  /** The label of the total at the foot. */
-  total: string
-  /** The label of the button that pays a document. */
-  pay: string
+  partyWord: string
+  /** The text in the party's box also searches the list. */
+  partyBoxSearches?: true
+  /** The cursor stops at the first and at the last group. */
+  stopsAtEnds?: true
+  /** The total is at the foot of the window. */
+  totalLabel: string
+  /** For the button that pays a document. */
+  payLabel: string
   /** The words of the pop-ups. */
   words: PendingWords
 }
@@ -46,7 +46,7 @@ const flatColumns: Column<OpenEntry>[] = [
   { name: 'title', head: 'Type', rest: true, show: row => html`${row.title}${dateLine({ due: row.due, now: row.now })}` },
   { name: 'due', head: 'Payable', kind: 'amount', show: ({ due }) => spacedRupees(due) },
 ]
-const columnsOf = ({ flat, heads, dated }: PendingKind): Column<OpenEntry>[] =>
+const columnsOf = ({ flat, heads, dateLabel }: PendingKind): Column<OpenEntry>[] =>
   flat
     ? flatColumns
     : [
@@ -54,7 +54,7 @@ const columnsOf = ({ flat, heads, dated }: PendingKind): Column<OpenEntry>[] =>
           name: 'name',
           head: heads[0],
           rest: true,
-          show: row => html`<span class="entry">${row.title} <span class="muted">${row.about}</span></span>${dateLine(row, dated)}`,
+          show: row => html`<span class="entry">${row.title} <span class="muted">${row.about}</span></span>${dateLine(row, dateLabel)}`,
         },
         { name: 'title', head: heads[1], show: () => '' },
         { name: 'due', head: 'Amount', kind: 'amount', sum: true, show: ({ due }) => spacedRupees(due) },
@@ -74,10 +74,10 @@ const fileOf = (file: PendingKind['file'], rows: ReturnType<typeof withCredits>,
   )
 
 /**
- * Builds the page that lists documents which aren't fully paid, such as bills. Returns `open`, which reads and shows one kind of documents. If the address
- * names a saved receipt, `open` then opens that too.
+ * Builds the page that lists documents which aren't fully paid, such as bills. Returns `open`, which reads and shows one kind of documents, and then the saved
+ * receipt that the address names, if any.
  */
-export function pendingScreen({ kinds, beside = [], party: whom, searches, ends, total, pay, words }: PendingScreen) {
+export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBoxSearches, stopsAtEnds, totalLabel, payLabel, words }: PendingScreen) {
   let kind = kinds[0]
   /** What the list has read last; undefined until the kind on show was read for the first time. */
   let listed: { cards: Card[]; credits: ReturnCredit[]; entries: Entry<OpenEntry>[] } | undefined
@@ -117,7 +117,7 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
       }
       return listed?.entries ?? []
     },
-    search: searches && 'customerSearch',
+    search: partyBoxSearches && 'customerSearch',
     searchesByFilter: true,
     list: {
       bodyId: 'debtorTableBody',
@@ -130,7 +130,7 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
       words: ({ words, title, name }) => (words ?? `${title}\n${name}`).toLowerCase(),
       name: ({ words, name }) => (words === undefined ? name : ''),
       actions: [
-        { name: 'pay', label: pay, key: 'ENTER', when: row => openNow(row) > 0, act: row => payments.receive(row) },
+        { name: 'pay', label: payLabel, key: 'ENTER', when: row => openNow(row) > 0, act: row => payments.payDocument(row) },
         {
           name: 'receipt',
           label: 'Receipt',
@@ -144,19 +144,19 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
           name: 'settle',
           label: 'Full Settlement',
           when: key => listed?.cards.some(card => card.key === key && card.rows.some(row => openNow(row) > 0)) ?? false,
-          act: key => payments.settle(key),
+          act: key => payments.payGroup(key),
         },
       ],
       staysOpen: () => !kind.opensOne,
       foot(found): Markup {
         const shown = page.list.count()
         if (shown === 0 || kind.flat) return html``
-        return totalBar(shown < rows().length ? partyCards(recordsOf(found)) : listed!.cards, shown, total)
+        return totalBar(shown < rows().length ? partyCards(recordsOf(found)) : listed!.cards, shown, totalLabel)
       },
     },
-    open: { label: pay, act: row => payments.receive(row) },
+    open: { label: payLabel, act: row => payments.payDocument(row) },
     ownFiles: true,
-    foldsInPlace: ends ? 'ends' : true,
+    foldsInPlace: stopsAtEnds ? 'ends' : true,
     shown() {
       const box = document.activeElement
       const isTyping = isThere && box instanceof HTMLInputElement && (box.type === 'date' || box.value === '')
@@ -185,12 +185,12 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
   /** Opens the pop-up for all documents of the party whose head or document is marked. */
   const settleMarked = () => {
     const row = page.list.rowOf(page.list.body.querySelector('tr.current'))
-    return payments.settle(row ? row.key : page.cursor.group(), row?.place ? row : undefined)
+    return payments.payGroup(row ? row.key : page.cursor.group(), row?.place ? row : undefined)
   }
 
   // ---- tabs, files, keys
 
-  void addScreenTabs(beside)
+  void addScreenTabs(screenTabs)
   const markTab = addKindTabs(kinds, choose)
   markTab(kind)
   function choose(chosen: PendingKind) {

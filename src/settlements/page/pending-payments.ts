@@ -12,12 +12,12 @@ export interface PendingWords extends PayOneWords, PaySeveralWords {}
 
 /** Returns a document of the party that pays. Students with the same name are one group, so the user is asked which of them it is. */
 async function whoPays({ name, rows }: Card, kind: PendingKind) {
-  const namesakes = [...new Map(rows.map(row => [row.whose, row])).values()]
+  const namesakes = [...new Map(rows.map(row => [row.ownerId, row])).values()]
   if (namesakes.length === 1 || !namesakes.some(({ place }) => place)) return rows[0]
-  const hint = ({ whose }: OpenEntry) => spacedRupees(sumOf(openBills(rows, whose, kind.dated).map(({ due }) => due)))
-  const ways = namesakes.map(row => ({ value: String(row.whose), title: row.place || row.title, hint: hint(row) }))
+  const hint = ({ ownerId }: OpenEntry) => spacedRupees(sumOf(openBills(rows, ownerId, kind.dateLabel).map(({ due }) => due)))
+  const ways = namesakes.map(row => ({ value: String(row.ownerId), title: row.place || row.title, hint: hint(row) }))
   const chosen = await pickOne({ title: `Which ${name}?`, ways })
-  return namesakes.find(({ whose }) => String(whose) === chosen)
+  return namesakes.find(({ ownerId }) => String(ownerId) === chosen)
 }
 
 /** Returns the latest saved payment of each document, by the document's id, for printing its receipt. It is empty at first, and each save adds to it. */
@@ -42,7 +42,7 @@ interface Around {
   changed: () => unknown
 }
 
-/** Adds the pop-ups for payments to the page of a pending list, and returns the functions that open them. */
+/** Adds the pop-ups for payments to the page of a pending list. Returns functions that open them, and the `receipts` saved there, by document id. */
 export function pendingPayments(kinds: readonly PendingKind[], { words, listed, changed }: Around) {
   const receipts = savedReceipts(kinds)
   function saved(takenBack?: number) {
@@ -57,23 +57,23 @@ export function pendingPayments(kinds: readonly PendingKind[], { words, listed, 
     /** The latest saved payment of each document, by the document's id, for printing its receipt. */
     receipts,
     /** Opens the pop-up for one document. */
-    async receive({ id }: OpenEntry) {
+    async payDocument({ id }: OpenEntry) {
       const { kind, cards } = await listed()
       const row = rowsOf(cards).find(row => row.id === id)
       if (!row) return
-      const { title: number, name, whose, place, less } = row
-      return payOne({ ...kind, says: place || kind.says }, { id, number, name, party: whose, due: openNow(row), less })
+      const { title: number, name, ownerId, place, less } = row
+      return payOne({ ...kind, says: place || kind.says }, { id, number, name, party: ownerId, due: openNow(row), less })
     },
     /** Opens the pop-up for all documents of a group, or for those of the party whose document is `marked`. */
-    async settle(key: string | undefined, marked?: OpenEntry) {
+    async payGroup(key: string | undefined, marked?: OpenEntry) {
       const { kind, cards } = await listed()
       const card = cards.find(card => card.key === key)
       const payer = marked ?? (card && (await whoPays(card, kind)))
       if (!card || !payer) return
-      const { whose, name, place } = payer
-      const open = openBills(rowsOf(cards), whose, kind.dated)
+      const { ownerId, name, place } = payer
+      const open = openBills(rowsOf(cards), ownerId, kind.dateLabel)
       const says = [place, holdsText(card)].filter(Boolean).join(' · ')
-      return open.length === 0 ? ui.alert(...kind.nothing) : paySeveral.open({ ...kind, says }, { name, party: whose }, open)
+      return open.length === 0 ? ui.alert(...kind.nothing) : paySeveral.open({ ...kind, says }, { name, party: ownerId }, open)
     },
     /** Opens the saved receipt or payment that the page's address names, if it names one. */
     async openNamed() {

@@ -8,10 +8,10 @@ import { orgTypes, type ScreenName, screenAt } from '../../toolkit/rules/screens
 
 const addTabs = (tabs: readonly Markup[]) => the('.page-head h1').insertAdjacentHTML('afterend', html`<div class="tabs">${tabs}</div>`.text)
 
-/** Adds tabs that lead to these screens, with the name of each. Those that the company doesn't use, or the user may not open, are hidden. */
-export async function addScreenTabs(beside: readonly [screen: ScreenName, name: string][]) {
+/** Adds tabs that lead to other screens. Screens that the company doesn't use, or the user may not open, get none. */
+export async function addScreenTabs(tabs: readonly [screen: ScreenName, name: string][]) {
   const here = document.body.dataset.screen
-  const screens = beside.filter(([name]) => isBuilt(name))
+  const screens = tabs.filter(([name]) => isBuilt(name))
   if (screens.length < 2) return
   addTabs(
     screens.map(

@@ -3,14 +3,14 @@ import type { PendingScreen } from './pending-list.ts'
 import type { PendingWords } from './pending-payments.ts'
 
 export const receivables = {
-  beside: [
+  screenTabs: [
     ['debtors', 'Sales bills'],
     ['other_receivables', 'Other Receivables'],
     ['fee_collect', 'Fees Receivable'],
   ],
-  party: 'Customer',
-  total: 'Total Receivable',
-  pay: 'Receive',
+  partyWord: 'Customer',
+  totalLabel: 'Total Receivable',
+  payLabel: 'Receive',
 } satisfies Partial<PendingScreen>
 
 export const receiving: PendingWords = {

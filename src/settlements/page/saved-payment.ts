@@ -10,7 +10,7 @@ import type { PendingKind } from './pending-kind.ts'
 import type { DueBill } from './spread-table.ts'
 
 /** Returns the documents that a saved payment has settled, each with its share. `rows`: the documents that are open now. */
-function settledBills({ payments, discounts = [] }: SettlementGroupData, rows: readonly OpenEntry[], { lost, dated }: PendingKind) {
+function settledBills({ payments, discounts = [] }: SettlementGroupData, rows: readonly OpenEntry[], { lost, dateLabel }: PendingKind) {
   const parts = new Map<number, { title?: string; amount: number; discount: number; original_credit?: number }>()
   for (const [field, given] of [['amount', payments] as const, ['discount', discounts] as const])
     for (const { acc_id, amount, inv_num, exp_descr, original_credit } of given) {
@@ -20,7 +20,7 @@ function settledBills({ payments, discounts = [] }: SettlementGroupData, rows: r
   return [...parts].map(([id, { title, original_credit, ...share }]): DueBill => {
     const row = rows.find(row => row.id === id)
     const due = original_credit ?? sumOf([row ? openNow(row) : 0, share.amount, share.discount])
-    return { id, number: row?.title || title || `${lost} #${id}`, due, share, date: row && (dateLine(row, dated) || '') }
+    return { id, number: row?.title || title || `${lost} #${id}`, due, share, date: row && (dateLine(row, dateLabel) || '') }
   })
 }
 
@@ -35,11 +35,11 @@ interface Around {
   changed: (group_id: number) => unknown
 }
 
-/** Opens the saved receipt or payment that the page's address names, in its pop-up. Does nothing when the address names none. */
+/** Opens the saved receipt or payment that the page's address names, in its pop-up; does nothing when the address names none. */
 export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySeveral, found, changed }: Around) {
   /** Returns the name of a party. `entry` is the name for the head of an expense, which is in no list of parties. */
   const nameOf = async (whose: number, entry?: string) =>
-    rows.find(row => row.whose === whose)?.name ?? entry ?? (await ask('getCustomers')).find(({ id }) => id === whose)?.cus_name ?? ''
+    rows.find(row => row.ownerId === whose)?.name ?? entry ?? (await ask('getCustomers')).find(({ id }) => id === whose)?.cus_name ?? ''
 
   /** Tells the user that a receipt without an amount can't be corrected or taken back. */
   const nothingToOpen = () => ui.alert('Nothing to open', 'Another program has entered this amount.', 'info')
@@ -74,7 +74,7 @@ export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySev
     const ids = settled.map(({ id }) => id)
     found(group_id, ids)
     const party = data.per_sub_id || data.cus_id || 0
-    const others = openBills(rows, party, kind.dated).filter(({ id }) => !ids.includes(id))
+    const others = openBills(rows, party, kind.dateLabel).filter(({ id }) => !ids.includes(id))
     const name = await nameOf(party, data.per_sub_id ? settled[0]?.number : undefined)
     // `says` is about a single document
     return paySeveral.open({ ...kind, says: undefined }, { name, party }, [...settled, ...others], { ...data, group_id })

@@ -14,7 +14,7 @@ import type { Markup } from '../../toolkit/rules/html.ts'
 import type { Received } from '../../toolkit/rules/received.ts'
 import type { FullSettlement } from '../../trade/operations.ts'
 import type { DebtorPayment, Group, GroupPaymentData, SettlementGroupData } from '../operations.ts'
-import { type HeldByGroup, whatFollows } from '../rules/taken-back.ts'
+import { type ReceiptEffect, takeBackText } from '../rules/taken-back.ts'
 import '../../trade/page/payment-popup.css'
 import './settlement-popup.css'
 
@@ -123,8 +123,8 @@ export interface TypedPayment {
   send: () => Promise<Outcome>
   /** For the receipt: the money, the party's name, and the documents. */
   paid: Omit<SavedPayment, 'group' | 'entry_date' | 'remarks'>
-  /** Set when a saved payment was corrected to 0, so that it is taken back. Reads what it still settles; undefined when it is gone. */
-  takesBack?: { group: number; held: () => Promise<HeldByGroup | undefined> }
+  /** Set when a saved payment was corrected to 0, so that it is taken back. `readEffect` reads what it still settles; undefined when it is gone. */
+  takesBack?: { group: number; readEffect: () => Promise<ReceiptEffect | undefined> }
 }
 
 interface PopupParts {
@@ -135,19 +135,20 @@ interface PopupParts {
   /** Returns true while a part of the amount is paid by bank. Without it, the bank account is always needed. */
   byBank?: () => boolean
   /** The notice after a save, unless the kind has its own. */
-  saved: [title: string, text?: string]
-  typed: () => TypedPayment
+  savedNotice: [title: string, text?: string]
+  /** Returns what the user has typed, when the save button is pressed. */
+  readTyped: () => TypedPayment
   /** Called after each save; when a saved payment was taken back, with that payment's id. */
-  changed: (takenBack?: number) => unknown
+  changed: (takenBackId?: number) => unknown
 }
 
 const refuse = (...[title, text = '', icon = 'warning']: Message) => ui.alert(title, text, icon)
 
 /**
- * Makes a pop-up for later payments work: its save button, its keys, and the boxes for date, bank account and remarks. Returns functions that fill and read
- * these boxes, and `open`, which shows the pop-up.
+ * Makes a pop-up for later payments work: its save button, its keys, and the boxes for date, bank account and remarks. Returns functions that fill and read these
+ * boxes, and `open`, which shows the pop-up and resolves when it closes.
  */
-export function settlementPopup({ modal, boxes, words, byBank, saved: notice, typed, changed }: PopupParts) {
+export function settlementPopup({ modal, boxes, words, byBank, savedNotice: notice, readTyped, changed }: PopupParts) {
   const date = the<HTMLInputElement>(`#${boxes.date}`)
   const remarks = boxes.remarks ? the<HTMLInputElement>(`#${boxes.remarks}`) : undefined
   const bank = the<HTMLSelectElement>(`#${boxes.bank}`)
@@ -173,16 +174,16 @@ export function settlementPopup({ modal, boxes, words, byBank, saved: notice, ty
   }
 
   /** Takes back a saved payment, once the user agrees. Reads it again afterwards, as some servers report success and keep it. */
-  async function takeBack({ group, held }: NonNullable<TypedPayment['takesBack']>, send: TypedPayment['send']) {
+  async function takeBack({ group, readEffect }: NonNullable<TypedPayment['takesBack']>, send: TypedPayment['send']) {
     const { word, entry } = words
-    const now = await held()
+    const now = await readEffect()
     if (now?.isMatched) return refuse('Not Saved', `The bank has confirmed this ${word}. Unmatch it there first.`, 'error')
     if (now) {
-      const question = { title: `Take back this ${word}?`, text: whatFollows(word, entry, now), yes: 'Yes, take it back', no: 'No, keep it', loses: true }
+      const question = { title: `Take back this ${word}?`, text: takeBackText(word, entry, now), yes: 'Yes, take it back', no: 'No, keep it', loses: true }
       if (!(await ui.ask(question))) return
       const { success, why } = await send()
       if (!success) return refuse('Not Saved', why || 'The server gave no reason.', 'error')
-      if (await held()) return refuse('Not Taken Back', `The server has kept this ${word} as it was.`, 'error')
+      if (await readEffect()) return refuse('Not Taken Back', `The server has kept this ${word} as it was.`, 'error')
     }
     closeModal(modal)
     ui.toast(`The ${word} is taken back`, 'success', '', 1500)
@@ -191,7 +192,7 @@ export function settlementPopup({ modal, boxes, words, byBank, saved: notice, ty
 
   const content = the('.modal-content', modal)
   const pressed = once(async () => {
-    const payment = typed()
+    const payment = readTyped()
     if (!date.value) {
       const { lacks } = payment.terms
       return lacks ? refuse(lacks.date) : refuse('Error', 'Please select payment date', 'error')

@@ -81,17 +81,17 @@ function drawFoot(whole: Share, used: Share, open: number) {
   left.classList.toggle('bad', extra < 0)
 }
 
-/** Returns what all bills together get. */
-export const sharedOut = (bills: readonly Share[]): Share => ({
+/** Returns what all bills together get of the amount and of the discount. */
+export const sumOfShares = (bills: readonly Share[]): Share => ({
   amount: sumOf(bills.map(({ amount }) => amount)),
   discount: sumOf(bills.map(({ discount }) => discount)),
 })
 
 /**
- * Makes the table work that `spreadMarkup` has put on the page. Returns `show`, which fills in the bills, `reach`, which ticks them anew for another amount, and
- * `shares`, which tells what each bill gets. `whole` returns the amount and the discount to spread; `changed` is called with these shares whenever the table is drawn again.
+ * Makes the table of `spreadMarkup` work. Returns `show`, which fills in the bills; `spreadAnew`, which ticks as many as a changed amount can pay; and `shares`, which
+ * returns each bill with its share. `changed` gets these shares whenever they may have changed.
  */
-export function spreadTable(words: SpreadWords, whole: () => Share, changed: (bills: readonly SharedBill[]) => void) {
+export function spreadTable(words: SpreadWords, toSpread: () => Share, changed: (bills: readonly SharedBill[]) => void) {
   const { entry, entries, typed } = words
   let bills: readonly DueBill[] = []
   /** What each bill gets, in the order of the bills. */
@@ -110,8 +110,8 @@ export function spreadTable(words: SpreadWords, whole: () => Share, changed: (bi
     })
 
   function draw() {
-    const [all, now] = [shares(), whole()]
-    const used = sharedOut(all)
+    const [all, now] = [shares(), toSpread()]
+    const used = sumOfShares(all)
     const isSpent = used.amount + used.discount > 0 && compareMoney(now.amount, used.amount) <= 0 && compareMoney(now.discount, used.discount) <= 0
     const isTicked = new Set(ticked)
     for (const [place, row] of rows.entries()) drawRow(row, all[place]!, isTicked.has(place), isSpent)
@@ -132,7 +132,7 @@ export function spreadTable(words: SpreadWords, whole: () => Share, changed: (bi
 
   /** Divides the amount among the ticked bills. */
   function divide() {
-    const { amount, discount } = whole()
+    const { amount, discount } = toSpread()
     const given = allocate(
       ticked.map(place => bills[place]!.due),
       amount,
@@ -177,7 +177,7 @@ export function spreadTable(words: SpreadWords, whole: () => Share, changed: (bi
       parts = typed
         ? allocate(
             bills.map(({ due }) => due),
-            whole().amount,
+            toSpread().amount,
           )
         : bills.map(({ share = nothing }) => share)
       ticked = bills.flatMap(({ share }, place) => (share ? place : []))
@@ -190,8 +190,8 @@ export function spreadTable(words: SpreadWords, whole: () => Share, changed: (bi
       draw()
     },
     /** Ticks as many bills from the top as amount and discount can pay. */
-    reach() {
-      const { amount, discount } = whole()
+    spreadAnew() {
+      const { amount, discount } = toSpread()
       let left = toPaise(amount + discount)
       ticked = []
       for (let place = 0; place < bills.length && left > 0; place++) {

@@ -11,7 +11,7 @@ import type { PendingBill, ReturnCredit } from '../../trade/operations.ts'
 export interface OpenEntry {
   id: number
   /** The id of the party that settles the document, or of the head that it was booked on. */
-  whose: number
+  ownerId: number
   /** Documents with the same key are one group in the list, under the name of the first. */
   key: string
   name: string
@@ -43,7 +43,7 @@ function lessText({ final_credit, less_credit }: PendingBill) {
 /** Returns a sales or purchase bill as a row of the list. The list shows rows with the same `key` as one group, usually those of one party. */
 export const billEntry = (bill: PendingBill, key = bill.cus_name): OpenEntry => ({
   id: bill.acc_id,
-  whose: bill.cus_id,
+  ownerId: bill.cus_id,
   key,
   name: bill.cus_name || '-',
   place: classAndRoll(bill),
@@ -138,27 +138,27 @@ export function listEntries(cards: readonly Card[], noun: string) {
 }
 
 /**
- * Returns the small text below a document, as markup: its date after the word `label`, when it was entered, why less is due, and what was paid since. Undefined
+ * Returns the small text below a document, as markup: its date after the word `dateLabel`, when it was entered, why less is due, and what was paid since. Undefined
  * when none of these is known.
  */
-export function dateLine(entry: Pick<OpenEntry, 'doc_date' | 'doc_created_at' | 'due' | 'now' | 'less'>, label = 'Date') {
+export function dateLine(entry: Pick<OpenEntry, 'doc_date' | 'doc_created_at' | 'due' | 'now' | 'less'>, dateLabel = 'Date') {
   const { doc_date, doc_created_at, less } = entry
   const since = paidSince(entry)
   if (!doc_date && !doc_created_at && !less && !since) return
-  return html`<span class="date-line">${doc_date && html`<span><i class="bi bi-calendar4"></i> ${label}: ${doc_date}</span>`}${
+  return html`<span class="date-line">${doc_date && html`<span><i class="bi bi-calendar4"></i> ${dateLabel}: ${doc_date}</span>`}${
     doc_created_at && html`<span><i class="bi bi-clock"></i> Created: ${doc_created_at}</span>`
   }${less && html`<span>${less}</span>`}${since && html`<span>${since}</span>`}</span>`
 }
 
 /**
- * Returns what is open on the documents of one party or head (`whose`), the oldest first: they are paid in this order, however the list is sorted. `label`: the
+ * Returns what is open on the documents of one party or head (`ownerId`), the oldest first: they are paid in this order. `dateLabel`: the
  * word before a document's date.
  */
-export const openBills = (rows: readonly OpenEntry[], whose: number, label: string) =>
+export const openBills = (rows: readonly OpenEntry[], ownerId: number, dateLabel: string) =>
   rows
-    .filter(row => row.whose === whose && openNow(row) > 0)
+    .filter(row => row.ownerId === ownerId && openNow(row) > 0)
     .sort((one, other) => Date.parse(one.doc_date ?? '') - Date.parse(other.doc_date ?? '') || 0)
-    .map(row => ({ id: row.id, number: row.title, due: openNow(row), date: dateLine(row, label) || ('' as const) }))
+    .map(row => ({ id: row.id, number: row.title, due: openNow(row), date: dateLine(row, dateLabel) || ('' as const) }))
 
 /** Returns the rows of a file: the documents, and behind them each party's credit as a negative amount. Empty when there are no documents. */
 export const withCredits = (

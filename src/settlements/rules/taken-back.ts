@@ -3,17 +3,17 @@ import { few } from '../../toolkit/rules/counted.ts'
 import { money, sumOf } from '../../toolkit/rules/inr.ts'
 import type { Group, GroupPaymentData, SettlementGroupData } from '../operations.ts'
 
-/** The documents that a saved receipt or payment has settled, and what was left of it as an advance. */
-export interface HeldByGroup {
+/** What a saved receipt or payment has settled, and what was left of it as an `advance`. */
+export interface ReceiptEffect {
   /** `due` is what the document owes without the receipt. */
   bills: { number: string; due: number }[]
   advance: number
-  /** True when it is matched with the bank's statement. */
+  /** True when the receipt is matched with the bank's statement. */
   isMatched: boolean
 }
 
-/** Returns undefined when the receipt is gone, and throws when the server hasn't said. */
-function heldIn<Data extends { match_stat?: number }>({ success, data, isGone }: Group<Data>, read: (data: Data) => Omit<HeldByGroup, 'isMatched'>) {
+/** Returns undefined when the receipt is gone, and throws when it couldn't be read. */
+function effectOf<Data extends { match_stat?: number }>({ success, data, isGone }: Group<Data>, read: (data: Data) => Omit<ReceiptEffect, 'isMatched'>) {
   if (isGone) return
   if (!success || !data) throw new Error('The server did not say what became of it. Save it once more.')
   const held = read(data)
@@ -21,21 +21,18 @@ function heldIn<Data extends { match_stat?: number }>({ success, data, isGone }:
 }
 
 /**
- * Returns the document that a receipt for a single document has settled (`bills`), and the `advance` that was left over. Undefined when the receipt is gone or
- * has no amount. Throws when the server hasn't said. `number`: the document's number.
+ * Returns what a saved receipt for a single document has settled; undefined when the receipt is gone or has no amount. Throws when it couldn't be read.
+ * `number`: the document's number.
  */
-export const heldByOne = (saved: Group<GroupPaymentData>, number: string) =>
-  heldIn(saved, ({ original_credit: due, in_cash, in_bank, discount = 0 }) => {
+export const effectOfOne = (saved: Group<GroupPaymentData>, number: string): ReceiptEffect | undefined =>
+  effectOf(saved, ({ original_credit: due, in_cash, in_bank, discount = 0 }) => {
     const paid = sumOf([in_cash, in_bank, discount])
     return paid > 0 ? { bills: [{ number, due }], advance: Math.max(sumOf([paid, -due]), 0) } : { bills: [], advance: 0 }
   })
 
-/**
- * Returns the documents that a receipt for several documents has settled (`bills`), and the `advance` that was left over. Undefined when the receipt is gone or
- * has no amount. Throws when the server hasn't said.
- */
-export const heldByMany = (saved: Group<SettlementGroupData>) =>
-  heldIn(saved, ({ total_amount, payments, discounts = [] }) => {
+/** Returns what a saved receipt for several documents has settled; undefined when the receipt is gone or has no amount. Throws when it couldn't be read. */
+export const effectOfMany = (saved: Group<SettlementGroupData>): ReceiptEffect | undefined =>
+  effectOf(saved, ({ total_amount, payments, discounts = [] }) => {
     const bills = new Map<number, { number: string; due: number }>()
     for (const { acc_id, amount, inv_num, exp_descr, original_credit } of [...payments, ...discounts]) {
       const due = original_credit ?? sumOf([bills.get(acc_id)?.due ?? 0, amount])
@@ -48,7 +45,7 @@ export const heldByMany = (saved: Group<SettlementGroupData>) =>
  * Returns a text that tells the user what happens when a receipt or payment is taken back: "Bill A/7 owes ₹ 500.00 again." `entry`: the word for a document, in
  * this example "Bill".
  */
-export function whatFollows(word: 'receipt' | 'payment', entry: string, { bills, advance }: HeldByGroup) {
+export function takeBackText(word: 'receipt' | 'payment', entry: string, { bills, advance }: ReceiptEffect) {
   const numbers = few(bills.map(({ number }) => number))
   const due = `₹ ${money(sumOf(bills.map(bill => bill.due)))}`
   const owes = bills.length === 1 ? `${entry} ${numbers} owes` : `${numbers} owe`

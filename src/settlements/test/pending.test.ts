@@ -21,7 +21,7 @@ test('an amount is spread in whole paise, then a discount over what it leaves op
 })
 
 test('a customer’s credit for returned goods lowers what he owes, and the total', () => {
-  const bill = (name: string, due: number) => ({ id: 1, whose: 1, key: name, name, title: '', about: '', due })
+  const bill = (name: string, due: number) => ({ id: 1, ownerId: 1, key: name, name, title: '', about: '', due })
   const credits = [
     { cus_id: 2, cus_name: 'Meena', credit: 250, inv_nums: 'INV/7' },
     { cus_id: 3, cus_name: 'Ravi', credit: 100 },
@@ -37,9 +37,9 @@ test('a customer’s credit for returned goods lowers what he owes, and the tota
 })
 
 test('a party pays its oldest bill first, however the list is sorted, and only what is still open today', () => {
-  const bill = (id: number, whose: number, doc_date: string, now?: number) => ({
+  const bill = (id: number, ownerId: number, doc_date: string, now?: number) => ({
     id,
-    whose,
+    ownerId,
     key: '',
     name: '',
     title: `INV/${id}`,

@@ -11,18 +11,19 @@ import './statements.css'
 const amount = (value: number | undefined) => (toPaise(value ?? 0) === 0 ? '' : money(value))
 
 interface Does {
+  /** Called with what the pressed line or heading leads to. */
   open: (opens: Opens) => unknown
-  /** The tooltip of a line that opens something. */
-  says?: string
-  /** Whether groups can be folded, and open their category. */
-  folds: () => boolean
+  /** For lines that open something. */
+  tooltip?: string
+  /** True when groups can be folded, and open their category. */
+  canFold: () => boolean
 }
 
 /**
  * Shows two-sided statements in the element `into`, with a cursor for the keys. Returns `show`, which draws a statement, `say`, which shows a sentence instead,
- * and `start`, which puts the cursor on the first ledger. `open` is called with what a pressed line leads to.
+ * and `start`, which puts the cursor on the first ledger.
  */
-export function accountView(into: HTMLElement, { open, says, folds }: Does) {
+export function accountView(into: HTMLElement, { open, tooltip, canFold }: Does) {
   /** What the drawn lines open, by the number in their `data-opens`. */
   let opened: Opens[] = []
   const folded = new Set<string>()
@@ -48,11 +49,11 @@ export function accountView(into: HTMLElement, { open, says, folds }: Does) {
       const isHead = kind === 'group' && opens !== undefined
       const fold =
         isHead &&
-        folds() &&
+        canFold() &&
         html`<button type="button" class="fold" tabindex="-1" data-fold="${text}" aria-expanded="${!folded.has(text)}" aria-label="Fold"><i class="bi bi-chevron-down"></i></button>`
-      const leads = opens && (!isHead || folds())
+      const leads = opens && (!isHead || canFold())
       drawn.push(
-        html`<tr class="${kind} ${isAccount && 'within'} ${leads && 'opens'}"${leads && html`${mark(opens)}${says && html` title="${says}"`}`}><td class="name">${fold}<span class="name">${withGrouping(text)}</span>${details.map(part)}</td>${
+        html`<tr class="${kind} ${isAccount && 'within'} ${leads && 'opens'}"${leads && html`${mark(opens)}${tooltip && html` title="${tooltip}"`}`}><td class="name">${fold}<span class="name">${withGrouping(text)}</span>${details.map(part)}</td>${
           isInner && html`<td class="amount">${amount(inner)}</td>`
         }<td class="amount">${amount(outer)}</td></tr>`,
       )
@@ -64,7 +65,7 @@ export function accountView(into: HTMLElement, { open, says, folds }: Does) {
     const { colCaption, leftHeader, rightHeader } = statement
     const isInner = [...left, ...right].some(({ kind }) => kind === 'item')
     const title =
-      category && (folds() ? html`<button type="button" class="category" tabindex="-1"${mark({ category })}>${category.title}</button>` : category.title)
+      category && (canFold() ? html`<button type="button" class="category" tabindex="-1"${mark({ category })}>${category.title}</button>` : category.title)
     const side = (lines: readonly Line[], head: string | Markup | undefined) =>
       html`<section><table class="list">${(isFirst || title) && html`<thead><tr><th colspan="${isInner ? 3 : 2}"><span>${head}</span><span>${isFirst && colCaption}</span></th></tr></thead>`}<tbody>${rows(lines, isInner)}</tbody></table></section>`
     const total = (sum: number) => html`<p class="account-total ${isLast && 'last'}"><span>${isLast && 'Total'}</span><b>${isLast && '₹ '}${money(sum)}</b></p>`

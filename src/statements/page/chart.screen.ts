@@ -12,7 +12,7 @@ import {
   type ChartPeriod,
   type ChartSubject,
   type Choices,
-  largest,
+  largestAndOthers,
   quantity,
   type StateRow,
   shares,
@@ -20,7 +20,7 @@ import {
   trend,
   wrapLabel,
 } from '../rules/analytics.ts'
-import { colour, draw, valueLabels } from './charts.ts'
+import { colour, drawChart, valueLabels } from './charts.ts'
 import { stateMap } from './state-map.ts'
 import '../../ledgers/page/ledgers.css'
 import './charts.css'
@@ -179,7 +179,7 @@ const loadChart = panelOf(
   [main, ...minis],
   choices => must('getAnalyticsData', choices),
   (answer, { type }) => {
-    const rows = largest(answer)
+    const rows = largestAndOthers(answer)
     const values = rows.map(({ value }) => value)
     const total = values.reduce((sum, value) => sum + value, 0)
     const isQuantity = type === 'product'
@@ -197,11 +197,11 @@ const loadChart = panelOf(
       rows.map(({ name }) => name),
       values,
     )
-    draw(canvasOf(main), chart(style, { ...figure, told: isQuantity ? value => ` ${quantity(value)}` : rupees }))
+    drawChart(canvasOf(main), chart(style, { ...figure, told: isQuantity ? value => ` ${quantity(value)}` : rupees }))
     const others = (Object.keys(styles) as Style[]).filter(other => other !== style)
     for (const [place, other] of others.entries()) {
       the('h2', minis[place]!).textContent = `${styles[other]} Chart`
-      draw(canvasOf(minis[place]!), chart(other, { ...figure, ticks: tickText, isSmall: true }))
+      drawChart(canvasOf(minis[place]!), chart(other, { ...figure, ticks: tickText, isSmall: true }))
     }
   },
 )
@@ -209,7 +209,7 @@ const loadChart = panelOf(
 const loadTrendChart = panelOf(
   [the('#trend')],
   choices => must('getTrendData', choices),
-  (rows, { period }) => draw(canvasOf(the('#trend')), chart('area', { ...trend(rows, period), told: rupees })),
+  (rows, { period }) => drawChart(canvasOf(the('#trend')), chart('area', { ...trend(rows, period), told: rupees })),
 )
 
 const loadCustomers = panelOf(
@@ -218,7 +218,7 @@ const loadCustomers = panelOf(
   rows => {
     const [names, values] = [rows.map(({ name }) => name), rows.map(({ total }) => total)]
     legend(customers, names, values)
-    draw(canvasOf(customers), chart('doughnut', { names, values, told: value => ` Rs ${money(value)}` }))
+    drawChart(canvasOf(customers), chart('doughnut', { names, values, told: value => ` Rs ${money(value)}` }))
   },
 )
 const ifAny = (value: number) => (value > 0 ? quantity(value) : '')
@@ -226,7 +226,10 @@ const loadProducts = panelOf(
   [products],
   ({ period }) => must('getTopProducts', { period }),
   rows =>
-    draw(canvasOf(products), chart('bar', { names: rows.map(({ name }) => wrapLabel(name)), values: rows.map(({ total_qty }) => total_qty), label: ifAny })),
+    drawChart(
+      canvasOf(products),
+      chart('bar', { names: rows.map(({ name }) => wrapLabel(name)), values: rows.map(({ total_qty }) => total_qty), label: ifAny }),
+    ),
 )
 
 const loadKPICharts = panelOf(
@@ -241,7 +244,7 @@ const loadKPICharts = panelOf(
         label: value => ifAny(Math.round(value)),
         ticks: tickText,
       })
-      draw(canvasOf(tiles[place]!), { ...config, options: { ...config.options, interaction: { mode: 'index', intersect: false } } })
+      drawChart(canvasOf(tiles[place]!), { ...config, options: { ...config.options, interaction: { mode: 'index', intersect: false } } })
     }
   },
 )

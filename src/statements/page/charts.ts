@@ -44,7 +44,7 @@ Chart.defaults.maintainAspectRatio = false
 Chart.defaults.animation = false
 
 /** Draws a chart on a canvas, in place of the chart that is there. */
-export function draw<Type extends ChartType>(canvas: HTMLCanvasElement, config: ChartConfiguration<Type>) {
+export function drawChart<Type extends ChartType>(canvas: HTMLCanvasElement, config: ChartConfiguration<Type>) {
   Chart.getChart(canvas)?.destroy()
   new Chart(canvas, config)
 }

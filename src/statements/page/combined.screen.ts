@@ -41,7 +41,7 @@ let banks: readonly BankBalance[] = []
 let isEducation = false
 const shown: Partial<Record<SegmentName, Statement>> = {}
 
-const bar = periodBar(() => load(), { waits: true })
+const bar = periodBar(() => load(), { needsBothDays: true })
 const left = takeReturn<Left & { stmt?: BarState; section?: SegmentName }>('combined')
 forgetReturn()
 /** The years are read while the page builds the rest. */
@@ -75,8 +75,8 @@ function open(opens: Opens) {
   return hasPages ? pages.openLedger(ledger) : openAccount(ledger, period())
 }
 const views = {
-  sectionBS: accountView(the('#sectionBS'), { open, folds: () => hasPages }),
-  sectionPL: accountView(the('#sectionPL'), { open, folds: () => hasPages }),
+  sectionBS: accountView(the('#sectionBS'), { open, canFold: () => hasPages }),
+  sectionPL: accountView(the('#sectionPL'), { open, canFold: () => hasPages }),
 }
 
 function activate(name: SegmentName) {

@@ -3,7 +3,7 @@ import type { Plugin } from 'chart.js'
 import { Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { colour, draw } from './charts.ts'
+import { colour, drawChart } from './charts.ts'
 import './charts.css'
 
 /** What one dial shows. */
@@ -48,7 +48,7 @@ function place(tile: Element, face: Face) {
     the('.verdict', tile).textContent = verdict.text
     the('.verdict', tile).classList.add(verdict.look)
   }
-  draw(the<HTMLCanvasElement>('canvas', tile), {
+  drawChart(the<HTMLCanvasElement>('canvas', tile), {
     type: 'doughnut',
     data: { datasets: [{ data: colours.map(() => 1), backgroundColor: colours, borderWidth: 0 }] },
     options: {

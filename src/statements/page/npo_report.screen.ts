@@ -24,7 +24,7 @@ let shown: { statement: Statement; money: Money; isSchool: boolean } | undefined
 /** The heading whose entries are open. */
 let opened: Head | undefined
 
-const bar = periodBar(() => isForwards() && load(), { waits: true, whole: true })
+const bar = periodBar(() => isForwards() && load(), { needsBothDays: true, beginsWithWholeYear: true })
 function isForwards() {
   const { from, to } = bar.period()
   return from !== '' && from <= to
@@ -42,7 +42,7 @@ function open(opens: Opens) {
   if (opened) return pages.openLedger(accountOfHead(shown!.money, opened, shown!.isSchool))
   if ('account' in opens) return pages.openLedger(opens.account)
 }
-const view = accountView(the('#receiptsAndPayments'), { open, folds: () => false, says: 'Open ledger entries' })
+const view = accountView(the('#receiptsAndPayments'), { open, canFold: () => false, tooltip: 'Open ledger entries' })
 
 const load = latest(
   async () => {

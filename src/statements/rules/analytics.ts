@@ -64,8 +64,8 @@ export function shares(values: readonly number[]) {
 }
 
 const SHOWN = 5
-/** Returns name and value of the first five rows, and the sum of all others as "Others". */
-export function largest(rows: readonly AnalysisRow[]) {
+/** Returns the first five rows, and the sum of all others as "Others". */
+export function largestAndOthers(rows: readonly AnalysisRow[]): { name: string; value: number }[] {
   const all = rows.map(({ name, amount }) => ({ name: name ?? '', value: amount }))
   if (all.length <= SHOWN) return all
   const others = all.slice(SHOWN).reduce((sum, { value }) => sum + value, 0)
@@ -88,8 +88,8 @@ export function trend(rows: readonly TrendRow[], period: ChartPeriod) {
   return { names, values }
 }
 
-/** Returns two amounts: the daily average, and today's total, which is never below 0. */
-export function averages({ avg = 0, today = 0 }: Averages = {}) {
+/** Returns the daily average, and today's total, which is never below 0. */
+export function averages({ avg = 0, today = 0 }: Averages = {}): [average: number, today: number] {
   return [toPaise(avg), toPaise(Math.max(today, 0))]
 }
 

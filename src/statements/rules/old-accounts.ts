@@ -88,8 +88,8 @@ export function oldProfitAndLoss({ stockData, rows, otherIncome, blockPL }: Earn
 }
 
 /**
- * Returns the rows of the balance sheet in its oldest form. `profit` and `loss`: the result of the year before. Because it isn't this year's, the totals of
- * both sides may differ.
+ * Returns the rows of the balance sheet in its oldest form, with the `profit` or `loss` of the year before. This year's is missing, so the totals of both sides
+ * may differ.
  */
 export function oldBalanceSheet(rows: readonly StatementRow[], { profit, loss }: NetResult): OldRow[] {
   if (rows.length === 0) return noData

@@ -96,9 +96,9 @@ export function netGauge(parts: Earned, netSales: number): Gauge {
   return { title, about, value: share(Math.abs(result), netSales) * 100, unit: ' %', scale: 100, from: 5, to: 15, isLoss }
 }
 
-/** Returns the dial that shows how often the average stock was sold in the year. `cogs` is the sum of purchases and direct expenses. */
-export function stockGauge(cogs: number, { opening, closing }: Earned['stockData']): Gauge {
-  const value = share(cogs + opening - closing, (opening + closing) / 2)
+/** Returns the dial that shows how often the average stock was sold in the year. `spentOnGoods`: the sum of purchases and direct expenses. */
+export function stockGauge(spentOnGoods: number, { opening, closing }: Earned['stockData']): Gauge {
+  const value = share(spentOnGoods + opening - closing, (opening + closing) / 2)
   return { title: 'Stock Turnover', about: 'How often the stock was sold', value, scale: 15, from: 5, to: 10 }
 }
 

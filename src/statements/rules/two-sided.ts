@@ -83,7 +83,10 @@ function categoryLines({ title, rows }: Category, banks: readonly BankBalance[])
   ]
 }
 
-/** Returns the balance sheet, with the year's `profit` or `loss` as a line of its own. If the two sides still differ, a last line says by how much. */
+/**
+ * Returns the balance sheet, with the `banks` below "Cash at Bank", and the year's `profit` or `loss` as a line of its own. If the two sides still differ, a last
+ * line says by how much.
+ */
 export function balanceSheet(given: readonly StatementRow[], banks: readonly BankBalance[], { profit, loss }: NetResult, period: Period): Statement {
   const rows = given.map(onRightSide)
   const side = (stat: number) => byCategory(rows.filter(row => row.stat === stat)).flatMap(category => categoryLines(category, banks))

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { stateOutlines } from '../../../practice-cloud/state-outlines.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { shortAmount } from '../../toolkit/rules/inr.ts'
-import { averages, centreOf, glows, largest, type Outlines, shares, tickText, trend, wrapLabel } from '../rules/analytics.ts'
+import { averages, centreOf, glows, largestAndOthers, type Outlines, shares, tickText, trend, wrapLabel } from '../rules/analytics.ts'
 
 test('names in charts have lines of 12 characters, and amounts are shortened', () => {
   const names = ['Fresh Farm Vegetables', 'Supercalifragi', 'Tea and Milk', '', null]
@@ -19,8 +19,8 @@ test('names in charts have lines of 12 characters, and amounts are shortened', (
 
 test('a chart shows the five largest and the sum of the others, and has a value for each part of the period', () => {
   const rows = [9, 8, 7, 6, 5, 4, 3].map(amount => ({ name: `P${amount}`, amount }))
-  expect(largest(rows).at(-1)).toEqual({ name: 'Others', value: 7 })
-  expect(largest(rows.slice(0, 5))).toHaveLength(5)
+  expect(largestAndOthers(rows).at(-1)).toEqual({ name: 'Others', value: 7 })
+  expect(largestAndOthers(rows.slice(0, 5))).toHaveLength(5)
   const given = [
     { grp: 1, total: 5 },
     { grp: 1, total: 6 },

@@ -35,7 +35,7 @@ await productEntries<Boxes, BagSummary, BagRow>({
     const bag = { ...boxes, prod_id, t_bag: boxes.n_bag }
     return id ? ask('updateBagEntry', { id, ...bag }) : ask('insertBagEntry', { id: null, ...bag })
   },
-  saved: isNew => (isNew ? 'Bag added successfully!' : 'Bag updated successfully!'),
+  savedText: isNew => (isNew ? 'Bag added successfully!' : 'Bag updated successfully!'),
   load: () => must('getBagSummary'),
   columns: [
     { name: 'prod_name', head: 'Product', wide: true },
@@ -60,7 +60,7 @@ await productEntries<Boxes, BagSummary, BagRow>({
     },
     question: { title: 'Are you sure?', text: 'This record will be deleted!', yes: 'Yes, delete it!' },
     remove: ({ id }) => ask('deleteBagEntry', id),
-    removed: 'Record deleted successfully!',
-    notRemoved: 'Failed to delete!',
+    removedText: 'Record deleted successfully!',
+    notRemovedText: 'Failed to delete!',
   },
 })

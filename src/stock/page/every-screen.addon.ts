@@ -16,7 +16,7 @@ function install() {
 
   async function press() {
     if (low.length === 0) return ui.toast('Stock is OK', 'success', 'No product is below its Low Stock Limit.', 1800)
-    ;(await card()).openCard(low)
+    ;(await card()).showLowStockCard(low)
   }
 
   async function show({ enabled, alerts }: LowStock) {
@@ -25,8 +25,8 @@ function install() {
     button.classList.toggle('active', low.length > 0)
     button.title = `${low.length === 0 ? 'Low stock alert — all stock OK' : `${low.length} product${low.length > 1 ? 's' : ''} low on stock`} (${key})`
     setBadge('lowStockCount', low.length)
-    if (enabled && low.length > 0) (await card()).remind(low)
-    else if (document.querySelector('#lowStockCard')) (await card()).remind([])
+    if (enabled && low.length > 0) (await card()).remindOfLowStock(low)
+    else if (document.querySelector('#lowStockCard')) (await card()).remindOfLowStock([])
   }
 
   const look = () => void askLater('getLowStockStatus').then(show)

@@ -2,16 +2,15 @@
 import type { ReportFilter } from '../../toolkit/page/report-filters.ts'
 
 /**
- * Keeps the last answer of `ask`, so that the server isn't asked again for each filter. Returns `read`, which returns the kept answer, or asks when there is
- * none; undefined when `read` was called again meanwhile.
- * Also returned: `asks`, which takes a box of the report and returns it so that its change drops the kept answer.
+ * Keeps the last answer of `ask`, so that a report can be filtered without asking the server again. Returns `read`, which returns the kept answer, or asks when
+ * there is none; and `asksAnew`, which wraps each box of the report whose change needs a new answer.
  */
 export function keptAnswer<Asked, Answer>(ask: (asked: Asked) => Promise<Answer>) {
   let answer: Promise<Answer> | undefined
   let newest: Asked
   return {
     /** Returns the box, changed so that it asks the server anew, even for the same: stock moves while a report is open. */
-    asks: <Filter extends ReportFilter<unknown>>(box: Filter): Filter => ({
+    asksAnew: <Filter extends ReportFilter<unknown>>(box: Filter): Filter => ({
       ...box,
       placed: (changed: () => unknown) =>
         box.placed?.(() => {

@@ -45,14 +45,14 @@ railFolds.on(() => place())
 addKeys([{ key: 'Escape', when: () => shown() !== null && !topModal(), act: () => the('#lowStockLater').click() }])
 
 /** Shows the card about products that run low. If the user has put the card away before and no product has been added since, it isn't shown. */
-export function remind(low: readonly LowProduct[]) {
+export function remindOfLowStock(low: readonly LowProduct[]) {
   const aside = new Set<number>(JSON.parse(sessionStorage.getItem(ASIDE) ?? '[]'))
   if (ids(low).every(id => aside.has(id))) putAway()
-  else openCard(low)
+  else showLowStockCard(low)
 }
 
 /** Shows the card about products that run low: the first five of them, and buttons that list them all, order them, or put the card away. */
-export function openCard(low: readonly LowProduct[]) {
+export function showLowStockCard(low: readonly LowProduct[]) {
   putAway()
   const more = low.length - 5
   const card = Object.assign(document.createElement('section'), { id: 'lowStockCard', className: 'sheet', role: 'status' })

@@ -115,7 +115,7 @@ const page = openingList<OpeningStockRow, 'qty', Typed, OpeningLine>({
           title: 'Columns not found',
           text: 'The sheet needs an "Opening Qty" column and a "Product Name", "Barcode" or "Product Code" column. Use Download Template to get the right format.',
         }
-      const { lines, without } = openingLines(records, products)
+      const { lines, withoutQuantity } = openingLines(records, products)
       const items = lines.flatMap(({ faults, product, qty }) => (faults.length === 0 && product ? { product, qty } : []))
       return {
         title: 'Import Opening Stock',
@@ -125,7 +125,7 @@ const page = openingList<OpeningStockRow, 'qty', Typed, OpeningLine>({
         ],
         lines,
         items,
-        summary: openingSummary(lines, without),
+        summary: openingSummary(lines, withoutQuantity),
         note: items.length > 0 && items.length < lines.length ? 'Rows with errors will be skipped. Fix them in Excel and import again later.' : undefined,
         empty: 'No rows with an Opening Qty were found in this file.',
       }

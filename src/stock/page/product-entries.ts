@@ -38,7 +38,7 @@ interface ProductEntries<Boxes, Summary extends OfProduct, Entry> {
   /** False when something is missing though no box is empty. */
   isFilled?: (boxes: Boxes) => boolean
   save: (boxes: Boxes, prod_id: number, id: number | undefined) => Promise<Accepted>
-  saved: (isNew: boolean) => string
+  savedText: (isNew: boolean) => string
   load: () => Promise<readonly Summary[]>
   columns: Column<Summary>[]
   entries: {
@@ -49,8 +49,8 @@ interface ProductEntries<Boxes, Summary extends OfProduct, Entry> {
     edit?: (entry: Entry) => Promise<Boxes | undefined>
     question: { title: string; text: string; yes: string }
     remove: (entry: Entry) => Promise<Accepted>
-    removed: string
-    notRemoved: string
+    removedText: string
+    notRemovedText: string
   }
 }
 
@@ -59,7 +59,7 @@ export const longDay = (day: string) => new Date(`${day.slice(0, 10)}T00:00`).to
 /** Returns a sum as a link that opens the entries behind it. */
 export const entriesLink = (figure: number) => html`<a href="#entries" tabindex="-1" data-does="entries">${figure}</a>`
 
-/** Builds the page of Bag Master or Production Entry from these options, and reads its list. */
+/** Builds a page such as Bag Master: a form for a product's entry, the products with their sums, and a pop-up with the entries of each. Reads the list. */
 export async function productEntries<Boxes extends { product: string }, Summary extends OfProduct, Entry extends { id: number }>(
   options: ProductEntries<Boxes, Summary, Entry>,
 ) {
@@ -115,7 +115,7 @@ export async function productEntries<Boxes extends { product: string }, Summary 
       return success || (message ?? '')
     },
     saved(_, isNew) {
-      ui.toast('Success', 'success', options.saved(isNew))
+      ui.toast('Success', 'success', options.savedText(isNew))
       return false
     },
   })
@@ -140,8 +140,8 @@ export async function productEntries<Boxes extends { product: string }, Summary 
     async function remove(entry: Entry) {
       if (!(await ui.ask({ ...entries.question, no: 'Cancel', loses: true }))) return
       const { success } = await ui.busy('Deleting…', () => entries.remove(entry))
-      if (!success) return ui.alert('Error', entries.notRemoved, 'error')
-      ui.toast('Deleted!', 'success', entries.removed)
+      if (!success) return ui.alert('Error', entries.notRemovedText, 'error')
+      ui.toast('Deleted!', 'success', entries.removedText)
       await shown.read(read())
       await page.reload()
     }

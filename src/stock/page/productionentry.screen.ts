@@ -33,7 +33,7 @@ await productEntries<Boxes, ProductionSummary, ProductionRow>({
     const plates = whole(plate_count)
     return ask('insertProductionEntry', { id: null, prod_id, plate_count: plates, p_date, tot_prd: plates })
   },
-  saved: () => 'Production added!',
+  savedText: () => 'Production added!',
   load: () => must('getGroupedProductionEntries'),
   columns: [
     { name: 'prod_name', head: 'Product', wide: true },
@@ -52,7 +52,7 @@ await productEntries<Boxes, ProductionSummary, ProductionRow>({
     load: prod_id => must('getProductionEntriesByProduct', prod_id),
     question: { title: 'Confirm Delete', text: 'This production entry will be removed.', yes: 'Yes, Delete' },
     remove: ({ id, prod_id, plate_count }) => ask('deleteProductionEntryWithBagAdjust', { id, prod_id, plate_count }),
-    removed: 'Entry removed successfully.',
-    notRemoved: 'Failed to delete entry.',
+    removedText: 'Entry removed successfully.',
+    notRemovedText: 'Failed to delete entry.',
   },
 })

@@ -19,12 +19,12 @@ interface Exported {
 
 /**
  * Returns `excel` and `pdf`, which save the report on show as a file; `buttons`, which returns the markup of the buttons for saving and sharing; and `wire`,
- * which makes these buttons work. `what` must return the report on show; undefined when there is nothing to export.
+ * which makes these buttons work. `reportOnShow` returns undefined when there is nothing to export.
  */
-export function stockFiles(what: () => Exported | undefined) {
+export function stockFiles(reportOnShow: () => Exported | undefined) {
   const made = (work: (what: Exported) => unknown) =>
     once(async () => {
-      const exported = what()
+      const exported = reportOnShow()
       if (exported) await work(exported)
       else ui.toast('Nothing to export', 'info', 'No products match the current filters.', 2000)
     })

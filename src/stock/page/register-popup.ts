@@ -15,12 +15,12 @@ import {
   labels,
   movementsDocument,
   movementsFile,
+  movementsOf,
   type Period,
   periodText,
   quantity,
   type RegisterProduct,
   type RegisterRow,
-  registerOf,
   shortDay,
   type View,
 } from '../rules/register.ts'
@@ -61,7 +61,7 @@ export async function openRegister(product: RegisterProduct, { loc, company, ...
     { name: 'cl', head: 'Closing', kind: 'count', show: ({ cl }) => closing(cl) },
   ]
   const entriesOf = (): Entry<Placed>[] => {
-    const { rows, total } = registerOf(product, columns, view)
+    const { rows, total } = movementsOf(product, columns, view)
     const sums = Object.fromEntries(columns.map((column: RegisterColumn) => [column, blankZero(total.mv[column])]))
     return [
       new Line('sum', html`${shortDay(period.from)} <span class="badge-soft">Opening</span>`, () => ({ op: blankZero(total.op), cl: closing(total.op) })),
@@ -83,7 +83,7 @@ export async function openRegister(product: RegisterProduct, { loc, company, ...
     about: html`<div class="register-head">${tags.map(tag => html`<span class="badge-soft">${tag}</span>`)}<span class="muted">${periodText(period)}</span>
       <div class="tabs">${(['invoice', 'date'] as const).map(name => html`<button type="button" class="tab" data-view="${name}">${name === 'invoice' ? 'Bill by bill' : 'Day by day'}</button>`)}</div>
       <div class="head-tools">${files.buttons('register')}</div></div>`,
-    note: html`<p class="register-foot">Closing ${closing(registerOf(product, columns, 'invoice').total.cl)} ${product.uom} · <b>₹${money(product.closing_amt)}</b></p>`,
+    note: html`<p class="register-foot">Closing ${closing(movementsOf(product, columns, 'invoice').total.cl)} ${product.uom} · <b>₹${money(product.closing_amt)}</b></p>`,
     list: { columns: columnsOf(), record: ({ place }) => `line:${place}`, empty: 'No bills in this period', grows: true },
     entries: entriesOf(),
     opened(list) {

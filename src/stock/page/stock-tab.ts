@@ -13,28 +13,28 @@ import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
 import '../../toolkit/page/report-page.css'
 
 export interface StockTab<Row, Name extends string> {
+  /** The ids of the tab's elements. */
   ids: { date: string; search: string; grid: string }
-  says: string
   columns: Column<Row>[]
   boxes: Record<Name, ListBox<Row> & { head: string }>
   record: (row: Row) => string
   name: (row: Row) => string
   read: (day: string) => Promise<readonly Row[]>
-  /** The saved quantity of a row that is being corrected, and the name of the tab where an entry makes up for it. */
+  /** Returns the saved quantity of a row that is being corrected; undefined for a new row. */
   corrects: (row: Row) => number | undefined
-  evenedOut: string
+  /** The name of the tab where an entry makes up for a saved quantity, which can't be set to 0. */
+  tabToCorrect: string
 }
 
 /** Returns the markup of a tab: the box for its day, the search, and the place of its list, all hidden at first. */
-export const stockPane = ({ ids, says }: Pick<StockTab<never, never>, 'ids' | 'says'>) =>
-  html`<div class="filters" hidden><label for="${ids.date}">${says}</label><input type="date" class="form-control" id="${ids.date}" value="${rightDay()}" data-until-today>
+export const stockPane = ({ ids, dateLabel }: Pick<StockTab<never, never>, 'ids'> & { dateLabel: string }) =>
+  html`<div class="filters" hidden><label for="${ids.date}">${dateLabel}</label><input type="date" class="form-control" id="${ids.date}" value="${rightDay()}" data-until-today>
       <input type="search" class="form-control list-search" id="${ids.search}" placeholder="Search this list" autocomplete="off"></div>
     <section class="report-list" id="${ids.grid}" hidden></section>`
 
 /**
- * Makes a tab's list of products with boxes to type into. Returns `load`, which reads the list of the chosen day; `typed`, which returns the rows with a
- * quantity; `save`, which saves given rows one by one; and `whenDay`, which calls back when another day was chosen. `More` names the boxes besides the
- * quantity.
+ * Makes a tab's list of products with boxes to type into. Returns functions that read the list of the chosen day (`load`), return and save what was typed, and
+ * call back when another day is chosen. `More` names the boxes besides the quantity.
  */
 export function stockTab<Row, More extends string = never>(options: StockTab<Row, 'qty' | More>) {
   type Name = 'qty' | More
@@ -70,7 +70,7 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
     const rows = boxes.typed().filter(row => !isFilled(row) && options.corrects(row[0]) !== undefined)
     return (
       rows.length > 0 &&
-      html`<br>${rows.map(([row]) => html`<br><b>${name(row)}</b>: still ${options.corrects(row)}`)}<br><small>An entry under ${options.evenedOut} evens it out.</small>`
+      html`<br>${rows.map(([row]) => html`<br><b>${name(row)}</b>: still ${options.corrects(row)}`)}<br><small>An entry under ${options.tabToCorrect} evens it out.</small>`
     )
   }
 
@@ -85,13 +85,13 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
     load,
     day: () => date.value,
     /** Returns the rows with a quantity. Without any, a message asks for one. */
-    async typed(missing: string) {
+    async typedRows(missing: string) {
       const typed = boxes.typed().filter(isFilled)
       if (typed.length === 0) await ui.alert('Enter Quantity', html`${missing}${unchanged()}`)
       return typed
     },
     /** Calls back when another day was chosen. */
-    whenDay(changed: () => unknown) {
+    whenDayChanged(changed: () => unknown) {
       date.addEventListener('change', async () => {
         if (date.value > rightDay()) {
           date.value = rightDay()
@@ -101,7 +101,7 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
       })
     },
     /** Saves row by row. Rows that were refused are named and keep their texts; the others are done, and a second press leaves them alone. */
-    async save(rows: Row[], write: (row: Row) => Promise<unknown>, saved: string) {
+    async saveRows(rows: Row[], write: (row: Row) => Promise<unknown>, saved: string) {
       const refused: Markup[] = []
       await ui.busy('Please wait...', async () => {
         for (const row of rows) {

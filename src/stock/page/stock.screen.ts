@@ -9,7 +9,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { plainNumber, toThousandths } from '../../toolkit/rules/inr.ts'
 import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
 import type { StockEntry, UsedProduct } from '../operations.ts'
-import { type EntryRow, entryRows, overdrawn, type Untold, usedInDay } from '../rules/entries.ts'
+import { type EntryRow, entryRows, overdrawn, type UnansweredUse, usedInDay } from '../rules/entries.ts'
 import { stockPane, stockTab } from './stock-tab.ts'
 
 const number = (text: string) => parseCurrency(text, true)
@@ -20,7 +20,7 @@ show(html`<div class="page-head"><h1>Stock Entry</h1>
     <div class="tabs" role="tablist"><a class="tab" role="tab" href="#entry" data-tab="entry">Stock Manufactured</a><a class="tab" role="tab" href="#use" data-tab="use">Stock Used</a></div>
     <div class="head-tools"><button type="button" class="btn btn-quiet" id="editBtn">Edit saved</button>
       <button type="button" class="btn btn-primary" id="saveBtn">Save <span class="key">ALT+S</span></button></div></div>
-  ${stockPane({ ids: entryIds, says: 'Came in on' })}${stockPane({ ids: useIds, says: 'Used on' })}`)
+  ${stockPane({ ids: entryIds, dateLabel: 'Came in on' })}${stockPane({ ids: useIds, dateLabel: 'Used on' })}`)
 
 // ---- what came in
 
@@ -29,7 +29,6 @@ let entries: readonly StockEntry[] | undefined
 
 const entry = stockTab<EntryRow, 'amt'>({
   ids: entryIds,
-  says: '',
   record: ({ key }) => key,
   name: ({ prod_name }) => prod_name,
   columns: [
@@ -46,11 +45,11 @@ const entry = stockTab<EntryRow, 'amt'>({
   },
   read: async () => entryRows(await must('getAllProductsForStock'), entries ?? []),
   corrects: ({ entry }) => entry?.qty,
-  evenedOut: 'Stock Used',
+  tabToCorrect: 'Stock Used',
 })
 
 async function saveEntries() {
-  const typed = await entry.typed('Please enter quantity for at least one product')
+  const typed = await entry.typedRows('Please enter quantity for at least one product')
   if (typed.length === 0) return
   if (typed.some(([, { amt }]) => !(number(amt) > 0))) return ui.alert('Amount Missing', 'Please enter amount for the product')
   const write = (row: EntryRow) => {
@@ -58,7 +57,7 @@ async function saveEntries() {
     return must('saveStockRow', { id: row.entry?.id ?? null, prod_id: String(row.prod_id), qty: number(qty), amt: number(amt), date: entry.day() })
   }
   const rows = typed.map(([row]) => row)
-  if (await entry.save(rows, write, 'Stock saved successfully')) entries = undefined
+  if (await entry.saveRows(rows, write, 'Stock saved successfully')) entries = undefined
   await (entries ? editEntries() : entry.load())
 }
 
@@ -69,7 +68,7 @@ async function editEntries() {
   await entry.load()
 }
 
-entry.whenDay(() => {
+entry.whenDayChanged(() => {
   if (entries) entry.boxes.clear() // a correction belongs to its entry; what is new moves along
   entries = undefined
   return entry.load()
@@ -80,11 +79,10 @@ entry.whenDay(() => {
 /** The saved use of the day by product, while it is being corrected: what is typed replaces it. Otherwise what is typed is added to it. */
 let whole: ReadonlyMap<number, number> | undefined
 /** Saves without an answer, by product, until the answer of a later try comes or another day is chosen. */
-const untold = new Map<number, Untold>()
+const untold = new Map<number, UnansweredUse>()
 
 const use = stockTab<UsedProduct>({
   ids: useIds,
-  says: '',
   record: ({ id }) => `product:${id}`,
   name: ({ prod_name }) => prod_name,
   columns: [
@@ -94,11 +92,11 @@ const use = stockTab<UsedProduct>({
   boxes: { qty: { head: 'Quantity', says: 'Quantity used', start: ({ id }) => String(whole?.get(id) ?? ''), hint: () => '0' } },
   read: day => must('getAllProductsForUse', day),
   corrects: ({ id }) => whole?.get(id),
-  evenedOut: 'Stock Manufactured',
+  tabToCorrect: 'Stock Manufactured',
 })
 
 async function saveUse() {
-  const typed = await use.typed('Please enter quantity used')
+  const typed = await use.typedRows('Please enter quantity used')
   if (typed.length === 0) return
   const date = use.day()
   const totals = await ui.busy('Please wait...', () =>
@@ -108,7 +106,7 @@ async function saveUse() {
           must('getTotalPlateByProduct', { prod_id: row.id, inv_date: date }),
           must('getUsedQtyByDateProduct', { prod_id: row.id, date }),
         ])
-        return { row, ...usedInDay({ typed: number(qty), isWhole: whole !== undefined, saved, left: total_plate, untold: untold.get(row.id) }) }
+        return { row, ...usedInDay({ typed: number(qty), replacesSaved: whole !== undefined, saved, inStock: total_plate, unanswered: untold.get(row.id) }) }
       }),
     ),
   )
@@ -125,7 +123,7 @@ async function saveUse() {
     await must('saveStockUseRow', { prod_id: String(row.id), qty: asked.get(row)!.total, date })
     untold.delete(row.id)
   }
-  if (await use.save([...asked.keys()], write, 'Stock used saved successfully')) whole = undefined
+  if (await use.saveRows([...asked.keys()], write, 'Stock used saved successfully')) whole = undefined
   await use.load()
 }
 
@@ -137,7 +135,7 @@ async function editUse() {
   await use.load()
 }
 
-use.whenDay(() => {
+use.whenDayChanged(() => {
   use.boxes.clear()
   untold.clear()
   whole = undefined

@@ -13,11 +13,11 @@ import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { StockReportNewData } from '../operations.ts'
 import {
   type Choices,
+  chosenProducts,
   everyValue,
   fields,
   type GroupField,
   listDocument,
-  listed,
   listFile,
   quantity,
   type RegisterProduct,
@@ -104,24 +104,24 @@ async function read(wanted: Asked) {
   if (answer !== loaded) offer(answer.data)
   loaded = answer
   asked = { ...wanted, ...answer.period, brand: groups.brand.value(), category: groups.category.value(), model: groups.model.value() }
-  return registerEntries(listed(loaded.products, asked), asked)
+  return registerEntries(chosenProducts(loaded.products, asked), asked)
 }
 
 const open = (product: RegisterProduct) => openRegister(product, { ...asked, company })
-const { asks } = answers
+const { asksAnew } = answers
 /** A box for one end of the period. The register needs both ends: while one is missing, the last report stays. */
 function end(...given: Parameters<typeof day>) {
   const box = day(...given)
   const isWhole = () => ['#fromDate', '#toDate'].every(id => the<HTMLInputElement>(id).value)
-  return asks({ ...box, placed: changed => box.placed?.(() => (isWhole() ? changed() : ui.toast('Select both dates', 'warning', '', 1600))) })
+  return asksAnew({ ...box, placed: changed => box.placed?.(() => (isWhole() ? changed() : ui.toast('Select both dates', 'warning', '', 1600))) })
 }
 const { list, load } = reportPage<RegisterProduct, Asked>({
   filters: {
     from: end({ id: 'fromDate', label: 'From', begins: thisYear() }),
     to: end({ id: 'toDate', label: 'to', begins: now }),
-    quick: asks(quick),
+    quick: asksAnew(quick),
     ...groups,
-    loc: places.length > 1 ? asks(location) : { markup: html``, value: () => 'all' },
+    loc: places.length > 1 ? asksAnew(location) : { markup: html``, value: () => 'all' },
   },
   read,
   search: 'stockSearch',

@@ -25,20 +25,31 @@ export function entryRows(products: readonly StockedProduct[], entries: readonly
 const dust = 1e-9
 
 /** A save of the day's use that got no answer: the quantity typed, and what the day's total would be with it. */
-export interface Untold {
+export interface UnansweredUse {
   typed: number
   total: number
 }
 
 /**
- * Returns what a product's use on a day will be once the `typed` quantity is saved (`total`), and how much it may be at most (`room`). `isWhole`: the typed
- * quantity replaces the `saved` one; otherwise it is added. `left`: the present stock.
- * `untold`: an earlier save that got no answer. If the server has it after all, the same quantity isn't added a second time.
+ * Returns how much of a product will be used on a day (`total`) once the `typed` quantity is added to the `saved` one, or replaces it; and how much it may be at
+ * most (`room`). `unanswered`: an earlier save without an answer, whose quantity isn't added twice.
  */
-export function usedInDay({ typed, isWhole, saved, left, untold }: { typed: number; isWhole: boolean; saved: number; left: number; untold?: Untold }) {
-  const isThere = untold?.typed === typed && Math.abs(saved - untold.total) < dust
-  const total = isWhole ? typed : isThere ? saved : Number((saved + typed).toFixed(4))
-  return { typed, total, room: left + saved }
+export function usedInDay({
+  typed,
+  replacesSaved,
+  saved,
+  inStock,
+  unanswered,
+}: {
+  typed: number
+  replacesSaved: boolean
+  saved: number
+  inStock: number
+  unanswered?: UnansweredUse
+}) {
+  const isThere = unanswered?.typed === typed && Math.abs(saved - unanswered.total) < dust
+  const total = replacesSaved ? typed : isThere ? saved : Number((saved + typed).toFixed(4))
+  return { typed, total, room: inStock + saved }
 }
 /** True when more would be used on the day (`total`) than there is (`room`). */
 export const overdrawn = ({ total, room }: { total: number; room: number }) => total > room + dust

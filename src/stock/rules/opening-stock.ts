@@ -50,7 +50,7 @@ export interface OpeningLine extends SheetLine {
 
 /**
  * Returns in `lines` each row of a filled workbook that has a quantity, with its product. `faults` has the reasons why the row can't be imported, `warning`
- * says that it replaces a quantity. `without`: the number of rows without a quantity, which change nothing.
+ * says that it replaces a quantity. Rows without a quantity change nothing, and are only counted.
  */
 export function openingLines(records: readonly SheetRecord<keyof typeof openingSheet.fields>[], products: readonly OpeningStockRow[]) {
   const indexOf = (field: 'barcode' | 'prod_code' | 'prod_name') => {
@@ -64,12 +64,12 @@ export function openingLines(records: readonly SheetRecord<keyof typeof openingS
   const [byBarcode, byCode, byName] = [indexOf('barcode'), indexOf('prod_code'), indexOf('prod_name')]
   const claimed = new Map<number, number>()
   const lines: OpeningLine[] = []
-  let without = 0
+  let withoutQuantity = 0
   for (const { row, cells } of records) {
     const qty = readQuantity(cells.qty)
     const label = [cells.name, cells.barcode, cells.code].map(cell => String(cell).trim()).find(Boolean)
     if (qty === undefined) {
-      if (label) without++
+      if (label) withoutQuantity++
       continue
     }
     const faults: string[] = []
@@ -89,18 +89,15 @@ export function openingLines(records: readonly SheetRecord<keyof typeof openingS
     const warning = product?.has_opening && faults.length === 0 ? `Replaces current opening ${round3(product.op_qty)}` : undefined
     lines.push({ row, name: product?.prod_name ?? label ?? '', qty: round3(qty), product, faults, warning })
   }
-  return { lines, without }
+  return { lines, withoutQuantity }
 }
 
 /** Returns the value of these quantities together, as text. Without a product, a quantity has none. */
 export const worth = (rows: readonly { qty: number; product?: OpeningStockRow }[]) =>
   money(rows.reduce((sum, { qty, product }) => sum + qty * (product?.rate ?? 0), 0))
 
-/**
- * Returns the text above an import: how many rows can be imported, how many have mistakes, and what the goods are worth. `without`: the number of rows without
- * a quantity.
- */
-export function openingSummary(lines: readonly OpeningLine[], without: number): Markup {
+/** Returns the text above an import: how many rows can be imported, have mistakes or have no quantity, and what the goods are worth. */
+export function openingSummary(lines: readonly OpeningLine[], withoutQuantity: number): Markup {
   const good = lines.filter(({ faults }) => faults.length === 0)
   const replacing = good.filter(({ warning }) => warning).length
   const faulty = lines.length - good.length
@@ -108,7 +105,7 @@ export function openingSummary(lines: readonly OpeningLine[], without: number): 
     `${good.length} ready to import`,
     faulty > 0 && `${faulty} with errors`,
     replacing > 0 && `${replacing} will replace existing opening`,
-    without > 0 && `${without} without qty (no change)`,
+    withoutQuantity > 0 && `${withoutQuantity} without qty (no change)`,
     good.length > 0 && `Value ₹ ${worth(good)}`,
   ]
   return html`${parts.filter(Boolean).join(' · ')}`

@@ -69,7 +69,7 @@ export const valuesOf = (products: readonly StockNewProduct[], field: GroupField
   [...new Set(products.map(product => groupValue(product, field)))].filter(Boolean).sort((one, other) => one.localeCompare(other))
 
 /** Returns the products with the chosen brand, category and model, sorted by name within their groups. Products without any stock or movement are left out. */
-export function listed(products: readonly RegisterProduct[], choices: Choices) {
+export function chosenProducts(products: readonly RegisterProduct[], choices: Choices) {
   const single = (Object.keys(fields) as GroupField[]).filter(field => choices[field] && choices[field] !== everyValue)
   const levels = levelsOf(choices)
   const compare = (one: string, other: string) => Number(!one) - Number(!other) || one.localeCompare(other)
@@ -149,10 +149,10 @@ export interface RegisterRow {
 }
 
 /**
- * Returns a product's movements in `rows`, one for each bill or for each day. `total` has the opening stock (`op`), the sum of each column (`mv`) and the
- * closing stock (`cl`). `columns`: the kinds of movement that count.
+ * Returns a product's movements as `rows`, one for each bill or each day, and in `total` their sums between opening (`op`) and closing stock (`cl`). `columns`: the
+ * kinds of movement that count.
  */
-export function registerOf({ opening, lines }: RegisterProduct, columns: readonly RegisterColumn[], view: View) {
+export function movementsOf({ opening, lines }: RegisterProduct, columns: readonly RegisterColumn[], view: View) {
   const start = round3(opening || 0)
   const sums = Object.fromEntries(columns.map(column => [column, 0])) as Partial<Record<RegisterColumn, number>>
   const days = new Map<string, RegisterRow>()
@@ -242,7 +242,7 @@ export function movementsDocument(
 ): ReportDocument {
   const { count } = figures(way)
   const columns = columnsAt(loc)
-  const { rows, total } = registerOf(product, columns, view)
+  const { rows, total } = movementsOf(product, columns, view)
   const isByBill = view === 'invoice'
   const moved = (mv: RegisterRow['mv']) => columns.map(column => count(mv[column] ?? 0, true))
   const paper = way === 'pdf'

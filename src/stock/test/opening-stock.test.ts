@@ -26,7 +26,7 @@ test('a row of the workbook finds its product or says why not', () => {
     ['Tata Salt', '', '', ''],
   ]
   const records = rows.map(([name, barcode, code, qty], place) => ({ row: place + 4, cells: { name, barcode, code, qty, unit: '', current: '' } }))
-  const { lines, without } = openingLines(records, products)
+  const { lines, withoutQuantity } = openingLines(records, products)
   expect(lines.map(({ qty, faults, warning }) => [qty, faults.join(', ') || warning])).toEqual([
     [5, undefined],
     [1.235, 'Replaces current opening 4'],
@@ -35,7 +35,7 @@ test('a row of the workbook finds its product or says why not', () => {
     [Number.NaN, 'Invalid quantity, Product not found in Product Master'],
     [3, 'Enter product name, barcode or code'],
   ])
-  expect(without).toBe(1)
+  expect(withoutQuantity).toBe(1)
 })
 
 test('opening stock can be typed, or read from the filled template', async () => {

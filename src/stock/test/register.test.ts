@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { reportPageMarkup } from '../../print/rules/report-document.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import type { StockNewLine, StockNewProduct } from '../operations.ts'
-import { columnsAt, listDocument, listed, movementsDocument, movementsFile, registerEntries, registerOf, registerProducts } from '../rules/register.ts'
+import { chosenProducts, columnsAt, listDocument, movementsDocument, movementsFile, movementsOf, registerEntries, registerProducts } from '../rules/register.ts'
 
 const product = (prod_id: number, prod_name: string, given: Partial<StockNewProduct> = {}): StockNewProduct => ({
   prod_id,
@@ -31,14 +31,14 @@ test('a stock register has the stock before and after each bill, or each day', (
   const lines = [line(1, 'pur', 5, 'P1'), line(1, 'trf_out', 4, 'Transfer 1'), line(1, 'sales', 3, 'S1')]
   const [oil] = registerProducts({ products: [product(1, 'Oil')], lines, ...from })
   expect(oil!.closing).toBe(8)
-  expect(registerOf(oil!, columnsAt('all'), 'invoice')).toMatchObject({
+  expect(movementsOf(oil!, columnsAt('all'), 'invoice')).toMatchObject({
     rows: [
       { doc: 'P1', op: 10, mv: { pur: 5 }, cl: 15 },
       { doc: 'S1', op: 15, mv: { sales: 3 }, cl: 12 },
     ],
     total: { op: 10, mv: { pur: 5, sales: 3, damage: 0 }, cl: 12 },
   })
-  expect(registerOf(oil!, columnsAt('0'), 'date').rows).toEqual([{ date: '2026-04-02', doc: '', op: 10, mv: { pur: 5, trf_out: 4, sales: 3 }, cl: 8 }])
+  expect(movementsOf(oil!, columnsAt('0'), 'date').rows).toEqual([{ date: '2026-04-02', doc: '', op: 10, mv: { pur: 5, trf_out: 4, sales: 3 }, cl: 8 }])
   expect(movementsFile({ ...oil!, prod_name: 'Oil 1/2 L: Gold' }, 'invoice', { from: '2026-04-01', to: '2026-12-23' })).toBe(
     'Stock_Oil_1_2_L_Gold_Invoicewise_2026-04-01_to_2026-12-23',
   )
@@ -56,7 +56,7 @@ test('the groups of the register are sorted, those without a name last, each wit
     ...from,
   })
   const choices = { ...none, brand: '*', category: '*' }
-  const rows = listed(products, choices)
+  const rows = chosenProducts(products, choices)
   const said = registerEntries(rows, choices).map(entry =>
     'kind' in entry ? `${entry.kind} ${entry.depth} ${String(entry.text).replace(/<.*?>/g, '')}` : entry.prod_name,
   )

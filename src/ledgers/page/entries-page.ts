@@ -9,18 +9,18 @@ import { type Account, type Line, openingFrom, voucherNumber, voucherType, withR
 import type { LedgerRef } from '../rules/ledger-kinds.ts'
 import { shortName } from '../rules/names.ts'
 import type { FootRow } from '../rules/sheets.ts'
-import { hiddenLines } from './hidden-lines.ts'
+import { addLineHiding } from './hidden-lines.ts'
 import { ledgerSheet } from './ledger-sheet.ts'
-import { leadsOn, openSource, recordBehind } from './open-source.ts'
+import { canOpenSource, openSource, recordKeyOf } from './open-source.ts'
 import { readAccount } from './read-ledger.ts'
 
 /** The balance at the start of a day, for ledgers of which the server sends no opening balance. */
-export interface Known {
+export interface KnownBalance {
   day: string
   balance: number
 }
 
-interface RegisterOptions {
+interface EntriesPage {
   screen: ScreenName
   /** The entries of a return over several bills are added up into one line. */
   addsUpReturns?: true
@@ -98,11 +98,10 @@ function footRows({ opening = 0, debit: allDebit, credit: allCredit }: Account, 
 }
 
 /**
- * Makes the page with the entries of one ledger; it is hidden at first. Returns the page as `sheet`, and `open`, which reads a ledger for a period and shows
- * its entries. `known`: the ledger's balance at the start of a day, where the server may send none.
+ * Makes the page with a ledger's entries; it is hidden at first. Returns the page as `sheet`, and `open`, which reads and shows a ledger's entries of a period.
  */
-export function register({ screen, addsUpReturns, state, periodChosen, back }: RegisterOptions) {
-  let shown: { ledger: LedgerRef; period: Period; known?: Known } | undefined
+export function entriesPage({ screen, addsUpReturns, state, periodChosen, back }: EntriesPage) {
+  let shown: { ledger: LedgerRef; period: Period; known?: KnownBalance } | undefined
   let account: Account
   let lines: readonly Line[] = []
 
@@ -110,15 +109,15 @@ export function register({ screen, addsUpReturns, state, periodChosen, back }: R
     id: 'sectionBsVoucherRegister',
     bodyId: 'bsVoucherRegisterBody',
     columns,
-    empty: 'No transactions',
-    changed(period) {
+    emptyText: 'No transactions',
+    periodChanged(period) {
       periodChosen(period)
       void open({ ...shown!.ledger, unusedOn: undefined }, period)
     },
-    opens: line => (leadsOn(line) ? () => openSource(line, screen, left) : undefined),
-    record: recordBehind,
+    openerOf: line => (canOpenSource(line) ? () => openSource(line, screen, left) : undefined),
+    recordKey: recordKeyOf,
     isBalance: line => line.isBalance,
-    label: 'Open entry',
+    enterLabel: 'Open entry',
     back,
   })
   const left = (): object => {
@@ -126,7 +125,7 @@ export function register({ screen, addsUpReturns, state, periodChosen, back }: R
     const row = sheet.list.body.querySelector<HTMLElement>('tr.current')?.dataset.place
     return { ...state(), rowData: { ...ledger, held: undefined }, fromStr: period.from, toStr: period.to, known, row }
   }
-  const forgetHidden = hiddenLines(
+  const forgetHidden = addLineHiding(
     sheet,
     () => lines,
     hidden => {
@@ -135,7 +134,8 @@ export function register({ screen, addsUpReturns, state, periodChosen, back }: R
     },
   )
 
-  async function open(ledger: LedgerRef, period: Period, known?: Known) {
+  /** `known`: the ledger's balance at the start of a day, where the server may send none. */
+  async function open(ledger: LedgerRef, period: Period, known?: KnownBalance) {
     shown = { ledger, period, known }
     forgetHidden()
     const title = `${shortName(ledger.name) || 'Ledger'} Account`
