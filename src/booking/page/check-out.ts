@@ -8,13 +8,11 @@ import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { type Draft, nightsText } from '../rules/draft.ts'
 import { BILLED } from '../rules/stay.ts'
 import { type Desk, doneOr, readOrAlert } from './desk.ts'
-import { askForInvoice, askWhatIsBilled, earlierInvoices, openOf } from './earlier-invoices.ts'
+import { askForInvoice, askWhatIsBilled, type BilledBefore, earlierInvoices, openOf } from './earlier-invoices.ts'
 import { toBill } from './hand-offs.ts'
 
-type Earlier = Awaited<ReturnType<typeof earlierInvoices>>
-
 /** What the user should know before he bills the stay: nights that don't fit, and other invoices. */
-function warningsOf(draft: Draft, { extras, meanwhile, ofOthers }: Earlier) {
+function warningsOf(draft: Draft, { extras, meanwhile, ofOthers }: BilledBefore) {
   const apart = extras.length > 0 && `Left out, for it is on ${few(extras.map(({ inv_num }) => inv_num))}: what the stay has there.`
   const known = meanwhile.length > 0 && `Billed during the stay: ${meanwhile.map(({ inv_num }) => inv_num).join(', ')}. Take off what is on it already.`
   const others = ofOthers.length > 0 && `Not counted for this stay: ${few(ofOthers.map(({ inv_num }) => inv_num))}, with rooms that other guests had.`

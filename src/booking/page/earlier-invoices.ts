@@ -12,8 +12,10 @@ import {
   bookedAround,
   bookedOn,
   chargesBeside,
+  type Invoice,
   isOn,
   mayBeOlder,
+  type OtherGuest,
   otherGuestsOn,
   paidByOthers,
   roomlessInvoices,
@@ -39,17 +41,40 @@ async function othersOn(stay: Booking, invoices: readonly { bill_id: number; inv
   return { ...bookedAround(stay, listed, rooms), closed: billed.filter(one => one !== null) }
 }
 
-/**
- * Reads the booking with this `id`, and looks for invoices that have a part of it already. `listed`: all rooms of the hotel. Returns:
- * `stay`: the booking. `bookedAgainOn`: the day from which its guest has the same room again.
- * `invoices`: those with nights of the stay. Each has the lines of this stay (`items`), its `rooms`, the `payer` if that isn't the guest, and in `shared` the
- * other guests for whom it may be.
- * `ofOthers`: invoices that don't count, because other guests had their rooms.
- * `extras`: the stay's own invoices without a room. `meanwhile`: those without a room that the guest got during the stay.
- * `seen`: the ids of all invoices with the stay's room.
- * `isUnreadable`: this login can't read invoices. `isUnsure`: it can't read other bookings, so the invoices may be for another stay.
- */
-export async function earlierInvoices(id: number, listed: readonly Room[]) {
+interface NumberedInvoice extends Invoice {
+  inv_num: string
+}
+/** An invoice with nights of the stay. Its `items` are the lines of this stay. */
+interface InvoiceOfStay extends NumberedInvoice {
+  /** The numbers of all rooms on the invoice. */
+  rooms: string[]
+  /** Who has paid; undefined when that was the guest. */
+  payer?: string
+  /** Other guests for whom the invoice may be instead. */
+  shared: OtherGuest[]
+}
+/** A stay, and what is billed of it already. */
+export interface BilledBefore {
+  stay: Booking
+  /** The day from which the guest has booked the same room again. */
+  bookedAgainOn?: string
+  invoices: InvoiceOfStay[]
+  /** Invoices that don't count, because other guests had their rooms. */
+  ofOthers: NumberedInvoice[]
+  /** The stay's own invoices without a room. */
+  extras: NumberedInvoice[]
+  /** Other invoices without a room that the guest got during the stay. */
+  meanwhile: NumberedInvoice[]
+  /** The ids of all invoices with the stay's room. */
+  seen?: number[]
+  /** This login can't read invoices. */
+  isUnreadable: boolean
+  /** This login can't read other bookings, so the invoices may be for another stay. */
+  isUnsure: boolean
+}
+
+/** Reads the booking with this `id`, and looks for invoices that have a part of the stay already. `listed`: all rooms of the hotel. */
+export async function earlierInvoices(id: number, listed: readonly Room[]): Promise<BilledBefore> {
   const stay = (await must('hotelBookingGet', id))!
   const of = async (cus_id: number) => (await unlessRefused(must('getPartyBuyHistory', { cus_id, exclude_bill_id: 0, since: bookedOn(stay) })))?.bills
   const others = new Map(paidByOthers(stay).map(bill => [bill.bill_id, bill]))
@@ -75,7 +100,6 @@ export async function earlierInvoices(id: number, listed: readonly Room[]) {
     return {
       ...invoice,
       shared: otherGuestsOn(stay, billed, beside?.guests ?? []),
-      /** Undefined when the guest has paid himself. */
       payer: others.get(invoice.bill_id)?.cus_name,
       rooms: listed.filter(({ prod_id }) => billed.items.some(item => item.prod_id === prod_id)).map(({ room_no }) => room_no),
     }
@@ -93,7 +117,6 @@ export async function earlierInvoices(id: number, listed: readonly Room[]) {
     isUnsure: paid.length > 0 && !beside,
   }
 }
-type Invoices = Awaited<ReturnType<typeof earlierInvoices>>['invoices']
 interface Asked {
   /** More that the user should know, above the question. */
   warnings: string
@@ -139,7 +162,7 @@ export async function askForInvoice(stay: Booking, { warnings, beforeGst }: Pick
  * Asks how much of a stay to bill, because `invoices` have nights of it. Returns "all", "rest" for what isn't on them, "none", or undefined when the user goes
  * back. `extraLines`: what the stay's invoices without a room have.
  */
-export function askWhatIsBilled(stay: Booking, invoices: Invoices, { warnings, beforeGst, bookedAgainOn, extraLines, isUnsure }: Asked) {
+export function askWhatIsBilled(stay: Booking, invoices: readonly InvoiceOfStay[], { warnings, beforeGst, bookedAgainOn, extraLines, isUnsure }: Asked) {
   const names = few(invoices.map(({ inv_num }) => inv_num))
   const rooms = [...new Set(invoices.flatMap(({ rooms }) => rooms))]
   const rest = chargesBeside(stay, [...invoices.flatMap(({ items }) => items), ...extraLines])
