@@ -101,12 +101,12 @@ export const dining: Subsystem = {
       const area = await areaNamed(db, wanted)
       const plan = planRun({ prefix: prefix ?? '', from, to, area }, await tablesOf(db))
       if (plan.error !== undefined) throw new Refusal(plan.error)
-      const { names, there } = plan
+      const { names, taken } = plan
       const row = { area, seats: seatsOf(seats), kind: kind in kinds ? kind : 'table', stat: 1 }
       let sort_order = (await idsIn(db, area)).length
-      for (const table_name of names.filter(name => !there.includes(name)))
+      for (const table_name of names.filter(name => !taken.includes(name)))
         await db.insert('dining_table_mas', { ...row, table_name, sort_order: ++sort_order })
-      return done({ added: names.length - there.length, skipped: there, tables: await tablesOf(db) })
+      return done({ added: names.length - taken.length, skipped: taken, tables: await tablesOf(db) })
     },
     async storeDiningTableOrder_desk({ ids }, { db }) {
       const wanted = (Array.isArray(ids) ? ids : []).map(Number)

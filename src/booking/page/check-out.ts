@@ -8,13 +8,11 @@ import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { type Draft, nightsText } from '../rules/draft.ts'
 import { BILLED } from '../rules/stay.ts'
 import { type Desk, doneOr, readOrAlert } from './desk.ts'
-import { askForInvoice, askWhatIsBilled, earlierInvoices, openOf } from './earlier-invoices.ts'
+import { askForInvoice, askWhatIsBilled, type BilledBefore, earlierInvoices, openOf } from './earlier-invoices.ts'
 import { toBill } from './hand-offs.ts'
 
-type Earlier = Awaited<ReturnType<typeof earlierInvoices>>
-
 /** What the user should know before he bills the stay: nights that don't fit, and other invoices. */
-function warningsOf(draft: Draft, { extras, meanwhile, ofOthers }: Earlier) {
+function warningsOf(draft: Draft, { extras, meanwhile, ofOthers }: BilledBefore) {
   const apart = extras.length > 0 && `Left out, for it is on ${few(extras.map(({ inv_num }) => inv_num))}: what the stay has there.`
   const known = meanwhile.length > 0 && `Billed during the stay: ${meanwhile.map(({ inv_num }) => inv_num).join(', ')}. Take off what is on it already.`
   const others = ofOthers.length > 0 && `Not counted for this stay: ${few(ofOthers.map(({ inv_num }) => inv_num))}, with rooms that other guests had.`
@@ -29,32 +27,34 @@ export async function checkOut(draft: Draft, desk: Desk, isCleaned: boolean): Pr
   const { bookingId: id, bookStat } = draft
   const found = await readOrAlert(() => ui.busy('Please wait...', () => earlierInvoices(id, desk.hotel.rooms)))
   if (!found) return
-  const { stay, invoices, next, extras, seen, isUntold, isUnsure } = found
+  const { stay, invoices, bookedAgainOn, extras, seen, isUnreadable, isUnsure } = found
   const { beforeGst } = desk
-  const own = extras.flatMap(({ items }) => items)
-  const about = warningsOf(draft, found)
+  const extraLines = extras.flatMap(({ items }) => items)
+  const warnings = warningsOf(draft, found)
   const clean = isCleaned ? 1 : 0
   async function leaveWith(bill_id: number, bills: number[]) {
     if (!(await doneOr('Checking out...', () => ask('hotelBookingCheckout', { id, bill_id, bills, clean })))) return
     ui.toast(`${stay.cus_name || 'Guest'} checked out of Room ${stay.room_no}`)
     return 'out'
   }
-  const named = isUntold ? await readOrAlert(() => askForInvoice(stay, { about, beforeGst })) : 0
+  const named = isUnreadable ? await readOrAlert(() => askForInvoice(stay, { warnings, beforeGst })) : 0
   if (named === undefined) return
   if (named) return leaveWith(named, [named])
   const [earlier] = invoices
-  const way = earlier ? await askWhatIsBilled(stay, invoices, { about, beforeGst, next, own, isUnsure }) : 'all'
+  const way = earlier ? await askWhatIsBilled(stay, invoices, { warnings, beforeGst, bookedAgainOn, extraLines, isUnsure }) : 'all'
   if (!way) return
   /** Invoices with a part of the stay. They are noted with it, so that the part can be billed again when its invoice is cancelled. */
   const bills = [...(way === 'all' ? [] : invoices), ...extras].map(({ bill_id }) => bill_id)
   if (earlier && way === 'none') return leaveWith(earlier.bill_id, bills)
-  const text = html`${about && html`<b>${about}</b><br>`}The final invoice opens on the billing page with everything filled (${trimmedRupees(openOf(stay, own))}${beforeGst && ' + GST as applicable'}).${
+  const text = html`${warnings && html`<b>${warnings}</b><br>`}The final invoice opens on the billing page with everything filled (${trimmedRupees(openOf(stay, extraLines))}${beforeGst && ' + GST as applicable'}).${
     bookStat !== BILLED &&
     html`<br>The room is freed once the invoice is saved.<br><small class="muted">Is it on somebody else’s invoice already? Cancel, press Edit and choose that customer. The guest’s name can go under Remarks.</small>`
   }`
-  if (!earlier && !isUntold && !(await ui.ask({ title: `Check out Room ${stay.room_no}?`, text, yes: 'Generate Final Invoice', no: 'Cancel' }))) return
+  if (!earlier && !isUnreadable && !(await ui.ask({ title: `Check out Room ${stay.room_no}?`, text, yes: 'Generate Final Invoice', no: 'Cancel' }))) return
   const beside =
-    earlier && way === 'rest' ? { bill_id: earlier.bill_id, items: [...own, ...invoices.flatMap(({ items }) => items)] } : extras.length > 0 && { items: own }
+    earlier && way === 'rest'
+      ? { bill_id: earlier.bill_id, items: [...extraLines, ...invoices.flatMap(({ items }) => items)] }
+      : extras.length > 0 && { items: extraLines }
   toBill.leave({ id, clean, seen, bills, ...(beside && { beside }) })
   return 'bill'
 }

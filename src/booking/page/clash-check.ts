@@ -10,9 +10,9 @@ const CLASH_MS = 250
 
 /**
  * Returns `check`, to be called when room or dates have changed: it asks the server a moment later. `clash` resolves with the other booking that has the room;
- * null when it is free. `stop` ends the check. `sent` must return the new booking that was sent and got no answer, for that is no clash.
+ * null when it is free. `stop` ends the check. `unanswered` must return the new booking that was sent and got no answer: it is no clash.
  */
-export function clashCheck(wizard: Stepped, sent: () => BookingToSave | undefined) {
+export function clashCheck(wizard: Stepped, unanswered: () => BookingToSave | undefined) {
   let clash: Clash | null = null
   let waiting: ReturnType<typeof setTimeout> | undefined
   let look = async () => {}
@@ -36,7 +36,7 @@ export function clashCheck(wizard: Stepped, sent: () => BookingToSave | undefine
         waiting = undefined
         const found = await ask('hotelAvailability', { room_id: roomId, ...dates, id: bookingId })
         if (turn !== asked || !wizard.isOpen) return
-        clash = found && isItself(found, sent(), cus?.cus_name ?? '') ? null : found
+        clash = found && isItself(found, unanswered(), cus?.cus_name ?? '') ? null : found
         say(clash ? clashText(clash) : '')
       }
       waiting = setTimeout(() => void (looking = look()), CLASH_MS)

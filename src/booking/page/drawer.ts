@@ -167,7 +167,7 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
       if (!found) return
       const paid = few(found.invoices.map(({ inv_num }) => inv_num))
       const text = html`${book_no} · Room ${room_no} · ${cus_name}${paid && html`<br>Billed already: <b>${paid}</b>. If that is for these nights, cancel it, too, or enter a sales return.`}${
-        found.isUntold && html`<br>Whether it is on an invoice already can’t be read here: ask the guest.`
+        found.isUnreadable && html`<br>Whether it is on an invoice already can’t be read here: ask the guest.`
       }`
       if (!(await ui.ask({ title: 'Cancel booking?', text, yes: 'Yes, Cancel Booking', no: 'No', loses: true }))) return
       if (!(await doneOr('Cancelling...', () => ask('hotelBookingCancel', id)))) return

@@ -45,9 +45,9 @@ export async function openFrontDesk(board: ShownBoard, { show, now }: { show: (n
   const rooms = showRoomMaster(desk, view)
   const facilities = showFacilities(desk)
   const wizard = bookingWizard(desk, view, {
-    day: board.day,
-    facilities: () => open('fac'),
-    async left(roomId) {
+    boardDay: board.day,
+    openFacilities: () => open('fac'),
+    async closed(roomId) {
       await open('board')
       board.focus(roomId)
     },

@@ -32,11 +32,11 @@ interface Does {
   /** Runs when a guest was chosen, or entered and saved. */
   chosen(): unknown
   /** Opens the page of advances for the guest. */
-  advance(): unknown
+  openAdvances(): unknown
 }
 
 /** Connects the boxes for the guest to the booking in the wizard. Returns the function that shows the booking's guest, or the search when there is none. */
-export function guestChoice(wizard: Stepped, desk: Desk, { chosen, advance }: Does) {
+export function guestChoice(wizard: Stepped, desk: Desk, { chosen, openAdvances }: Does) {
   const input = (id: string) => the<HTMLInputElement>(`#${id}`)
   const part = the('.guest')
   const find = input('bookingCustomer')
@@ -115,7 +115,7 @@ export function guestChoice(wizard: Stepped, desk: Desk, { chosen, advance }: Do
       choose('known')
       find.focus()
     }
-    if (pressed?.id === 'advanceBtn') return void advance()
+    if (pressed?.id === 'advanceBtn') return void openAdvances()
     if (pressed?.id !== 'changeGuestBtn') return
     wizard.change({ ...wizard.now, cus: null, dirty: true })
     showGuest()

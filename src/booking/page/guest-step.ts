@@ -79,10 +79,11 @@ interface Does {
   desk: Desk
   view: PhotoViewer
   /** Opens the tab of facilities. */
-  facilities(): unknown
-  advance(): unknown
+  openFacilities(): unknown
+  /** Opens the page of advances for the guest. */
+  openAdvances(): unknown
   /** The new booking that was sent and got no answer. */
-  sent(): BookingToSave | undefined
+  unanswered(): BookingToSave | undefined
 }
 
 /**
@@ -90,13 +91,13 @@ interface Does {
  * shows the sum of room and facilities; `approved`, which is true when nothing is missing and otherwise tells the user; `focus`; and `stop`, to be called when
  * the wizard closes.
  */
-export function guestStep(wizard: Stepped, { desk, view, facilities, advance, sent }: Does) {
+export function guestStep(wizard: Stepped, { desk, view, openFacilities, openAdvances, unanswered }: Does) {
   const input = (id: string) => the<HTMLInputElement>(`#${id}`)
   const edit = (changes: Partial<Draft>) => wizard.change({ ...wizard.now, ...changes, dirty: true })
   const room = () => desk.room(wizard.now.roomId)
-  const showGuest = guestChoice(wizard, desk, { chosen: () => focusQuietly(input('checkIn')), advance })
+  const showGuest = guestChoice(wizard, desk, { chosen: () => focusQuietly(input('checkIn')), openAdvances })
   const shownRoom = roomView(wizard, desk, view)
-  const clashes = clashCheck(wizard, sent)
+  const clashes = clashCheck(wizard, unanswered)
 
   // ---- the room and its nights
 
@@ -140,7 +141,7 @@ export function guestStep(wizard: Stepped, { desk, view, facilities, advance, se
     const others = wizard.now.facIds.filter(id => id !== Number(value))
     edit({ facIds: checked ? [...others, Number(value)] : others })
   })
-  ticks.addEventListener('click', ({ target }) => void ((target as Element).id === 'toFacilities' && facilities()))
+  ticks.addEventListener('click', ({ target }) => void ((target as Element).id === 'toFacilities' && openFacilities()))
 
   return {
     fill() {

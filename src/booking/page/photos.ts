@@ -56,8 +56,8 @@ export const photosMarkup = html`<fieldset class="photos" id="roomPhotos"><legen
   <p><span></span> <button type="button" class="btn btn-quiet" id="addPhotosBtn">Add photos</button><input type="file" id="photoFiles" accept="${photoTypes.join(',')}" multiple hidden data-no-unsaved aria-label="Photos"></p></fieldset>`
 
 /**
- * Connects the photos in the form of a room. Returns `show`, to be called with the room's id; 0 for a room that isn't saved yet. `view` shows a photo in full
- * size; `changed` runs after photos were added, ordered or deleted.
+ * Connects the photos in the form of a room. Returns `show`, to be called with the room's id; 0 for a room that isn't saved yet. `changed` runs after photos
+ * were added, ordered or deleted.
  */
 export function photoPane(desk: () => Desk, view: PhotoViewer, changed: () => void) {
   const pane = the('#roomPhotos')

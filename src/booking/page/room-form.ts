@@ -63,8 +63,8 @@ function statusTabs() {
 }
 
 /**
- * Returns the function that opens the form for a room; without one, for a new room. Only managers can open it. `view` shows photos in full size. `changed` runs
- * after rooms or photos were saved or deleted.
+ * Returns the function that opens the form for a room; without one, for a new room. Only managers can open it. `changed` runs after rooms or photos were saved
+ * or deleted.
  */
 export function roomForm(desk: Desk, view: PhotoViewer, changed: () => void) {
   let show: ReturnType<typeof buildForm> | undefined
@@ -97,7 +97,7 @@ function buildForm(desk: Desk, view: PhotoViewer, changed: () => void, rates: Ra
         async ({ room_no }) => {
           const name = roomProdName(cleanRoomNo(room_no))
           if (!(await ask('checkProductExist', { prod_name: name, id: service.now?.id }))) return
-          if (await service.isOwn(name)) return
+          if (await service.hasArrived(name)) return
           const text = `An item called "${name}" already exists in your products / services. Use another room number, or rename that item.`
           return { title: 'Room', text, field: 'room_no' }
         },
@@ -153,7 +153,7 @@ function buildForm(desk: Desk, view: PhotoViewer, changed: () => void, rates: Ra
     }
     if (!(await doneOr('Saving room...', () => ask('hotelRoomSave', own)))) return
     await desk.renew()
-    service.put(desk.room(own.id) ?? { ...saved, ...own })
+    service.beginWith(desk.room(own.id) ?? { ...saved, ...own })
     changed()
     if (isSaved) {
       closeModal(modal)
@@ -188,7 +188,7 @@ function buildForm(desk: Desk, view: PhotoViewer, changed: () => void, rates: Ra
   addKeys([{ key: 'Alt+S', label: 'Save', group: 'This room', when: () => isOpen(modal.id), act: () => element.requestSubmit() }])
 
   return async (room?: Room) => {
-    service.put(room)
+    service.beginWith(room)
     isSaved = room !== undefined
     const last = desk.hotel.rooms.at(-1)
     form.reset()

@@ -26,7 +26,7 @@ function card(room: Room, photos: readonly Photo[]) {
 
 /**
  * Makes the tab where rooms are added, changed and deleted. Returns `draw`, which shows them as the desk has them, and `add`, which opens the form for a new
- * room. `view` shows photos in full size.
+ * room.
  */
 export function showRoomMaster(desk: Desk, view: PhotoViewer) {
   const search = the<HTMLInputElement>('#cardSearch')

@@ -24,7 +24,7 @@ const aboutRoom = (room: Room, rate: number) => html`<div class="room-about"><b>
 
 /**
  * Returns `show`, which shows the booked room, with another photo every few seconds; `showRate`, which shows the booking's rate; and `stop`, after which the
- * photo stays the same. `view` shows photos in full size.
+ * photo stays the same.
  */
 export function roomView(wizard: Stepped, desk: Desk, view: PhotoViewer) {
   const box = the('#roomBox')

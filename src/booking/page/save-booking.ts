@@ -46,7 +46,7 @@ export function bookingSaver(steps: WizardSteps, desk: Desk) {
       const asked = bookingToSave(tried, checkInNow)
       const saved = await doneOr('Saving booking...', () => ask('hotelBookingSave', asked))
       if (!saved) {
-        if (tried.bookingId === 0) steps.noteSent(asked)
+        if (tried.bookingId === 0) steps.noteUnanswered(asked)
         return false
       }
       steps.note({

@@ -6,8 +6,8 @@ import type { Room } from '../operations.ts'
 import type { roomService } from '../rules/rooms.ts'
 
 /**
- * Returns the service of the room in the form. `now`: the room as the server has it; for a new room, the service that an earlier try has saved. `put` begins
- * with another room, `save` saves the service, and `isOwn` finds out whether an earlier try has saved it.
+ * Keeps the service that bills the room in the form. `now` is the saved room, or for a new one the service that an earlier try has saved. `beginWith` takes
+ * another room, `save` saves the service, and `hasArrived` tells whether a save without an answer has reached the server.
  */
 export function serviceOfRoom() {
   let kept: Room | undefined
@@ -18,12 +18,12 @@ export function serviceOfRoom() {
     get now() {
       return kept
     },
-    put(room: Room | undefined) {
+    beginWith(room: Room | undefined) {
       kept = room
       inDoubt = ''
     },
     /** True when the service with this name was saved for the room in the form, although the answer was lost. */
-    async isOwn(name: string) {
+    async hasArrived(name: string) {
       if (kept || inDoubt !== name) return false
       const found = (await must('getProducts')).find(product => product.prod_name === name)
       if (found) kept = { ...found, rate_day: found.prod_price } as Room

@@ -27,8 +27,8 @@ const hasWrongTax = ({ party, lines }: SaleBill['now']) => party?.tax_type === 1
 /** Shows above the lines which stay this bill is for. That isn't printed. */
 function say(stay: BilledStay, bill: SaleBill, missing: readonly string[] = []) {
   for (const said of document.querySelectorAll('.stay-says')) said.remove()
-  const { type, about, nights } = stayText(stay)
-  const text = html`<i class="bi bi-door-open"></i> Room <b>${stay.room_no}</b>${type}${about}<span class="muted">${nights}</span>${
+  const { roomType, bookNo, dates } = stayText(stay)
+  const text = html`<i class="bi bi-door-open"></i> Room <b>${stay.room_no}</b>${roomType}${bookNo}<span class="muted">${dates}</span>${
     missing.length > 0 && html`<span class="warn"> · Not added: ${missing.join(', ')}</span>`
   }<span class="warn stay-tax"> · This guest has IGST. ${toMend}</span>`
   the('.bill-head').insertAdjacentHTML('beforeend', html`<div class="stay-says">${text}</div>`.text)

@@ -57,23 +57,24 @@ function footOf(draft: Draft, isCleaned: boolean) {
 
 interface Does {
   /** Opens the tab of facilities. */
-  facilities(): unknown
+  openFacilities(): unknown
   /** Opens the page of advances for the guest. */
-  advance(): unknown
+  openAdvances(): unknown
 }
 
 export type WizardSteps = ReturnType<typeof wizardSteps>
 
 /**
- * Returns the open booking (`draft`, undefined while the wizard is closed) with what opens, changes and closes it. `start` opens a booking at its step, `go`
- * leads to a step unless one before it isn't complete, and `approved` checks guest and stay.
+ * Returns the open booking (`draft`, undefined while the wizard is closed) with what changes it: `start` opens a booking at its step, `close` ends that, `go`
+ * leads to a step unless one before it isn't complete, and `approved` checks guest and stay. `note` takes over what a save has changed; `fill` and `redraw`
+ * show that.
  */
-export function wizardSteps(desk: Desk, view: PhotoViewer, { facilities, advance }: Does) {
+export function wizardSteps(desk: Desk, view: PhotoViewer, { openFacilities, openAdvances }: Does) {
   const form = the('#bookingForm')
   const foot = the('.wizard-foot')
   let draft: Draft | undefined
   /** The new booking that was sent and got no answer. */
-  let sent: BookingToSave | undefined
+  let unanswered: BookingToSave | undefined
   /** Whether the room is sent for cleaning at the check-out. At first yes, unless the nights are still to come. */
   let isCleaned = true
 
@@ -91,7 +92,7 @@ export function wizardSteps(desk: Desk, view: PhotoViewer, { facilities, advance
       if (next.step !== REVIEW) parts[next.step]!.draw()
     },
   }
-  const stay = guestStep(wizard, { desk, view, facilities, advance, sent: () => sent })
+  const stay = guestStep(wizard, { desk, view, openFacilities, openAdvances, unanswered: () => unanswered })
   const service = serviceStep(wizard, desk)
   const review = reviewStep(wizard, desk)
   const parts = [stay, service, review]
@@ -125,7 +126,7 @@ export function wizardSteps(desk: Desk, view: PhotoViewer, { facilities, advance
     start(next: Draft) {
       stay.stop()
       draft = next
-      sent = undefined
+      unanswered = undefined
       isCleaned = next.came !== undefined || next.inDate <= today(new Date())
       stay.fill()
       panels.show(next.step)
@@ -138,7 +139,7 @@ export function wizardSteps(desk: Desk, view: PhotoViewer, { facilities, advance
     /** Notes what a save has changed in the booking. Nothing is drawn. */
     note: (changes: Partial<Draft>) => void (draft = { ...draft!, ...changes }),
     /** Notes the new booking that was sent and got no answer. */
-    noteSent: (asked: BookingToSave) => void (sent = asked),
+    noteUnanswered: (asked: BookingToSave) => void (unanswered = asked),
     /** Shows the booking in the boxes of the first step. */
     fill: stay.fill,
     /** Draws the open step. */

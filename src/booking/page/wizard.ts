@@ -20,27 +20,27 @@ import { bookingSaver } from './save-booking.ts'
 import { REVIEW, SERVICE, STAY, wizardSteps } from './wizard-steps.ts'
 
 interface Does {
-  /** Runs when the wizard has closed, to show the board with this room. */
-  left(roomId: number): unknown
+  /** Runs when the user has left the wizard, to show the board with this room. */
+  closed(roomId: number): unknown
   /** Opens the tab of facilities. */
-  facilities(): unknown
+  openFacilities(): unknown
   /** The day of the board. */
-  day(): string
+  boardDay(): string
 }
 
 /**
  * Makes the wizard for bookings. Returns `book`, which opens it for a new booking; `edit`, for a saved one; and `resume`, for the booking that waited for an
- * advance. `mayClose` asks about unsaved changes; `drop` closes the wizard without asking. `left` is called with the room's id when it has closed.
+ * advance. `mayClose` asks about unsaved changes; `drop` closes the wizard without asking. `closed` runs with the room's id when the user has left the wizard.
  */
-export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities, day }: Does) {
-  const steps = wizardSteps(desk, view, { facilities, advance: goToAdvance })
+export function bookingWizard(desk: Desk, view: PhotoViewer, { closed, openFacilities, boardDay }: Does) {
+  const steps = wizardSteps(desk, view, { openFacilities, openAdvances: goToAdvance })
   saveFirst(() => steps.draft?.dirty === true && 'ask')
   const saver = bookingSaver(steps, desk)
 
   function leave() {
     const { roomId } = steps.draft!
     steps.close()
-    return left(roomId)
+    return closed(roomId)
   }
   const mayClose = async () =>
     !steps.draft?.dirty ||
@@ -124,7 +124,7 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { left, facilities,
     },
     book(chosen: Room | undefined) {
       const now = new Date()
-      steps.start(newDraft(chosen, { shown: day(), today: today(now), now: indiaClock(now).slice(11, 16) }))
+      steps.start(newDraft(chosen, { shown: boardDay(), today: today(now), now: indiaClock(now).slice(11, 16) }))
     },
     edit(saved: Booking, what: 'edit' | 'items' | 'checkout') {
       const guest = desk.guest(saved.cus_id)

@@ -48,7 +48,7 @@ export interface Billed {
   prod_id: number
   qty: number
 }
-interface Invoice {
+export interface Invoice {
   bill_id: number
   inv_date: Day
   items: readonly Billed[]
@@ -98,9 +98,9 @@ export interface OtherGuest extends Billed, Pick<BookingRow, 'cus_name' | 'room_
 interface Known {
   rooms: ReadonlySet<number>
   /** Rooms in which the guest has no other booking. */
-  left?: ReadonlySet<number>
-  /** Of these, the rooms that nobody else had on the day of arrival. */
-  alone?: ReadonlySet<number>
+  mayHaveLeft?: ReadonlySet<number>
+  /** Of these, the rooms that nobody else had on the day of his arrival. */
+  freeOnArrival?: ReadonlySet<number>
   guests?: readonly OtherGuest[]
   /** Stays that were closed with one of these invoices. */
   closed?: readonly Booking[]
@@ -108,8 +108,8 @@ interface Known {
 
 /**
  * Looks through all bookings (`listed`) for what else can be on the invoices of this stay. Rooms are named by the ids of their services. Returns:
- * `next`: the day from which the guest has booked the same room again; undefined if he hasn't.
- * `left`: the rooms in which the guest has no other booking. `alone`: the rooms in `left` that nobody else had on the day of his arrival.
+ * `bookedAgainOn`: the day from which the guest has the same room again; undefined if he hasn't.
+ * `mayHaveLeft`: the rooms in which the guest has no other booking. `freeOnArrival`: those of them that nobody else had on the day of his arrival.
  * `guests`: the bookings of other guests that have no invoice yet.
  */
 export function bookedAround(stay: Booking, listed: readonly BookingRow[], rooms: readonly Pick<Room, 'room_no' | 'prod_id'>[]) {
@@ -123,12 +123,12 @@ export function bookedAround(stay: Booking, listed: readonly BookingRow[], rooms
   }
   const came = cameOn(stay)
   return {
-    next: his
+    bookedAgainOn: his
       .filter(({ room_no, book_stat, check_in }) => room_no === stay.room_no && book_stat < BILLED && check_in > stay.check_in)
       .map(({ check_in }) => check_in)
       .sort()[0],
-    left: roomsBut(his),
-    alone: roomsBut([...his, ...others.filter(({ check_in, check_out }) => check_in <= came && came < check_out)]),
+    mayHaveLeft: roomsBut(his),
+    freeOnArrival: roomsBut([...his, ...others.filter(({ check_in, check_out }) => check_in <= came && came < check_out)]),
     guests: open.flatMap((row): OtherGuest[] => {
       const room = rooms.find(({ room_no }) => room_no === row.room_no)
       return room && !isHis(row) ? [{ ...row, prod_id: room.prod_id, qty: row.nights, isIn: row.book_stat !== RESERVED }] : []
@@ -137,14 +137,13 @@ export function bookedAround(stay: Booking, listed: readonly BookingRow[], rooms
 }
 
 /**
- * Returns the invoices that have nights of this stay, each without the lines that belong to other stays.
- * An invoice without the stay's room counts if it has a room that the guest has left, for he may have changed rooms. The nights of other guests in that room
- * are taken off first, for a firm's invoice has the rooms of all its people.
+ * Returns the invoices that have nights of this stay, each without the lines that belong to other stays. `rooms`: the services that bill rooms. `closed`: other
+ * stays that these invoices have closed. All else comes from `bookedAround`.
  */
 export const withNights = <Made extends Invoice>(
   stay: Booking,
   invoices: readonly Made[],
-  { rooms, left = rooms, alone = new Set(), guests = [], closed = [] }: Known,
+  { rooms, mayHaveLeft = rooms, freeOnArrival = new Set(), guests = [], closed = [] }: Known,
 ) =>
   invoices.flatMap(invoice => {
     const room = stay.room_prod_id
@@ -160,7 +159,9 @@ export const withNights = <Made extends Invoice>(
     if (others.length > 0 && nightsIn(invoice.items) <= nightsIn(closedHad)) return [] // a guest who changed rooms may have a line for each of them
     const items = beside(invoice.items, closedHad)
     if (named.includes(room)) return { ...invoice, items }
-    const before = others.length > 0 ? alone : left
+    // An invoice without the stay's room counts if it has a room that the guest has left, for he may have changed rooms. The nights of other guests in that room
+    // are taken off first, for a firm's invoice has the rooms of all its people.
+    const before = others.length > 0 ? freeOnArrival : mayHaveLeft
     // Where the invoice is the stay's own, the user has decided that before.
     const had = isOn(invoice, stay) ? [] : guests.filter(({ isIn, check_in }) => isIn && check_in <= day)
     const free = beside(items, had)
@@ -169,20 +170,17 @@ export const withNights = <Made extends Invoice>(
   })
 
 /**
- * Returns the other guests whose nights an invoice may have instead of this stay's: it has their room but not that of the stay, and they are booked at the same
- * time. None for an invoice that was made for this stay.
+ * Returns the other guests for whom an invoice may be, instead of for this stay: it has their room and not the stay's, and they are booked at the same time.
+ * None for the stay's own invoices.
  */
-export function sharedWith(stay: Booking, invoice: Invoice, guests: readonly OtherGuest[]) {
+export function otherGuestsOn(stay: Booking, invoice: Invoice, guests: readonly OtherGuest[]) {
   const has = (room: number) => invoice.items.some(({ prod_id }) => prod_id === room)
   if (has(stay.room_prod_id) || isOn(invoice, stay)) return []
   return guests.filter(({ prod_id, check_in, check_out }) => has(prod_id) && check_in < stay.check_out && cameOn(stay) < check_out)
 }
 
-/**
- * Returns the invoices of this stay, without those of the guest's next stay in the same room. The oldest invoices count for this stay, until all its nights are
- * billed.
- */
-export function withoutNext<Made extends Invoice>(stay: Booking, invoices: readonly Made[]) {
+/** Returns the invoices without those for the guest's next stay in the same room. The oldest are for this stay, until they have all its nights. */
+export function withoutNextStay<Made extends Invoice>(stay: Booking, invoices: readonly Made[]) {
   let open = stay.nights
   const own = new Set<Made>()
   for (const invoice of invoices.toSorted((one, other) => one.bill_id - other.bill_id)) {
@@ -199,10 +197,10 @@ export const paidByOthers = ({ room_bills = [], cus_id, ...stay }: Pick<Booking,
   room_bills.filter(bill => bill.cus_id !== cus_id && bill.inv_date >= cameOn(stay))
 
 /**
- * Returns the invoices without a room that may have a part of the stay: its own, and those that its guest got during the stay. None unless the stay was checked
- * out before and is billed again. `rooms`: the ids of the services that bill rooms.
+ * For a stay that is billed again, returns the invoices without a room that may have a part of it: its own, and those that the guest got during the stay. None
+ * for any other stay. `rooms`: the services that bill rooms.
  */
-export function billedMeanwhile<Made extends Invoice>(stay: Booking, invoices: readonly Made[], rooms: ReadonlySet<number>) {
+export function roomlessInvoices<Made extends Invoice>(stay: Booking, invoices: readonly Made[], rooms: ReadonlySet<number>) {
   if (stay.book_stat !== BILLED) return []
   const left = stay.checked_out_at?.slice(0, 10) || stay.check_out
   const came = [cameOn(stay), left].sort()[0]! // who never came was billed before
@@ -232,10 +230,11 @@ export function stayLines(charges: readonly Charge[], products: readonly Product
 }
 
 /**
- * Returns three texts about a stay for the head of its bill: the room's `type`, the number of the booking (`about`), and the dates with the number of `nights`.
+ * Returns three texts for the line about a stay above its bill. `roomType`: " (Deluxe)". `bookNo`: " · BK-12". `dates`: " · 21-12-2026 → 23-12-2026 · 2
+ * nights".
  */
 export const stayText = ({ room_type, book_no, check_in, check_out, nights }: BilledStay) => ({
-  type: typed(room_type),
-  about: ` · ${book_no}`,
-  nights: ` · ${dashedDay(check_in)} → ${dashedDay(check_out)} · ${counted(nights, 'night')}`,
+  roomType: typed(room_type),
+  bookNo: ` · ${book_no}`,
+  dates: ` · ${dashedDay(check_in)} → ${dashedDay(check_out)} · ${counted(nights, 'night')}`,
 })

@@ -57,8 +57,8 @@ export function nightsHeld(booking: Held, today: Day): Nights | undefined {
 }
 
 /**
- * Returns another booking that keeps the room at the time of the stay; undefined when the room is free. `bookings`: all of this room. `enters`: the guest is
- * being checked in now, so nobody may be in the room.
+ * Returns another booking that keeps the room during the stay; undefined when the room is free. `bookings`: all of this room. `enters`: the guest goes in now,
+ * so nobody may be there.
  * For a guest who is in the room already, only the nights from today on count.
  */
 export function clashOf<Booking extends Held>(stay: Held, bookings: readonly Booking[], { today, enters = false }: { today: Day; enters?: boolean }) {

@@ -7,7 +7,7 @@ import { itIs } from '../../../practice-cloud/test/staff.ts'
 import type { Request } from '../../server/answers.ts'
 import { addDays, type Day, daysFrom } from '../../toolkit/rules/calendar.ts'
 import type { Booking } from '../operations.ts'
-import { type Billed, billedMeanwhile, bookedAround, bookedOn, chargesBeside, chargesOn, isOn, paidByOthers, withNights } from '../rules/bill.ts'
+import { type Billed, bookedAround, bookedOn, chargesBeside, chargesOn, isOn, paidByOthers, roomlessInvoices, withNights } from '../rules/bill.ts'
 import { draftOf, nightsText } from '../rules/draft.ts'
 import { firstDay, openDesk } from './open-desk.ts'
 
@@ -72,14 +72,14 @@ test.each([1, 2])('no room is promised to two guests, and each night, facility a
       rooms.map((prod_id, at) => ({ prod_id, room_no: `10${at + 1}` })),
     )
     const found = withNights(saved, bills, { rooms: known, ...around, closed }).filter(invoice => nightsOn(id, [invoice]) > 0)
-    const takenOff = linesOf(id, billedMeanwhile(saved, bills, known))
+    const takenOff = linesOf(id, roomlessInvoices(saved, bills, known))
     const rest = linesFor(id, chargesBeside(saved, [...found.flatMap(({ items }) => items), ...takenOff]))
     const made = rest.length > 0 ? await bill(saved.cus_id, [...rest, ...(found.length + takenOff.length > 0 ? [] : await otherRoom(saved))]) : 0
     named.set(
       id,
       [...nightsText(draftOf(saved, { mode: 'edit' }), day).matchAll(/(\d+) (?:more|earlier) night/g)].reduce((sum, [, n]) => sum + Number(n), 0),
     )
-    const all = [...found, ...billedMeanwhile(saved, bills, known).filter(invoice => isOn(invoice, saved))].map(({ bill_id }) => bill_id)
+    const all = [...found, ...roomlessInvoices(saved, bills, known).filter(invoice => isOn(invoice, saved))].map(({ bill_id }) => bill_id)
     await must('hotelBookingCheckout_desk', { id, bill_id: found[0]?.bill_id ?? made, bills: made ? [...all, made] : all, clean: whole(0, 1) })
   }
 

@@ -25,8 +25,8 @@ async function asListed(cloud: Pick<Cloud, 'send'>, key: string, force: boolean)
 }
 
 /**
- * Returns why the opened order on a bill can't be billed; undefined when it can. `waiting`: the orders that wait on this PC. `save`: the save of the bill, which
- * asks the user what only he can decide.
+ * Returns why the held order on a bill can't be billed; undefined when it can. `from`: the version that was opened. `waiting`: the orders that wait on this PC.
+ * `save`: the save of the bill, which asks the user what only he can decide.
  */
 export async function whyNotBilled(
   cloud: Pick<Cloud, 'send'>,

@@ -11,7 +11,7 @@ import type { Origins } from '../../trade/rules/origins.ts'
 import { type BillToPayLater, type HeldRow, heldOrderAction, pos } from '../operations.ts'
 import { keptAfter, TAKEN } from '../rules/held-order.ts'
 import { claimOrder, whyNotBilled } from './claim-order.ts'
-import { isSilent, waitingSender, waitsForBill } from './send-waiting.ts'
+import { isPlaceBilled, isSilent, waitingSender } from './send-waiting.ts'
 import { type WaitingOrders, waitingOrders } from './waiting-orders.ts'
 
 const FULL = 'The server has not taken the order, and this PC could not keep it. Its disk may be full.'
@@ -21,15 +21,14 @@ type Around = Pick<Host, 'folder' | 'cloud' | 'session'> & { windows: Pick<Host[
 /**
  * Keeps held orders on this PC, and sends them until the server has them. Returns `work`, the operations for held orders; `leave`, which releases the orders
  * that a window has open, to be called when it shows another page; and `close`, which stops sending.
- * `kitchen.take` prints a ticket. `leaveUnpaid` is called with a bill that is paid later, once the server keeps its table. `keptBills` returns the orders and
- * visits of bills that wait on this PC, because no server takes them now.
+ * `leaveUnpaid` must end the save of a bill that is paid later. `keptBillOrigins` returns what the bills that wait on this PC were made of.
  */
 export function openHeldOrders(
   host: Around,
   kitchen: Pick<Kitchen, 'take'>,
   origins: OriginTable,
   leaveUnpaid: (billId: number, from: Page) => Promise<unknown>,
-  keptBills: () => Origins[] = () => [],
+  keptBillOrigins: () => Origins[] = () => [],
 ) {
   const { folder, cloud, session } = host
   const companies = new Map<string, WaitingOrders>()
@@ -40,7 +39,7 @@ export function openHeldOrders(
     companies.set(company, kept)
     return kept
   }
-  const { sendWaiting, sendLater, stop } = waitingSender(host, here, keptBills)
+  const { sendWaiting, sendLater, stop } = waitingSender(host, here, keptBillOrigins)
 
   // ---- orders on bills
 
@@ -90,7 +89,9 @@ export function openHeldOrders(
       const fields = heldOrderAction.posHoldSave.send({ hold_key: key, entry, strict_table, from })
       const reply = await cloud.userApi(heldOrderAction.posHoldSave.endpoint, fields, Math.ceil(patience))
       const isNext =
-        reply.status === TAKEN && keptBills().length > 0 && waitsForBill(entry, await cloud.send(pos.loadDiningFloor, undefined as never), keptBills())
+        reply.status === TAKEN &&
+        keptBillOrigins().length > 0 &&
+        isPlaceBilled(entry, await cloud.send(pos.loadDiningFloor, undefined as never), keptBillOrigins())
       const where = isNext ? 'here' : keptAfter(reply)
       const waits = where === 'here'
       if (waits ? !isKept : where === 'bill') {
@@ -117,7 +118,7 @@ export function openHeldOrders(
       const reply = await cloud.send(heldOrderAction.posHoldList, undefined as never)
       const gone = [
         ...ended.map(end => ('hold_key' in end ? end.hold_key : end.visit_id)),
-        ...keptBills().flatMap(({ heldOrder, tableVisit }) => [heldOrder?.key, tableVisit].filter(key => key !== undefined)),
+        ...keptBillOrigins().flatMap(({ heldOrder, tableVisit }) => [heldOrder?.key, tableVisit].filter(key => key !== undefined)),
       ]
       return {
         here: orders.flatMap(({ entry, isOpen, refused, says }) => (gone.includes(entry.key) ? [] : { entry, isOpen, refused, says })),

@@ -35,10 +35,10 @@ function toNextParty(entry: HeldOrder, floor: ApiReply): HeldOrder | undefined {
 }
 
 /**
- * True when another order has this order's place only because the server doesn't know yet that its guests have left. The order waits until then. `floor`: the
- * server's reply with the tables. `bills`: what the bills that wait on this PC were made of.
+ * True when only orders that were billed on this PC have this order's place. The server doesn't know these bills yet: the order waits until it does. `floor`:
+ * the server's reply with the tables. `bills`: what the bills that wait on this PC were made of.
  */
-export function waitsForBill({ tableId, partyNo }: HeldOrder, floor: ApiReply, bills: readonly Origins[]) {
+export function isPlaceBilled({ tableId, partyNo }: HeldOrder, floor: ApiReply, bills: readonly Origins[]) {
   const { holds = [] } = floorIn(floor) ?? {}
   const there = holds.filter(({ table_id, party_no }) => table_id === tableId && (party_no || 1) === (partyNo ?? 1))
   const billed = bills.map(({ heldOrder }) => heldOrder?.key)
@@ -49,9 +49,9 @@ type Around = Pick<Host, 'cloud' | 'session'> & { windows: Pick<Host['windows'],
 
 /**
  * Returns `sendWaiting`, which sends all that waits and resolves when each was tried; `sendLater`, which does so after 15 seconds; and `stop`, which ends that.
- * `here` must return the present company's waiting orders, and `keptBills` what the bills that wait on this PC were made of.
+ * `here` must return the present company's waiting orders, and `keptBillOrigins` what the bills that wait on this PC were made of.
  */
-export function waitingSender({ cloud, session, windows }: Around, here: () => WaitingOrders, keptBills: () => Origins[]) {
+export function waitingSender({ cloud, session, windows }: Around, here: () => WaitingOrders, keptBillOrigins: () => Origins[]) {
   let again: NodeJS.Timeout | undefined
   function sendAgain() {
     again = undefined
@@ -79,7 +79,7 @@ export function waitingSender({ cloud, session, windows }: Around, here: () => W
       if (reply.status === 404) continue // this server can't keep orders: they stay on this PC
       const floor = reply.status === TAKEN ? await user.send(pos.loadDiningFloor, undefined as never) : undefined
       if (floor && takesNothing(floor)) return void kept.write()
-      if (floor && waitsForBill(entry, floor, keptBills())) {
+      if (floor && isPlaceBilled(entry, floor, keptBillOrigins())) {
         kept.write()
         continue
       }

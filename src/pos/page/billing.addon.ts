@@ -15,7 +15,7 @@ import { dining } from './dining.ts'
 import { installLift } from './keyboard-lift.ts'
 import { customerLine } from './kitchen-steps.ts'
 import { mode } from './mode.ts'
-import { doAsked, readAddress } from './pay-later.ts'
+import { collectOrPrint, forgetPosPay } from './pay-later.ts'
 import { offerPosOnly } from './pos-only.ts'
 import { publishTables } from './published.ts'
 import { atTable, tables } from './tables.ts'
@@ -23,7 +23,7 @@ import { takeVisit } from './take-visit.ts'
 
 offerPosOnly()
 installLift()
-readAddress()
+forgetPosPay()
 
 /** Why this bill can't be made at the counter by touch; undefined when it can. */
 function whyNot({ now }: SaleBill) {
@@ -33,7 +33,7 @@ function whyNot({ now }: SaleBill) {
 
 salesPage.on(opened => {
   const { bill } = opened
-  void doAsked(opened)
+  void collectOrPrint(opened)
   const counter = onDemand(() => openCounter(opened))
   mode.follow({ whyNot: () => whyNot(bill), show: on => counter().show(on), counter })
 
@@ -79,8 +79,9 @@ salesPage.on(opened => {
       resumeHeld: (key: string) => counter().held.resume(key),
       refreshHeld: () => counter().held.refresh(),
       saveDraft: () => counter().held.hold(),
-      shiftSlipData: () => counter().sent(),
-      printShiftSlip: async (shift: Shift) => (shift.data?.items.length ? ask('print-kot', shiftTicket(shift)) : { success: false, error: 'No items' }),
+      shiftSlipData: () => counter().sentDishes(),
+      printShiftSlip: async ({ data, ...shift }: Omit<Shift, 'data'> & Partial<Pick<Shift, 'data'>>) =>
+        data?.items.length ? ask('print-kot', shiftTicket({ ...shift, data })) : { success: false, error: 'No items' },
       kotCustomerName: () => customerLine(bill),
       editingSaved: () => bill.now.savedId !== null,
       discardBill: () => counter().held.discardBill(),

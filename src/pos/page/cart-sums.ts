@@ -33,8 +33,8 @@ function grandTotal(element: HTMLElement) {
 }
 
 /**
- * Connects the sums and the discount's boxes to the bill. Returns `draw`, which shows the sums; `percent`, the discount if it was typed in percent; and
- * `takePercent`, which sets it. `drawSoon` must draw the order again.
+ * Connects the sums and the discount's boxes to the bill. Returns `draw`, which shows the sums; `discountPercent`, the discount if it was typed in percent; and
+ * `setDiscountPercent`. `drawSoon` must draw the whole order, with these sums.
  */
 export function cartSums(bill: SaleBill, drawSoon: () => void) {
   const list = the('.order-sums dl')
@@ -82,11 +82,11 @@ export function cartSums(bill: SaleBill, drawSoon: () => void) {
 
   return {
     draw,
-    get percent() {
+    get discountPercent() {
       return percent
     },
     /** Takes over the percentage with which an order was held. */
-    takePercent(typed: number | undefined) {
+    setDiscountPercent(typed: number | undefined) {
       percent = typed
       drawSoon()
     },

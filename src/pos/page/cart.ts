@@ -51,8 +51,8 @@ export async function slideOut(rows: Iterable<Element>) {
 export type Cart = ReturnType<typeof showCart>
 
 /**
- * Draws the order beside the tiles, where the user changes lines and discount. Returns `percent`, the discount if it was typed in percent; `takePercent`, which
- * sets it; `rows`, which returns the table rows of the lines; and `point`, which marks a line. `toSearch` puts the cursor into the search for products.
+ * Draws the order beside the tiles, where the user changes lines and discount. Returns `discountPercent`, the discount if it was typed in percent;
+ * `setDiscountPercent`; and `rows`, which returns the table rows of the lines. `toSearch` puts the cursor into the search for products.
  */
 export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown }) {
   const scroll = the('.order-lines')
@@ -135,11 +135,10 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
   follow(bill, '#posNote', { read: now => now.note, type: note => ({ note }) })
 
   return {
-    get percent() {
-      return sums.percent
+    get discountPercent() {
+      return sums.discountPercent
     },
-    takePercent: sums.takePercent,
+    setDiscountPercent: sums.setDiscountPercent,
     rows: () => [...body.children],
-    point,
   }
 }

@@ -32,9 +32,8 @@ const NUMBER_MS = 5000
 export type Counter = ReturnType<typeof openCounter>
 
 /**
- * Builds the counter for touch screens around the bill on the page. Returns `show`, which switches it on or off; `clear`, `generate` and `enter`, which empty
- * the bill, make the invoice and add a scanned product; `held` and `later`, for held orders and bills that are paid later; and `sent`, which returns the dishes
- * that the kitchen has.
+ * Builds the counter for touch screens around the bill on the page. Returns `show`, which switches it on or off; `clear` and `generate` for the bill; `enter`,
+ * which adds a scanned product; `held` and `later`, for held orders and bills that are paid later; and `sentDishes`, which returns what the kitchen has.
  */
 export function openCounter({ bill, payment, newParty, newProduct, editProduct }: OpenedSale) {
   buildCounter()
@@ -87,7 +86,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
     const { lines, savedId, seat } = bill.now
     if (lines.length === 0) return
     if (held.key() && savedId === null && !seat?.soSync) {
-      if ((await held.closeEmptied({ fromClear: true })) === 'clear-only') bill.change({ lines: [] })
+      if ((await held.askToCancel({ fromClear: true })) === 'clear-only') bill.change({ lines: [] })
       return
     }
     if (!(await ui.ask({ title: 'Clear all items?', text: 'All products will be removed from this bill.', yes: 'Clear All', loses: true }))) return
@@ -177,7 +176,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
     later,
     enter: products.enter,
     /** The dishes of this order that were sent to the kitchen, with the numbers of their tickets. */
-    sent() {
+    sentDishes() {
       const { numbers } = held.cooking
       const dishes = allSent({ ...held.cooking, names: forKitchen(bill.now.lines, held.cooking).names })
       return { items: dishes.map(({ name, qty }) => ({ name, qty })), kotNos: [...numbers] }

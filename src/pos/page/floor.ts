@@ -12,7 +12,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { arrangedAreas, cardsOf, floorRows, floorSummary, type OwnParty, type Pill, passes, rupee, takeaway } from '../rules/floor.ts'
 import { byArea } from '../rules/tables.ts'
 import { dining } from './dining.ts'
-import { areaHead, type CardArea, cardKeys, showAreas, tableCard } from './table-cards.ts'
+import { areaDrawer, areaHead, type CardArea, cardKeys, tableCard } from './table-cards.ts'
 import './floor.css'
 
 const REFRESH_MS = 15_000
@@ -59,7 +59,7 @@ function stored(): string[] {
 }
 
 let element: HTMLElement | undefined
-let areas: ReturnType<typeof showAreas>
+let drawAreas: ReturnType<typeof areaDrawer>
 let isOpen = false
 let pill: Pill = 'all'
 let scrolled = 0
@@ -121,7 +121,7 @@ function draw() {
   put(the('#floorPills', element), html`${pills.map(tab)}`)
   const here = (document.activeElement as HTMLElement | null)?.dataset
   const table = element!.contains(document.activeElement) ? here?.table : undefined
-  areas.show(sections())
+  drawAreas(sections())
   // If a table's parties have changed, it has new cards: the cursor goes back to this table.
   if (table && document.activeElement === document.body) the('.areas', element).querySelector<HTMLElement>(`[data-table="${table}"]`)?.focus()
 }
@@ -179,7 +179,7 @@ function build() {
   const made = template.content.firstElementChild as HTMLElement
   element = made
   const grid = the('.areas', made)
-  areas = showAreas(grid)
+  drawAreas = areaDrawer(grid)
   grid.addEventListener('scroll', () => void (scrolled = grid.scrollTop))
 
   let quietUntil = 0

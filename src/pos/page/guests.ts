@@ -55,15 +55,12 @@ export async function serveGuests(bill: SaleBill, row: PartyRow) {
     await dining.load()
     return false
   }
-  link(bill, row, visitId, soMasId)
+  linkToGuests(bill, row, visitId, soMasId)
   return true
 }
 
-/**
- * Seats the bill at the party's table, and links it to the guests' phone order, whose new dishes are added from now on. `visitId`: the guests' visit.
- * `soMasId`: their sales order.
- */
-export function link(bill: SaleBill, row: PartyRow, visitId: number, soMasId: number) {
+/** Seats the bill at the party's table, and links it to the guests' phone order, whose new dishes are added from now on. `soMasId`: their sales order. */
+export function linkToGuests(bill: SaleBill, row: PartyRow, visitId: number, soMasId: number) {
   const soSync = { visitId, soMasId, synced: Object.fromEntries(bill.now.held) }
   bill.change({ seat: { ...seatAt(row, null), soSync }, origins: { ...bill.now.origins, tableVisit: visitId } })
   noteOrder(bill)
@@ -79,19 +76,18 @@ interface Does {
 }
 
 /**
- * While guests order by phone into the bill on the screen, adds their new dishes to the bill. If some arrive as the invoice is being made, it isn't made yet,
- * so that the user checks the bill first.
- * When another counter has billed or cancelled the guests' order, the user decides: `drop` ends the bill, `keepOnly` leaves only the given lines on it.
- * `pending` returns the number of dishes that the kitchen doesn't have yet.
+ * While guests order by phone, adds their new dishes to the bill on the screen. If some arrive as the invoice is being made, the user checks the bill first.
+ * When another counter has billed or cancelled their order, the user decides: `drop` ends the bill, `keepOnly` leaves only the given lines on it. `pending`
+ * returns the number of dishes that the kitchen doesn't have yet.
  */
-export function followGuests(bill: SaleBill, { pending, drop, keepOnly }: Does) {
+export function followGuests(bill: SaleBill, { pending, drop, keepOnly }: Does): void {
   const visit = () => (mode.isOn ? bill.now.seat?.soSync : undefined)
   const isBusy = () => bill.isSaving || bill.isClosed || bill.now.savedId !== null
 
   /** Adds what is new in the guests' order, and returns the number of added dishes. */
   async function take(items: readonly GuestItem[]) {
     const { seat, lines, held, orderPrices } = bill.now
-    const grown = withGuests(lines, items, seat!.soSync!.synced, { products: bill.catalogue.products, pricing: bill.pricing(), said: orderPrices })
+    const grown = withGuests(lines, items, seat!.soSync!.synced, { products: bill.catalogue.products, pricing: bill.pricing(), orderPrices })
     if (grown.added + grown.lost === 0) return 0
     const kept = new Map([...held, ...items.map(({ prod_id, qty }): [number, number] => [prod_id, qty])])
     bill.change({ lines: grown.lines, held: kept, seat: { ...seat!, soSync: { ...seat!.soSync!, synced: grown.synced } } })

@@ -47,8 +47,8 @@ export type HeldList = ReturnType<typeof showHeldList>
 
 /**
  * Shows the held orders below the tiles, and reads them every 30 seconds. A tap calls `resume` or `discard` with the order's key.
- * Returns `refresh`, which reads and draws the list now; `rows` and `find`, which return all orders or the one with a key; `none`, the text for an empty list;
- * `waits` and `drop`, which add and remove an order; and `draw` and `close`.
+ * Returns `rows` with all orders; `find`, `add` and `remove` for one; `refresh`, which reads the list now; `emptyText` for an empty list; and `draw` and
+ * `close`.
  */
 export function showHeldList({ openKey, resume, discard }: Does) {
   const popover = the('#posHeldPop')
@@ -56,7 +56,7 @@ export function showHeldList({ openKey, resume, discard }: Does) {
   const [strip, all] = [keptRows(the('.held-strip')), keptRows(the('div', popover))]
   const rows = () => heldRows(known, openKey())
   /** The text for an empty list. Without the server, orders of other counters can't be read. */
-  const none = () => (known.online ? 'Nothing on hold' : 'Orders of other counters can’t be read now')
+  const emptyText = () => (known.online ? 'Nothing on hold' : 'Orders of other counters can’t be read now')
 
   function draw() {
     const now = rows()
@@ -65,7 +65,7 @@ export function showHeldList({ openKey, resume, discard }: Does) {
     count.textContent = String(now.length)
     the('#posOffline').hidden = known.online
     strip.show(now.map(short))
-    all.show(now.length > 0 ? now.map(whole) : [['', html`<p class="muted">${none()}</p>`]])
+    all.show(now.length > 0 ? now.map(whole) : [['', html`<p class="muted">${emptyText()}</p>`]])
   }
 
   let reading: Promise<void> | undefined
@@ -99,15 +99,15 @@ export function showHeldList({ openKey, resume, discard }: Does) {
     refresh,
     draw,
     rows,
-    none,
+    emptyText,
     find: (key: string) => rows().find(row => row.key === key),
     close: () => show(false),
     /** Adds an order that waits on this PC, before the server knows it. */
-    waits(entry: HeldOrder) {
+    add(entry: HeldOrder) {
       const { here, shared } = without(entry.key)
       know({ ...known, here: [{ entry }, ...here], shared })
     },
-    drop(key: string) {
+    remove(key: string) {
       know({ ...known, ...without(key) })
       draw()
       if (rows().length === 0) show(false)

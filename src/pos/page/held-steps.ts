@@ -37,7 +37,7 @@ interface Chosen {
 }
 /**
  * Opens a held order at this counter, after asking if another counter has it open. Returns the order; undefined when the user goes back, or reads why it can't
- * be opened.
+ * be opened. `row`: the order in the list. `fromFloor`: the user has tapped its table.
  */
 export async function claimHeld(key: string, { row, fromFloor }: Chosen, list: Pick<HeldList, 'refresh'>): Promise<HeldOrder | undefined> {
   const force = row?.openedBy !== undefined
@@ -53,7 +53,7 @@ export async function claimHeld(key: string, { row, fromFloor }: Chosen, list: P
   await ui.alert('Resume Held Bill', whyNotOpened(answer))
 }
 
-/** Opens the newest version of an order, wherever it was changed. Returns the order; undefined when that isn't possible, after a message. */
+/** Opens the server's version of an order here, also if another counter has it open. Returns the order; undefined when that isn't possible, after a message. */
 export async function claimNewest(key: string): Promise<HeldOrder | undefined> {
   const answer = await unbroken(ask('openHeldOrder', { key, force: true, newest: true }))
   if (answer?.claimed && answer.entry) return answer.entry
@@ -62,8 +62,8 @@ export async function claimNewest(key: string): Promise<HeldOrder | undefined> {
 
 // ---- giving up
 
-/** Gives up an order of the list, after asking. */
-export async function discardHeld({ key, entry, table, numbers, customer }: HeldRow, list: Pick<HeldList, 'drop' | 'refresh'>) {
+/** Gives up an order of the list, after asking. The kitchen gets a ticket that cancels its dishes, if the user wants. */
+export async function discardHeld({ key, entry, table, numbers, customer }: HeldRow, list: Pick<HeldList, 'remove' | 'refresh'>) {
   const cooking = cookingOf(entry)
   const waiter = String(entry.waiterName ?? '')
   const label = [`${table}${waiter && ` (${waiter})`}`.trim(), customer].filter(Boolean).join(' - ')
@@ -76,7 +76,7 @@ export async function discardHeld({ key, entry, table, numbers, customer }: Held
     return ui.alert('Discard', message || unreachable)
   }
   if (end.ticket) ui.toast('Order discarded — KOT Cancel sent to the kitchen')
-  list.drop(key)
+  list.remove(key)
 }
 
 /** Asks whether to cancel an order of which the kitchen has nothing. Returns "yes", "other" to clear only its dishes, or undefined when nothing changes. */
@@ -93,10 +93,10 @@ const askToCancelUncooked = (fromClear: boolean) =>
   })
 
 /**
- * Gives up the opened order on the bill, after asking. Returns "ended" when it is over, "clear-only" when only its dishes are to go, and undefined when
- * nothing changes. `cooking`: what the kitchen has of it. `fromClear`: the user wants to clear the dishes. Otherwise they are gone already.
+ * Asks whether to cancel the held order on the bill, and does so. Returns "ended" when it is cancelled, "clear-only" when only its dishes are to go, and
+ * undefined when nothing changes. `cooking`: what the kitchen has of it. `fromClear`: the user wants to clear the dishes; else they are gone already.
  */
-export async function cancelOpened(key: string, bill: SaleBill, cooking: Cooking, fromClear: boolean): Promise<'clear-only' | 'ended' | undefined> {
+export async function askToCancelHeld(key: string, bill: SaleBill, cooking: Cooking, fromClear: boolean): Promise<'clear-only' | 'ended' | undefined> {
   const { cancelled, names } = forKitchen(bill.now.lines, cooking)
   const dishes = fromClear ? allSent({ ...cooking, names }) : cancelled
   if (dishes.length === 0) {

@@ -10,7 +10,7 @@ import { forKitchen, newTicket } from '../rules/kitchen.ts'
 import { addedHere } from './added-here.ts'
 import type { Cart } from './cart.ts'
 import { showHeldList } from './held-list.ts'
-import { cancelOpened, claimHeld, discardHeld } from './held-steps.ts'
+import { askToCancelHeld, claimHeld, discardHeld } from './held-steps.ts'
 import { addedText, askNewTicket, customerLine, kotNumber, type Printer } from './kitchen-steps.ts'
 import { orderOnBill } from './order-on-bill.ts'
 
@@ -25,10 +25,10 @@ interface Around {
 }
 
 /**
- * Shows the held orders and returns what the counter does with them. `hold` puts the bill aside, `resume` opens a held order, `closeEmptied` cancels an order
- * without dishes, and `discardBill` begins the next order and leaves the open one as it was saved.
- * Also returned, about the open order: its `key`, what the kitchen has (`cooking`), and whether it `isChanged`. `findPlace` must ask for another table, for the
- * case that the bill's table is taken.
+ * Shows the held orders. Returns `hold`, which puts the bill aside; `resume`, which opens a held order; `askToCancel`, for an open order whose dishes were
+ * removed; and `discardBill`, which begins the next order without saving this one.
+ * Of the open order it returns the `key`, what the kitchen has (`cooking`), and whether it `isChanged`. `findPlace` must ask for another table if the bill's
+ * table is taken.
  */
 export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Around) {
   const order = orderOnBill(bill, cart, toSearch)
@@ -49,10 +49,10 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     if (bill.isSaving || bill.isClosed) return
     takeTyped()
     await bill.added()
-    if (bill.now.lines.length === 0) return (await closeEmptied()) === 'ended'
+    if (bill.now.lines.length === 0) return (await askToCancel()) === 'ended'
     if (bill.now.savedId !== null) return void (await ui.alert('Save Draft', 'This invoice is already saved — use Update Invoice instead.', 'info'))
     const printer: Printer = {}
-    if (!(await order.settleGone({ title: 'Items removed after KOT', skip: 'Skip', printer }))) return
+    if (!(await order.askAboutRemoved({ title: 'Items removed after KOT', skip: 'Skip', printer }))) return
     const { fresh, sent } = forKitchen(bill.now.lines, order.cooking)
     const isPrinted = fresh.length > 0 && (await askNewTicket(fresh.length, printer))
     if (isPrinted === undefined) return
@@ -70,17 +70,17 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
       if (!success) {
         bill.reopen()
         if (status === TAKEN) {
-          if ((await order.joinsOther()) || !(await findPlace())) return false
+          if ((await order.openIfHeldElsewhere()) || !(await findPlace())) return false
           bill.close()
           return send(performance.now())
         }
         if (status === GONE) return keepAdded(message)
-        if (status === CHANGED) await order.takeNewer(entry.key, message)
+        if (status === CHANGED) await order.openNewer(entry.key, message)
         else await ui.alert('Save Draft', message || 'This order could not be kept.')
         return false
       }
       const says = isPrinted ? `Draft saved — KOT #${number} sent` : fresh.length > 0 ? 'Draft saved — KOT not printed' : 'Draft saved — no new items for KOT'
-      if (waits) list.waits(entry)
+      if (waits) list.add(entry)
       ui.toast(waits ? `${says} (offline — kept on this PC)` : says, waits ? 'warning' : 'success')
       next()
       return true
@@ -133,30 +133,30 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
    * Gives up an opened order without dishes, after asking. `fromClear`: the user wants to clear them. Returns "clear-only" when only the dishes go, and
    * undefined when nothing changes.
    */
-  async function closeEmptied({ fromClear = false } = {}) {
+  async function askToCancel({ fromClear = false } = {}) {
     const key = order.key()
     if (!key || bill.now.savedId !== null || (!fromClear && bill.now.lines.length > 0)) return
-    const done = await cancelOpened(key, bill, order.cooking, fromClear)
+    const done = await askToCancelHeld(key, bill, order.cooking, fromClear)
     if (done === 'ended') next()
     return done
   }
 
   bill.wanted.on(async isWanted => {
     if (!isWanted || bill.now.savedId !== null) return isWanted
-    if (await order.joinsOther()) return false
-    return order.settleGone({ title: 'Items removed after KOT', skip: 'Skip & Generate' })
+    if (await order.openIfHeldElsewhere()) return false
+    return order.askAboutRemoved({ title: 'Items removed after KOT', skip: 'Skip & Generate' })
   })
 
   return {
     hold,
     resume,
-    closeEmptied,
+    askToCancel,
     keepOnly: order.keepOnly,
     toSearch,
     refresh: list.refresh,
     close: list.close,
     rows: list.rows,
-    none: list.none,
+    emptyText: list.emptyText,
     get cooking() {
       return order.cooking
     },

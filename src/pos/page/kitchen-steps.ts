@@ -99,8 +99,7 @@ export async function askNewTicket(count: number, printer: Printer) {
 
 /**
  * Before an order is given up, asks whether to cancel its dishes in the kitchen. Returns the `ticket` for that, or none when nothing is to be printed;
- * undefined when the user goes back. `skip`: the text of the button that prints nothing. `numbers`: the tickets by which the dishes were ordered. `customer`:
- * the table and name on them.
+ * undefined when the user goes back. `skip`: the text of the button that prints nothing. `numbers`: the tickets by which the dishes were ordered.
  */
 export async function askCancelTicket(
   dishes: readonly Dish[],

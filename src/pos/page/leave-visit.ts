@@ -7,10 +7,10 @@ import type { VisitOfOrder } from '../operations.ts'
 const KEY = 'tableQrOpen'
 
 /**
- * From now on, when the user bills a sales order from this page, stores the visit of the guests who ordered it, for the Sales page to read. If a counter holds
- * their order, the Sales page opens that held order, and doesn't load the sales order.
+ * From now on, when the user bills guests' phone order from this page, stores their visit for the Sales page. If a counter holds their order, the Sales page
+ * opens that instead.
  */
-export const leaveVisits = () =>
+export const storeVisits = () =>
   toBeBilled.leaves.on(async ({ id }) => {
     const { data } = await must('findQrVisitOfOrder', { so_mas_id: id }).catch(async (error: Error) => {
       await ui.alert('Could not load sales order', error.message, 'error')
@@ -21,8 +21,8 @@ export const leaveVisits = () =>
     if (data.hold_key) return { id, isSeenTo: true }
   })
 
-/** Returns the guests' visit that the page before has stored for the sales order to bill, and removes it there. Undefined when there is none. */
-export function leftVisit(): VisitOfOrder | undefined {
+/** Returns the guests' visit that the last page has stored for the order to bill, and removes it from the store. Undefined when there is none. */
+export function takeStoredVisit(): VisitOfOrder | undefined {
   const left = sessionStorage.getItem(KEY)
   sessionStorage.removeItem(KEY)
   try {

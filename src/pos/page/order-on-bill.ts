@@ -44,8 +44,9 @@ const usualDay = ({ date }: SaleBill['now']) => (date === today(new Date()) ? da
 
 /**
  * Returns functions for the order on the bill. `key` returns the key of the held order that was opened, `cooking` is what the kitchen has, and `isChanged` says
- * whether there are unsaved changes. `fill` puts a held order on the bill, and `entry` returns the order to hold. `takeNewer` and `joinsOther` open the version
- * of another counter.
+ * whether there are unsaved changes. `fill` puts a held order on the bill, and `entry` returns the order to hold.
+ * `openNewer` opens the version that another counter has saved. `openIfHeldElsewhere` does so for guests who order by phone, if another counter has held their
+ * order.
  */
 export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown) {
   let cooking = nothingCooked
@@ -63,7 +64,7 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
   /** Puts a held order on the bill, and tells the user when it costs something else than before. `isHere`: only this PC has the order. */
   async function fill(entry: HeldOrder, isHere: boolean) {
     const missing = await fillWith(bill, entry, isHere)
-    cart.takePercent(entry.discountPercent)
+    cart.setDiscountPercent(entry.discountPercent)
     cooking = cookingOf(entry)
     const differs = () => entry.total > 0 && Math.abs(bill.totals().rounded - entry.total) > 0.5
     if (missing.length === 0 && differs() && entry.gstMode === undefined) {
@@ -79,7 +80,7 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
   }
 
   /** Opens the version of another counter, after asking, and adds what was added here. */
-  async function takeNewer(key: string, message = 'This order was changed at another counter.') {
+  async function openNewer(key: string, message = 'This order was changed at another counter.') {
     const added = addedHere(bill)
     const text = html`${message} ${added.length > 0 && addedText(added)}Open it as it is now${added.length > 0 && ', with this'}?`
     if (!(await ui.ask({ title: 'Order changed', text, yes: 'Open it', no: 'Stay here', icon: 'warning' }))) return
@@ -91,12 +92,12 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
   }
 
   /** Guests who order by phone can be served at two counters. True when the other one has held their order: then that is opened, with what was added here. */
-  async function joinsOther() {
+  async function openIfHeldElsewhere() {
     const { soSync } = bill.now.seat ?? {}
     if (!soSync || key()) return false
     const { data } = await ask('findQrVisitOfOrder', { so_mas_id: soSync.soMasId })
     if (!data?.hold_key) return false
-    await takeNewer(data.hold_key, 'These guests’ order was put aside at another counter.')
+    await openNewer(data.hold_key, 'These guests’ order was put aside at another counter.')
     return true
   }
 
@@ -111,17 +112,17 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     forget,
 
     fill,
-    takeNewer,
-    joinsOther,
+    openNewer,
+    openIfHeldElsewhere,
     /** Makes these lines a new order at the same table. The kitchen has nothing of it yet. */
     keepOnly(lines: SaleBill['now']['lines']) {
       beginWith(bill, lines)
-      cart.takePercent(undefined)
+      cart.setDiscountPercent(undefined)
       forget()
     },
 
     /** Asks what to tell the kitchen about dishes that were taken off the bill. False when the user goes back to the order. */
-    async settleGone(question: Parameters<typeof cancelGone>[2]) {
+    async askAboutRemoved(question: Parameters<typeof cancelGone>[2]) {
       const told = await cancelGone(bill, cooking, question)
       if (told) cooking = told
       return told !== undefined
@@ -132,7 +133,7 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
         key: key() ?? crypto.randomUUID(),
         cooking: cooked,
         total: bill.totals().rounded,
-        discountPercent: cart.percent,
+        discountPercent: cart.discountPercent,
         now: new Date(),
         today: usual ?? today(new Date()),
       }),

@@ -20,8 +20,8 @@ const asked = new URLSearchParams(location.search)
 const way = asked.get('posPay')
 const opened = way === 'pay' || way === 'print' ? Number(asked.get('edit')) : undefined
 
-/** If a bill was opened to be paid or printed, removes "posPay" from the page's address, so that a reload only opens the bill. */
-export function readAddress() {
+/** Removes "posPay" from the page's address, which opens a bill to be paid or printed. So a reload only opens the bill. */
+export function forgetPosPay() {
   if (!opened) return
   const address = new URL(location.href)
   address.searchParams.delete('posPay')
@@ -41,10 +41,10 @@ openers.unshift({
 })
 
 /**
- * For a table's unpaid bill that was opened to be paid, opens the payment; for one that was opened to be printed, shows a message until it is printed. Does
- * nothing for any other bill.
+ * If a table's unpaid bill was opened to be paid, opens the payment; if it was opened to be printed, shows a message until that is done. Does nothing for any
+ * other bill.
  */
-export async function doAsked({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
+export async function collectOrPrint({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
   if (!opened || !bill.opening) return
   await ui.busy(way === 'pay' ? 'Opening payment…' : 'Printing bill…', () => bill.opening!)
   if (way !== 'pay' || bill.now.savedId !== opened) return
@@ -68,8 +68,8 @@ export async function askToCollect({ label, bill: unpaid, amount }: Pick<PartyRo
 
 /**
  * Adds the button "Print & Collect Later" to the payment popup, for guests who pay when they leave, and "Not Now" for their payment.
- * Returns `during`, which runs a function that makes an invoice, prints that and skips the popup; and `arm`, which switches this on or off for the next
- * invoices.
+ * Returns `printUnpaid`, which runs a function that makes an invoice, and prints that without asking for its payment; and `setPrintUnpaid`, which switches this
+ * on or off for the next invoices.
  */
 export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
   let isLater = false
@@ -128,13 +128,13 @@ export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'paym
     if (mode.isOn || invoiceId === opened) void ask('posHoldPaid', { bill_id: invoiceId }) // nobody waits for the answer: the server also finds out by itself
   })
 
-  const arm = (on: boolean) => void (isLater = on)
+  const setPrintUnpaid = (on: boolean) => void (isLater = on)
   return {
-    arm,
+    setPrintUnpaid,
     /** Runs `generate`. Its bill is printed, and the payment popup isn't shown. */
-    async during(generate: () => Promise<unknown>) {
-      arm(true)
-      await generate().finally(() => arm(false))
+    async printUnpaid(generate: () => Promise<unknown>) {
+      setPrintUnpaid(true)
+      await generate().finally(() => setPrintUnpaid(false))
     },
   }
 }

@@ -37,7 +37,10 @@ function flip(button: HTMLButtonElement) {
   ui.toast('POS Only OFF — menus are back', 'success', '', 1600)
 }
 
-/** Adds the switch "POS Only" to the title bar: always on Home, on other pages only while it is on, and never while a console has a client's company open. */
+/**
+ * Adds the switch "POS Only" to the title bar, with which Nivra opens with the Sales page and has no menus. Other pages than Home have it only while it is on.
+ * It is missing while a console has a client's company open.
+ */
 export function offerPosOnly() {
   if (latestNotice('client') || (!home && !posOnly.on())) return
   the('#netStatusBtn').insertAdjacentHTML('beforebegin', html`<button type="button" class="pos-only" id="posOnlyBtn"><i></i>POS Only</button>`.text)

@@ -65,8 +65,8 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
     PosPayLater: {
       afterAccounting: (bill_id: number) => ask('posHoldPaid', { bill_id }),
       collect: (unpaid: PartyRow['bill'], label: string) => unpaid && askToCollect({ label, amount: unpaid.total, bill: unpaid }, bill),
-      armAutoLater: () => counter().later.arm(true),
-      cancelAutoLater: () => counter().later.arm(false),
+      armAutoLater: () => counter().later.setPrintUnpaid(true),
+      cancelAutoLater: () => counter().later.setPrintUnpaid(false),
     },
     TableQrPos: {
       isPending: isVisitPending,

@@ -146,7 +146,7 @@ export async function renderPoster({ qrDataUrl, orgLogo, nivraLogo, orgName, tag
 
   const { size, lines } = placeAddress(url ?? '', y, 1380, 800, size => draw.font(500, size))
   draw.font(500, size)
-  for (const { line, y } of lines) draw.write(line, MIDDLE, y, '#94a3b8')
+  for (const { text, y } of lines) draw.write(text, MIDDLE, y, '#94a3b8')
   draw.fill({ x: 130, y: 1379, width: 820, height: 2 }, '#eef2f7')
 
   const [by, name] = ['Powered by', 'Nivra']

@@ -1,3 +1,3 @@
-import { leaveVisits } from './leave-visit.ts'
+import { storeVisits } from './leave-visit.ts'
 
-leaveVisits()
+storeVisits()

@@ -13,26 +13,26 @@ export interface TableCard {
   name?: string
   party?: number
   /** The classes for its colours: taken, wants, unpaid, own, off. */
-  look?: string
+  classes?: string
   /** The text in the top line, after a dot. */
   state: string
   amount?: string
-  /** The text below the name. `wants` is shown so that nobody misses it. */
+  /** The text below the name. `alert` is shown so that nobody misses it. */
   facts?: string
-  wants?: string
+  alert?: string
   title?: string
   /** The card's own buttons. Without them the whole card is a button. */
-  tools?: Markup
+  buttons?: Markup
 }
 
 /** Returns the markup of a table's card, with its chairs. */
-export function tableCard({ table, name = table.table_name, party, look = '', state, amount, facts, wants, title, tools }: TableCard): Markup {
+export function tableCard({ table, name = table.table_name, party, classes = '', state, amount, facts, alert, title, buttons }: TableCard): Markup {
   const { above, below } = chairsOf(table)
-  const inside = html`<span><i></i>${state}</span><span>${counted(table.seats, 'seat')}</span><b>${name}</b>${amount ? html`<b class="sum">${amount}</b>` : html`<b></b>`}${facts && html`<small>${facts}</small>`}${wants && html`<em>${wants}</em>`}`
+  const inside = html`<span><i></i>${state}</span><span>${counted(table.seats, 'seat')}</span><b>${name}</b>${amount ? html`<b class="sum">${amount}</b>` : html`<b></b>`}${facts && html`<small>${facts}</small>`}${alert && html`<em>${alert}</em>`}`
   const chairs = `--above: ${above}; --below: ${below}`
-  return tools
-    ? html`<div class="table-card ${look}" tabindex="0" role="group" data-table="${table.id}" style="${chairs}" title="${title}" aria-label="${`${name}, ${counted(table.seats, 'seat')}${look.includes('off') ? ', inactive' : ''}`}">${inside}${tools}</div>`
-    : html`<button type="button" class="table-card ${look}" data-table="${table.id}" data-party="${party}" style="${chairs}" title="${title}">${inside}</button>`
+  return buttons
+    ? html`<div class="table-card ${classes}" tabindex="0" role="group" data-table="${table.id}" style="${chairs}" title="${title}" aria-label="${`${name}, ${counted(table.seats, 'seat')}${classes.includes('off') ? ', inactive' : ''}`}">${inside}${buttons}</div>`
+    : html`<button type="button" class="table-card ${classes}" data-table="${table.id}" data-party="${party}" style="${chairs}" title="${title}">${inside}</button>`
 }
 
 /** Returns the heading of an area, with its extra price per item. `tip` returns the explanation of that price, `counts` is the text at the end. */
@@ -46,20 +46,18 @@ export interface CardArea {
   cards?: readonly KeptRow[]
 }
 
-/** Returns `show`, which draws areas with their cards into the element. Cards that haven't changed stay as they are, with the cursor. */
-export function showAreas(into: Element) {
+/** Returns the function that draws areas with their cards into the element. Cards that haven't changed stay as they are, with the cursor. */
+export function areaDrawer(into: Element) {
   const sections = keptRows(into)
   const grids = new WeakMap<Element, ReturnType<typeof keptRows>>()
-  return {
-    show(areas: readonly CardArea[]) {
-      sections.show(areas.map(({ key, head, cards }) => [key, cards ? html`<section>${head}<div class="tables"></div></section>` : head]))
-      for (const [place, { cards }] of areas.entries()) {
-        const grid = cards && into.children[place]!.querySelector('.tables')!
-        if (!grid) continue
-        if (!grids.has(grid)) grids.set(grid, keptRows(grid))
-        grids.get(grid)!.show(cards)
-      }
-    },
+  return (areas: readonly CardArea[]) => {
+    sections.show(areas.map(({ key, head, cards }) => [key, cards ? html`<section>${head}<div class="tables"></div></section>` : head]))
+    for (const [place, { cards }] of areas.entries()) {
+      const grid = cards && into.children[place]!.querySelector('.tables')!
+      if (!grid) continue
+      if (!grids.has(grid)) grids.set(grid, keptRows(grid))
+      grids.get(grid)!.show(cards)
+    }
   }
 }
 

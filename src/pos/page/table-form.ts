@@ -49,7 +49,7 @@ export function tableForm() {
   function draw() {
     const { table_name, seats, kind, stat } = form.collect()
     const table = { id: 0, table_name: table_name.trim() || 'T?', seats: seatsOf(seats), kind }
-    the('#tablePicture').innerHTML = tableCard({ table, state: kinds[kind], look: stat ? '' : 'off', tools: html`` }).text
+    the('#tablePicture').innerHTML = tableCard({ table, state: kinds[kind], classes: stat ? '' : 'off', buttons: html`` }).text
     const extra = extraOf(areaOf(tableMaster.areas, form.box('area').value) ?? {})
     the('#tableExtra').textContent = extra > 0 ? `POS adds ${extraText(extra)} to every item on this floor.` : ''
   }

@@ -40,11 +40,11 @@ export function runForm() {
   const plan = () => planRun(form.collect(), tableMaster.tables)
 
   function draw() {
-    const { error, names = [], there = [] } = plan()
-    const fresh = names.length - there.length
+    const { error, names = [], taken = [] } = plan()
+    const fresh = names.length - taken.length
     const note = the('#runNote')
     const last = names.length > 1 ? ` to ${names.at(-1)}` : ''
-    const skipped = there.length > 0 ? ` — ${there.length} already there, will be skipped` : ''
+    const skipped = taken.length > 0 ? ` — ${taken.length} already there, will be skipped` : ''
     note.textContent = error ?? `Sequence: ${names[0]}${last} (${counted(names.length, 'table')})${skipped}`
     note.classList.toggle('warn', Boolean(error ?? skipped))
     const button = the<HTMLButtonElement>('#createRun')
@@ -54,8 +54,8 @@ export function runForm() {
   for (const type of ['input', 'change']) element.addEventListener(type, draw)
 
   const create = once(async () => {
-    const { names = [], there = [] } = plan()
-    if (names.length === there.length) return
+    const { names = [], taken = [] } = plan()
+    if (names.length === taken.length) return
     const { prefix, seats, ...run } = form.collect()
     const asked = { ...run, prefix: prefix.trimStart(), seats: seatsOf(seats) }
     const { success, message, data } = await ui.busy('Creating tables…', () => ask('createDiningTablesBulk', asked))

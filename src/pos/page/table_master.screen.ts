@@ -11,7 +11,7 @@ import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import { areaOf, byArea, type DineInSettings, type DiningTable, extraOf, idsAfterMove, kinds, type Way, withAreaOrder } from '../rules/tables.ts'
 import { areasPopup } from './dining-areas.ts'
 import { readAreas, readTables, tableMaster } from './known-tables.ts'
-import { areaHead, cardKeys, showAreas, tableCard } from './table-cards.ts'
+import { areaDrawer, areaHead, cardKeys, tableCard } from './table-cards.ts'
 import { tableForm } from './table-form.ts'
 import { openTableQr, saveAllTableQrs } from './table-qr.ts'
 import { runForm } from './table-run.ts'
@@ -47,7 +47,7 @@ show(html`<div class="page-head"><h1>Tables</h1><span class="muted" id="tableCou
   <div class="areas" id="tableAreas"></div>`)
 
 const search = the<HTMLInputElement>('#tableSearch')
-const areas = showAreas(the('#tableAreas'))
+const drawAreas = areaDrawer(the('#tableAreas'))
 const [openTable, openRun, openAreas] = [tableForm(), runForm(), areasPopup()]
 const cards = () => [...the('#tableAreas').querySelectorAll<HTMLElement>('.table-card')]
 const tableOf = (card: Element | null) => tableMaster.tables.find(({ id }) => id === Number((card as HTMLElement | null)?.dataset.table))
@@ -59,9 +59,9 @@ const tool = (does: string, icon: string, title: string, off = false) =>
 const card = (table: DiningTable, place: number, { length }: readonly DiningTable[]) =>
   tableCard({
     table,
-    look: table.stat === 1 ? '' : 'off',
+    classes: table.stat === 1 ? '' : 'off',
     state: `${kinds[table.kind] ?? kinds.table}${table.stat === 1 ? '' : ' · Inactive'}`,
-    tools: html`<div class="table-tools">${
+    buttons: html`<div class="table-tools">${
       canMove() &&
       html`${tool('earlier', 'bi-chevron-left', 'Move earlier', place === 0)}<span class="muted">#${table.sort_order}</span>${tool('later', 'bi-chevron-right', 'Move later', place === length - 1)}`
     }<span class="ms-auto"></span>${hasQr && tool('qr', 'bi-qr-code', 'QR code')}${tableMaster.isManager && tool('edit', 'bi-pencil', 'Edit')}</div>`,
@@ -75,8 +75,8 @@ function draw() {
   const text = search.value.trim().toLowerCase()
   const shown = tables.filter(({ table_name, area }) => [table_name, area].some(name => name.toLowerCase().includes(text)))
   const none = tables.length > 0 ? 'No table matches.' : isManager ? 'No tables yet — press Add Table or Bulk Create to set up your floor.' : 'No tables yet.'
-  if (failed || shown.length === 0) return areas.show([{ key: '', head: html`<p class="no-tables muted">${failed || none}</p>` }])
-  areas.show(
+  if (failed || shown.length === 0) return drawAreas([{ key: '', head: html`<p class="no-tables muted">${failed || none}</p>` }])
+  drawAreas(
     byArea(shown).map(({ area, tables }) => {
       const guests = tables.reduce((sum, { seats }) => sum + seats, 0)
       const counts = `${counted(tables.length, 'table')} · ${counted(guests, 'seat')}`

@@ -27,7 +27,7 @@ export const atTable = (seat: Seat | null) =>
 
 interface Shown {
   bill: SaleBill
-  counter: Pick<Counter, 'held' | 'generate' | 'sent' | 'later' | 'enter'>
+  counter: Pick<Counter, 'held' | 'generate' | 'sentDishes' | 'later' | 'enter'>
 }
 let now: Shown
 let arrived: (() => void)[] = []
@@ -93,11 +93,11 @@ const ways: Ways = {
   },
   sit,
   open: holdKey => floor.during(async () => (await now.counter.held.resume(holdKey, { fromFloor: true })) === true),
-  generate: isPaidLater => (isPaidLater ? now.counter.later.during(now.counter.generate) : now.counter.generate()),
+  generate: isPaidLater => (isPaidLater ? now.counter.later.printUnpaid(now.counter.generate) : now.counter.generate()),
   collect: row => askToCollect(row, now.bill),
   serve: row => serveGuests(now.bill, row),
   moved(from, to) {
-    const data = now.counter.sent()
+    const data = now.counter.sentDishes()
     const customerName = customerLine(now.bill)
     return async () => {
       ui.toast(`Shifted ${from.tableName} → ${to.tableName}`)

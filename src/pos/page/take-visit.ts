@@ -3,18 +3,18 @@ import type { SaleBill } from '../../billing/page/sale.ts'
 import { floorRows, partyAt } from '../rules/floor.ts'
 import { dining } from './dining.ts'
 import { floor } from './floor.ts'
-import { link } from './guests.ts'
-import { leftVisit } from './leave-visit.ts'
+import { linkToGuests } from './guests.ts'
+import { takeStoredVisit } from './leave-visit.ts'
 import { mode } from './mode.ts'
 import { seating } from './tables.ts'
 
-let visit = leftVisit()
+let visit = takeStoredVisit()
 /** True until the bill is at its table. */
 export const isVisitPending = () => visit !== undefined
 
 /**
- * If guests' phone order was sent here from another page to be billed, switches to the counter, seats the bill at their table and asks for the waiter. If a
- * counter holds their order, that held order is opened. Does nothing for any other bill.
+ * If guests' phone order was sent here from another page to be billed, seats the bill at their table in the counter by touch, and asks for the waiter. If a
+ * counter holds their order, opens that. Does nothing for any other bill.
  */
 export async function takeVisit(bill: SaleBill) {
   if (!visit) return
@@ -26,7 +26,7 @@ export async function takeVisit(bill: SaleBill) {
     if (bill.now.origins.salesOrder !== so_mas_id) return void (bill.now.lines.length === 0 && dining.isAvailable && floor.open()) // billed or cancelled meanwhile
     const rows = floorRows(dining.now).find(({ table }) => table.id === table_id)
     if (!rows) return
-    link(bill, partyAt(dining.now, rows, party_no || 1), visit_id, so_mas_id)
+    linkToGuests(bill, partyAt(dining.now, rows, party_no || 1), visit_id, so_mas_id)
     await seating.seatGuests(rows.table.id, party_no || 1)
   } finally {
     visit = undefined

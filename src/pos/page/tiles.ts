@@ -50,8 +50,8 @@ interface Does {
 }
 
 /**
- * Draws the products as tiles, with a search box. `add` is called with each product that the user picks, `editProduct` with the id of one to change.
- * Returns `enter`, which adds the product with a scanned or typed code, or shows all that fit; `clear`, which empties the search; and the box (`search`).
+ * Draws the products as tiles, with a search box. `add` is called with each product that the user picks.
+ * Returns `enter`, which adds the product with a scanned or typed code, or shows all that fit; and `clear`, which empties the search.
  */
 export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
   const box = the<HTMLInputElement>('#posSearch')
@@ -200,5 +200,5 @@ export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
     follow()
   })
 
-  return { enter, clear, search: box }
+  return { enter, clear }
 }

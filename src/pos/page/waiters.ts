@@ -34,9 +34,13 @@ const card = ({ id, name, phone, desig_name }: Waiter, chosen: boolean) =>
 
 /**
  * Asks for the waiter of a party. Null: no waiter. Undefined: the user has gone back. `now`: the id of the present waiter.
- * If the user lets the guests order by phone, `phones` is called; when it returns true, the question is closed without a waiter, as if the user had gone back.
+ * `openForPhones` is called if the guests are to order by phone. When it returns true, the question closes as if the user had gone back.
  */
-export function askWaiter(row: PartyRow, now: number | null | undefined, phones: (row: PartyRow) => Promise<boolean>): Promise<Waiter | null | undefined> {
+export function askWaiter(
+  row: PartyRow,
+  now: number | null | undefined,
+  openForPhones: (row: PartyRow) => Promise<boolean>,
+): Promise<Waiter | null | undefined> {
   return new Promise(done => {
     let designation = usualDesignation(dining.now)
     const template = document.createElement('template')
@@ -83,7 +87,7 @@ export function askWaiter(row: PartyRow, now: number | null | undefined, phones:
       if (does === 'none') choose(null)
       if (does === 'back') close()
       if (does === 'usual') void keepUsual()
-      if (does === 'phones') void phones(row).then(isOpened => isOpened && close())
+      if (does === 'phones') void openForPhones(row).then(isOpened => isOpened && close())
     })
     search.addEventListener('input', draw)
     panel.querySelector('select')?.addEventListener('change', ({ target }) => {

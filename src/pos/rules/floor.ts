@@ -82,13 +82,13 @@ export const noFloor: DiningFloor = {
 }
 
 /**
- * Returns the server's floor (`told`) with what only this PC knows: `orders` that the server doesn't have yet are added at their tables, and orders and visits
- * that have ended are left out. `gone`: the keys and ids of those that have ended. `now`: the time in milliseconds.
+ * Returns the server's floor with what only this PC knows: `orders` that the server doesn't have yet are added at their tables, and orders and visits that have
+ * ended are left out. `gone`: the keys and ids of those that have ended. `now`: the time in milliseconds.
  */
-export function withWaiting(told: DiningFloor, orders: readonly HeldOrder[], gone: readonly (string | number)[], now: number): DiningFloor {
-  const holds = told.holds.filter(({ hold_key }) => !gone.includes(hold_key))
-  const visits = told.visits.filter(({ visit_id }) => !gone.includes(visit_id))
-  const floor = holds.length + visits.length < told.holds.length + told.visits.length ? { ...told, holds, visits } : told
+export function withWaiting(serverFloor: DiningFloor, orders: readonly HeldOrder[], gone: readonly (string | number)[], now: number): DiningFloor {
+  const holds = serverFloor.holds.filter(({ hold_key }) => !gone.includes(hold_key))
+  const visits = serverFloor.visits.filter(({ visit_id }) => !gone.includes(visit_id))
+  const floor = holds.length + visits.length < serverFloor.holds.length + serverFloor.visits.length ? { ...serverFloor, holds, visits } : serverFloor
   const known = new Set(holds.map(({ hold_key }) => hold_key))
   const waiting = orders.flatMap(({ key, tableId, partyNo, total, lines, at, waiterName = '' }): FloorOrder[] => {
     if (!tableId || known.has(key)) return []
@@ -236,22 +236,22 @@ export interface CardText {
   table: FloorTable
   name?: string
   party?: number
-  look: string
+  classes: string
   state: string
   amount?: string
   facts?: string
-  wants?: string
+  alert?: string
   title?: string
 }
 
-function footOf({ state, amount, bill, isPrinted, order, visit }: PartyRow): Pick<CardText, 'amount' | 'facts' | 'wants'> {
-  const wants = joined(isPrinted && 'Bill printed', 'Payment pending')
-  if (bill) return { amount: rupee(amount), facts: joined(bill.inv_no, durationText(bill.mins), bill.waiter_name), wants }
-  if (order) return { amount: rupee(amount), facts: joined(itemsText(order.item_count), durationText(order.mins), order.waiter_name), wants: pinText(visit) }
-  if (visit) return visit.so_mas_id ? { amount: rupee(amount), wants: pinText(visit) } : { facts: 'Waiting for guests', wants: pinText(visit) }
+function footOf({ state, amount, bill, isPrinted, order, visit }: PartyRow): Pick<CardText, 'amount' | 'facts' | 'alert'> {
+  const alert = joined(isPrinted && 'Bill printed', 'Payment pending')
+  if (bill) return { amount: rupee(amount), facts: joined(bill.inv_no, durationText(bill.mins), bill.waiter_name), alert }
+  if (order) return { amount: rupee(amount), facts: joined(itemsText(order.item_count), durationText(order.mins), order.waiter_name), alert: pinText(visit) }
+  if (visit) return visit.so_mas_id ? { amount: rupee(amount), alert: pinText(visit) } : { facts: 'Waiting for guests', alert: pinText(visit) }
   return { facts: state === 'own' ? 'On this bill' : 'Available' }
 }
-const lookOf = (parties: readonly PartyRow[]) =>
+const classesOf = (parties: readonly PartyRow[]) =>
   [
     parties.some(isRunning) && 'taken',
     parties.some(({ visit }) => visit && visit.new_items > 0) && 'wants',
@@ -274,20 +274,20 @@ export function cardsOf(floor: DiningFloor, { table, parties, isTaken, next }: T
         table,
         name: row.label,
         party: row.party,
-        look: `${lookOf([row])} party`,
+        classes: `${classesOf([row])} party`,
         title: row.label,
         state: stateText(isRunning(row), row.letter),
         ...footOf(row),
       }),
     )
-    return [...cards, { table, party: next, name: 'New Party', look: 'party another', state: '', facts: `${labelOf(floor, table, next)} · separate bill` }]
+    return [...cards, { table, party: next, name: 'New Party', classes: 'party another', state: '', facts: `${labelOf(floor, table, next)} · separate bill` }]
   }
-  const common = { table, look: lookOf(parties) }
+  const common = { table, classes: classesOf(parties) }
   if (sitting.length > 1) {
     const [fresh, unpaid] = [sitting.reduce((sum, { visit }) => sum + (visit?.new_items ?? 0), 0), sitting.filter(({ bill }) => bill).length]
     const facts = joined(counted(sitting.length, 'party', 'parties'), sitting.map(({ letter }) => letter).join(', '))
     const amount = rupee(sitting.reduce((sum, row) => sum + row.amount, 0))
-    return [{ ...common, state: stateText(true), amount, facts, wants: joined(newItems(fresh), unpaid > 0 && `${unpaid} payment pending`) }]
+    return [{ ...common, state: stateText(true), amount, facts, alert: joined(newItems(fresh), unpaid > 0 && `${unpaid} payment pending`) }]
   }
   const [one] = sitting
   const letter = floor.multi_party ? one?.letter : undefined

@@ -19,13 +19,14 @@ export function dishPrice(product: Product, extra: number, pricing: Pricing) {
 /**
  * Adds what guests have newly ordered by phone to the bill's lines. Returns the `lines`, how many products were `added`, how many are `lost` because they
  * aren't sold any more, and `synced`, to be passed to the next call.
- * `items`: the guests' whole order. `synced`: the quantities by product that earlier calls have added. `said`: whether the prices in `items` include GST.
+ * `items`: the guests' whole order. `synced`: the quantities by product that earlier calls have added. `orderPrices`: whether the prices in `items` include
+ * GST.
  */
 export function withGuests(
   lines: readonly BillingItem[],
   items: readonly GuestItem[],
   synced: Readonly<Record<string, number>>,
-  { products, pricing, said = pricing }: { products: readonly Product[]; pricing: Pricing; said?: { inclusive: boolean } },
+  { products, pricing, orderPrices = pricing }: { products: readonly Product[]; pricing: Pricing; orderPrices?: { inclusive: boolean } },
 ) {
   const now = [...lines]
   const taken: Record<string, number> = { ...synced }
@@ -40,7 +41,7 @@ export function withGuests(
     else if (product) {
       let line = newLine(product, more, null, pricing)
       if (price) {
-        const read = toPaise(convertPrice(price, said, pricing, lineRate(product)))
+        const read = toPaise(convertPrice(price, orderPrices, pricing, lineRate(product)))
         line = editLine(line, pricing.mrpPricing ? 'mrp' : 'prod_price', read, pricing).line
         line = { ...editLine(line, 'discPercentage', disc_percentage, pricing).line, isPromised: true }
       }

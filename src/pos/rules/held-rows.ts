@@ -9,7 +9,9 @@ export interface HeldRow {
   customer: string
   table: string
   total: number
+  /** How many lines the order has. */
   lines: number
+  /** The time at which it was held. */
   at: string
   /** The numbers of its kitchen tickets. */
   numbers: (number | string)[]
@@ -20,6 +22,7 @@ export interface HeldRow {
   isRefused?: boolean
   /** Why the server doesn't have the order. */
   why?: string
+  /** The user who has held the order. */
   by?: string | null
   /** The user at another counter who has the order open. */
   openedBy?: string

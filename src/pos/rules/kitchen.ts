@@ -1,5 +1,4 @@
 // Compares the bill with what was sent to the kitchen: which dishes are new, and which must be cancelled.
-import type { Day } from '../../toolkit/rules/calendar.ts'
 import { toThousandths } from '../../toolkit/rules/inr.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 
@@ -71,7 +70,7 @@ export const withoutCancelled = (cooking: Cooking, cancelled: readonly Dish[]): 
 
 const items = (dishes: readonly Dish[]) => dishes.map(({ name, qty }) => ({ name, qty }))
 
-/** Returns the ticket by which the kitchen cooks these dishes. `kotNo`: the ticket's number. `printerName`: only if the user chose a printer. */
+/** Returns the ticket by which the kitchen cooks these dishes. `printerName`: only if the user chose a printer. */
 export const newTicket = (kotNo: number, customerName: string, dishes: readonly Dish[], printerName?: string) => ({
   kotNo,
   customerName,
@@ -94,17 +93,16 @@ export const cancelTicket = (numbers: Cooking['numbers'], customerName: string, 
 
 /** The move of an order to another table. */
 export interface Shift {
-  from: Day
-  to: Day
+  /** The names of the tables. */
+  from: string
+  to: string
   waiter?: string
   customerName?: string
-  data?: { items: { name: string; qty: string }[]; kotNos: Cooking['numbers'] }
+  /** The dishes that the kitchen has, and the numbers of their tickets. */
+  data: { items: { name: string; qty: string }[]; kotNos: Cooking['numbers'] }
   printerName?: string
 }
-/**
- * Returns the ticket that tells the kitchen that an order has moved to another table. `from`, `to`: the names of the tables. `data` is required: the dishes
- * that were sent, and the numbers of their tickets.
- */
+/** Returns the ticket that tells the kitchen that an order has moved to another table. `data`: the dishes that it was sent before. */
 export const shiftTicket = ({ from, to, waiter, customerName, data, printerName }: Shift) => ({
   kotNo: 'SHIFT',
   heading: 'TABLE SHIFT',
@@ -112,10 +110,10 @@ export const shiftTicket = ({ from, to, waiter, customerName, data, printerName 
     `FROM: ${from}`,
     `TO: ${to}`,
     ...(waiter ? [`Waiter: ${waiter}`] : []),
-    ...(data!.kotNos.length > 0 ? [`KOT: ${numbered(data!.kotNos)}`] : []),
+    ...(data.kotNos.length > 0 ? [`KOT: ${numbered(data.kotNos)}`] : []),
     `Already sent - do not cook again. Serve at ${to}.`,
   ],
   customerName: customerName || to,
-  items: data!.items,
+  items: data.items,
   ...(printerName && { printerName }),
 })

@@ -49,17 +49,15 @@ function wrapChars(text: string, width: number, measure: Measure) {
 }
 
 /**
- * Returns how an address is written below a poster's QR code: the `size` of its letters, and up to three `lines`, each with its text (`line`) and its height
- * `y`.
- * `top`: the height of the first line, if there is room. `foot`: the height above which the last line must end. `measured` returns the function that measures
- * texts of a size.
+ * Returns how an address is written below a poster's QR code: the `size` of its letters, and up to three `lines`, each with its `text` and its height `y`.
+ * `top`: the height for the first line. `foot`: the height above which the last line must end. `measureAt` returns the function that measures texts of a size.
  */
-export function placeAddress(url: string, top: number, foot: number, width: number, measured: (size: number) => Measure) {
+export function placeAddress(url: string, top: number, foot: number, width: number, measureAt: (size: number) => Measure) {
   for (let size = 22; ; size--) {
-    const lines = wrapChars(url, width, measured(size)).slice(0, 3)
+    const lines = wrapChars(url, width, measureAt(size)).slice(0, 3)
     const step = (size * 30) / 22
     const first = Math.min(top, foot - 14 - (lines.length - 1) * step)
-    if (first - size >= top - 38 || size === 10) return { size, lines: lines.map((line, place) => ({ line, y: first + place * step })) }
+    if (first - size >= top - 38 || size === 10) return { size, lines: lines.map((text, place) => ({ text, y: first + place * step })) }
   }
 }
 

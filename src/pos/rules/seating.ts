@@ -37,17 +37,23 @@ export interface Ways {
   // Questions. The answer is undefined when the user goes back.
   say(title: string, text: string): Promise<unknown>
   choose(question: Question): Promise<'yes' | 'other' | undefined>
+  /** Which party at the table? `next`: a new one, if that is possible. */
   party(table: string, rows: readonly PartyRow[], next: PartyRow | undefined): Promise<number | undefined>
+  /** What is to be done with the party's held order? */
   action(row: PartyRow): Promise<OrderAction | undefined>
   /** Null: no waiter. */
   waiter(row: PartyRow): Promise<Waiter | null | undefined>
 
   // Changes to the bill. After `hold` and `drop` the next bill is on the page.
+  /** Puts the order aside. True when that worked. */
   hold(): Promise<boolean>
+  /** Leaves the order as it was saved. */
   drop(): Promise<unknown>
   sit(seat: Seat | null): void
+  /** Puts a held order on the bill. True when that worked. */
   open(holdKey: string): Promise<boolean>
   generate(isPaidLater: boolean): Promise<unknown>
+  /** Leads to the payment of the party's unpaid bill. */
   collect(row: PartyRow): Promise<unknown>
   /** Puts the guests' phone order on the bill. */
   serve(row: PartyRow): Promise<boolean>
@@ -90,8 +96,8 @@ function partyMeant({ parties }: TableRows, multi_party: boolean, asks: boolean)
 /**
  * Returns the functions for taps on the floor: `pickTable`, `pickParty` and `openOrder` open what was tapped, `takeaway` leads to a bill without a table, and
  * `beginMove` moves the order to the table that is tapped next. They do nothing while the questions of another tap are open.
- * Also returned: `canHold`, which checks that no other order has the bill's table, and `findPlace`, which asks for another one. `ways` asks the user and
- * changes the bill.
+ * `toFloor` leads back to the tables, and `seatGuests` gives the bill a table and waiter. `canHold` is true when no other order has the bill's table;
+ * `findPlace` asks for another one.
  */
 export function openSeating(ways: Ways) {
   let isBusy = false

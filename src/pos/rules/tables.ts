@@ -74,7 +74,7 @@ export interface BulkRun {
 }
 
 /**
- * Returns the `names` of a numbered run of tables, "T1" to "T10", and in `there` those names that the area already has. For a wrong range, or more than 200
+ * Returns the `names` of a numbered run of tables, "T1" to "T10", and those of them that the area has already (`taken`). For a wrong range, or more than 200
  * tables, only a message comes back, in `error`.
  */
 export function planRun({ prefix, from, to, area }: BulkRun, tables: readonly Pick<DiningTable, 'table_name' | 'area'>[]) {
@@ -84,7 +84,7 @@ export function planRun({ prefix, from, to, area }: BulkRun, tables: readonly Pi
   if (last - first + 1 > 200) return { error: 'At most 200 tables at once.' }
   const names = Array.from({ length: last - first + 1 }, (_, place) => `${prefix.trimStart()}${first + place}`)
   const known = new Set(tables.filter(table => sameName(table.area, area || firstArea)).map(({ table_name }) => table_name.toLowerCase()))
-  return { names, there: names.filter(name => known.has(name.toLowerCase())) }
+  return { names, taken: names.filter(name => known.has(name.toLowerCase())) }
 }
 
 /** How a table is moved in its area: by one place, or before or after another table. */

@@ -47,8 +47,8 @@ const floorOf = (changes: Partial<DiningFloor>): DiningFloor => ({
 })
 /** The texts on the cards of the first table. */
 const cards = (floor: KnownFloor, own?: { tableId: number; partyNo: number }) =>
-  cardsOf(floor, floorRows(floor, own)[0]!).map(({ name, state, amount, facts, wants, look }) =>
-    [name, state, amount, facts, wants, look].filter(Boolean).join(' | '),
+  cardsOf(floor, floorRows(floor, own)[0]!).map(({ name, state, amount, facts, alert, classes }) =>
+    [name, state, amount, facts, alert, classes].filter(Boolean).join(' | '),
   )
 
 test('a card shows whether the table is taken, and what its guests need', () => {

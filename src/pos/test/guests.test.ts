@@ -24,6 +24,11 @@ test.each<[string, Partial<Pricing>, price: number, off: number]>([
   ['the bill has been switched since', { inclusive: false }, 57.14, 5.71],
   ['prices come from the MRP, and less goes off it than usual', { mrpPricing: true }, 60, 6],
 ])('guests pay the price that they have seen, though %s', (_what, own, prod_price, productDiscount) => {
-  const { lines } = withGuests([], [ordered(1, 1)], {}, { products: [{ ...products[0]!, disc_ret: 50 }], pricing: { ...pricing, ...own }, said: pricing })
+  const { lines } = withGuests(
+    [],
+    [ordered(1, 1)],
+    {},
+    { products: [{ ...products[0]!, disc_ret: 50 }], pricing: { ...pricing, ...own }, orderPrices: pricing },
+  )
   expect(lines).toMatchObject([{ prod_price, productDiscount }])
 })

@@ -22,7 +22,7 @@ test('an address of three lines fits between the code and the line at the foot, 
   ] as const) {
     const { size, lines } = placeAddress('x'.repeat(190), top, 1380, 800, size => text => text.length * size * 0.55)
     expect(
-      lines.map(({ line }) => line.length).reduce((sum, length) => sum + length),
+      lines.map(({ text }) => text.length).reduce((sum, length) => sum + length),
       name,
     ).toBe(190)
     expect(lines[0]!.y - size, name).toBeGreaterThan(top - 46)

@@ -18,9 +18,9 @@ test('an extra price is shown without empty paise, also that of an older record'
 })
 
 test.for<[what: string, Partial<BulkRun>, plan: object]>([
-  ['backwards', { from: 3, to: 1 }, { names: ['T1', 'T2', 'T3'], there: ['T3'] }],
-  ['a prefix that ends in a blank', { prefix: ' T ', to: 2 }, { names: ['T 1', 'T 2'], there: [] }],
-  ['another area', { area: 'Roof', from: 3, to: 3 }, { names: ['T3'], there: [] }],
+  ['backwards', { from: 3, to: 1 }, { names: ['T1', 'T2', 'T3'], taken: ['T3'] }],
+  ['a prefix that ends in a blank', { prefix: ' T ', to: 2 }, { names: ['T 1', 'T 2'], taken: [] }],
+  ['another area', { area: 'Roof', from: 3, to: 3 }, { names: ['T3'], taken: [] }],
   ['from nothing', { from: 0 }, { error: 'Enter a valid number range.' }],
   ['one too many', { to: 201 }, { error: 'At most 200 tables at once.' }],
 ])('a run of tables: %s', ([, run, plan]) => {

@@ -86,7 +86,7 @@ export async function openHeld({ name, choice }: VoiceCommand, rest: VoiceComman
   const { held } = mode.counter()
   await held.refresh()
   const rows = held.rows()
-  if (rows.length === 0) return fail(held.none())
+  if (rows.length === 0) return fail(held.emptyText())
   const fits = (row: HeldRow) => Math.max(...[row.customer, row.table, nameOf(row)].filter(Boolean).map(text => score(name!, text)))
   const [best] = name ? rows.map(row => ({ row, fits: fits(row) })).sort((a, b) => b.fits - a.fits) : []
   const meant = best && best.fits >= 0.6 ? best.row : rows[(choice ?? 0) - 1]
