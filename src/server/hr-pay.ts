@@ -6,7 +6,7 @@ import { isWorking } from '../hr/rules/boot.ts'
 import { isMonth } from '../hr/rules/days.ts'
 import type { Payslip } from '../hr/rules/papers.ts'
 import { holds } from '../hr/rules/roles.ts'
-import { asOne, ESI_EMPLOYER, earningLines, insuredIn, keptBack, ratesOf } from '../hr/rules/salary.ts'
+import { asOne, ESI_EMPLOYER, earningLines, isInsuredIn, keptBack, ratesOf } from '../hr/rules/salary.ts'
 import { monthLabel } from '../hr/rules/words.ts'
 import { paysDays } from '../payroll/rules/paid-days.ts'
 import { monthBefore } from '../payroll/rules/schedule.ts'
@@ -206,7 +206,7 @@ async function compliance(db: Database, ym: string) {
       ['pan_no', 'PAN', true],
       ['aadhaar_no', 'Aadhaar', true],
       ['uan_no', 'UAN', Number(structure?.pf_applicable) === 1],
-      ['esi_no', 'ESI no.', Number(structure?.esi_applicable) === 1 && insuredIn(ym, month => payFor(emp_id, month).monthly, rates)],
+      ['esi_no', 'ESI no.', Number(structure?.esi_applicable) === 1 && isInsuredIn(ym, month => payFor(emp_id, month).monthly, rates)],
       ['bank_acc', 'Bank account', true],
     ] as const
     const gaps = needed.flatMap(([field, name, isNeeded]) => (isNeeded && !profileOf.get(emp_id)?.[field] ? [name] : []))
