@@ -26,10 +26,12 @@ export interface Structure extends Record<keyof typeof earningNames, number> {
   id: number
   emp_id: number
   eff_from: Day
+  /** The pay for an hour of overtime. */
   ot_rate_hr: number
   pf_applicable: number
   esi_applicable: number
   pt_applicable: number
+  /** A fixed deduction each month. */
   other_ded: number
   remarks: string
 }

@@ -10,8 +10,8 @@ const RETRIES = 3
 const wait = (ms: number) => new Promise(done => setTimeout(done, ms))
 
 /**
- * Shows whether wages are filled in automatically, and has the server fill in those that are due. Returns `load`, which reads and shows the state again;
- * `drawBanner`, to be called when another day is shown; and `fillAtStart` and `fillMissed`, which fill in wages.
+ * Shows whether wages are filled in automatically. Returns `load`, which reads and shows this again; `drawBanner`, to be called when another day is shown; and
+ * `fillAtStart` and `fillMissed`, by which the server fills in wages that are due: when the page opens, and after the settings were saved.
  */
 export function autoFill({
   pill,

@@ -36,10 +36,14 @@ export interface WageHint {
   gross: number
   wage_type: string
   rate: number
+  /** The employee has worked. */
   present: boolean
+  /** The day is a weekly free day. */
   week_off: boolean
   hours: number
+  /** Days without pay. */
   absent: number
+  /** The first day that the gross pays. */
   from: Day
   /** The other day on which the month's wage is saved already. */
   paid_in?: Day | null
