@@ -27,11 +27,11 @@ import { openNotices } from './frame/host/notices.ts'
 import { openThemes } from './frame/host/themes.ts'
 import { openUpdates } from './frame/host/updates.ts'
 import { frameWork } from './frame/host/work.ts'
-import { openGreetings } from './greetings/host/work.ts'
+import { greetingsWork } from './greetings/host/work.ts'
 import { gstWork } from './gst/host/work.ts'
 import { hrWork } from './hr/host/work.ts'
 import { receipts } from './ledgers/host/receipts.ts'
-import { openLessons } from './lessons/host/work.ts'
+import { lessonsWork } from './lessons/host/work.ts'
 import { assetEntry } from './masters/host/asset-entry.ts'
 import { smallPictures } from './masters/host/product-pictures.ts'
 import { mastersWork } from './masters/host/work.ts'
@@ -117,8 +117,8 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
   const ownServer = typeof server === 'string' && system ? openOwnServer({ cloud: server, config, system, version: updates.version }) : undefined
   const docStamp = openDocStamp(cloud, session)
   const documents = openDocuments(host, docStamp)
-  const greetings = openGreetings(host, documents, pictures, consoles)
-  const lessons = openLessons(host)
+  const greetings = greetingsWork(host, documents, pictures, consoles)
+  const lessons = lessonsWork(host)
   const unfinished = openUnfinished(host, around.windows.warn)
   const origins = openOrigins()
   const exchange = openExchange(host, origins)

@@ -19,7 +19,7 @@ import type { AdvanceRequest, Claim, Correction, LeaveRequest, Waiting } from '.
 import type { HrRole } from './rules/roles.ts'
 import type { Rates, Revision, Salary } from './rules/salary.ts'
 
-/** An employee's balance of one type of leave in a year. */
+/** An employee's balance of one type of leave in a year, in days. */
 export interface LeaveBalance {
   lt_id: number
   lt_code: string
@@ -27,10 +27,13 @@ export interface LeaveBalance {
   color: string
   is_paid: number
   year: number
+  /** Carried over from the year before. */
   opening: number
+  /** Added by HR, or taken off when below 0. */
   adjusted: number
   total: number
   used: number
+  /** Asked for, and not decided yet. */
   pending: number
   /** Null for unpaid leave, which has no balance. */
   available: number | null
@@ -218,6 +221,7 @@ export interface Mark {
   status: string
   clock_in: string
   clock_out: string
+  /** 1 when the status stays, whatever the times say. */
   force_status: number
   remarks: string
 }
@@ -225,6 +229,7 @@ export interface BulkMark {
   date: Day
   emp_ids: readonly number[]
   status: string
+  /** 1 to enter the start and end of each employee's shift as clocked times. */
   with_shift_times: number
 }
 /** A rotation of shifts for several employees. */
@@ -235,7 +240,9 @@ export interface RosterAsked {
   /** The shifts in turn: their ids, or "OFF" for free days. */
   rotation: string[]
   rotate_every_days: string
+  /** 0 is Sunday. Empty: every day. */
   weekdays: number[]
+  /** 1 to delete the roster of these days, so that the regular shifts hold again. */
   clear: number
 }
 export interface CorrectionAsked {

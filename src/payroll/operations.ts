@@ -58,14 +58,19 @@ export interface AutoSettings extends Schedule {
   /** Without this field the stored schedules of employees stay. */
   employees?: OwnSchedule[]
 }
+/** The settings of the automatic fill, and what it has done. */
 export interface AutoState {
   settings: AutoSettings | null
   /** Null when the schedules couldn't be read, and when no employee has one. */
   employees: OwnSchedule[] | null
+  /** The days filled in by the company's schedule. `src_date`: the day whose wages were copied; null when they were worked out from attendance. */
   log: { payroll_date: Day; src_date: Day | null; emp_count: number; net_total: number }[]
+  /** The wages filled in by employees' own schedules. */
   emp_log: { payroll_date: Day; emp_id: number; emp_name: string }[]
   next_due_date: Day | null
+  /** The last day with saved wages, which are copied for employees without a wage in HR. */
   last_entry_date: Day | null
+  /** The number of employees with a wage in HR. */
   wage_count: number
 }
 /** A day whose wages the server has filled in. */
@@ -77,6 +82,7 @@ export interface Filled {
   created: FilledDay[]
   emp_created?: FilledDay[]
   enabled?: null
+  /** The server wasn't asked again, because it was asked a short time ago. */
   throttled?: true
   /** Why the server could not be asked, or refused. */
   error?: string
@@ -101,6 +107,7 @@ export interface Nature {
   /** 1 for output tax, otherwise input tax credit. Only GST has both. */
   stat: number
 }
+/** A stored amount for one kind of supply or deduction: taxes for GST, `other_amt` for any other head. */
 export interface DueLine {
   nature_id: number
   igst: number
@@ -154,6 +161,7 @@ export interface MonthDay {
   date: Day
   in_time: string | null
   out_time: string | null
+  /** 1 when the employee worked. */
   finished: number
 }
 

@@ -9,7 +9,7 @@ import {
   judged,
   monthSums,
   type Planned,
-  paidFor,
+  paidParts,
   planned,
   type RosterDay,
   wholeDay,
@@ -150,7 +150,7 @@ export const staffIn = ({ staff, lastDay }: Days, ym: string) =>
 export function monthFor({ daysOf, today, lateMarksIn }: Days, ym: string) {
   const days = daysIn(ym)
   const past = days.filter(day => day <= today).length
-  return (person: HrEmployee) => monthSums(days.map(daysOf(person)), { past, lateMarks: lateMarksIn(days[0]!) })
+  return (person: HrEmployee) => monthSums(days.map(daysOf(person)), { daysPassed: past, lateMarks: lateMarksIn(days[0]!) })
 }
 
 /**
@@ -181,7 +181,7 @@ export async function attendedBetween(db: Database, first: Day, last: Day) {
         const countsAsWorked = isOpen && byMonth && !day.entry?.status && att_date <= one.leaves
         return { att_date, isOpen, day: countsAsWorked ? { ...day, pays: 1 - day.leave + day.paidLeave } : day }
       })
-      const pays = paidFor(
+      const pays = paidParts(
         known.map(({ day }) => day),
         byMonth ? lateMarksIn(month[0]!) : 0,
       )

@@ -1,7 +1,7 @@
 // The lists that HR keeps by rows. Their tables, their rights and what can't be deleted follow from `hr/rules/entities.ts`.
 import type { Database } from '../books/database.ts'
 import { profileFields } from '../hr/rules/employee.ts'
-import { type AnyHrField, type Entity, type EntityName, entities, entityNamed, lists, namedFrom } from '../hr/rules/entities.ts'
+import { type AnyHrField, type Entity, type EntityName, entities, entityNamed, fieldsChoosingFrom, lists } from '../hr/rules/entities.ts'
 import type { Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { plainName, sameName } from '../toolkit/rules/name-master.ts'
@@ -60,7 +60,7 @@ async function useOf(db: Database, { list }: Entity<{ id: number }>, row: Reques
     const users = await db.query(`SELECT p.id FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0 WHERE p.${name} = ?`, value)
     if (users.length > 0) return users.length === 1 ? '1 employee has it' : `${users.length} employees have it`
   }
-  for (const { table, word, column } of namedFrom(list)) {
+  for (const { table, word, column } of fieldsChoosingFrom(list)) {
     const [user] = await db.find(table, { [column]: value, del_flag: 0 })
     if (user) return `a ${word.toLowerCase()} names it`
   }

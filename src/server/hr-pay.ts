@@ -6,7 +6,7 @@ import { isWorking } from '../hr/rules/boot.ts'
 import { isMonth } from '../hr/rules/days.ts'
 import type { Payslip } from '../hr/rules/papers.ts'
 import { holds } from '../hr/rules/roles.ts'
-import { asOne, ESI_EMPLOYER, earningLines, insuredIn, keptBack, ratesOf } from '../hr/rules/salary.ts'
+import { asOne, ESI_EMPLOYER, earningLines, isInsuredIn, keptBack, ratesOf } from '../hr/rules/salary.ts'
 import { monthLabel } from '../hr/rules/words.ts'
 import { paysDays } from '../payroll/rules/paid-days.ts'
 import { monthBefore } from '../payroll/rules/schedule.ts'
@@ -115,7 +115,7 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
     const { earner, gross_before: _before, earned, ...left } = pay.due(emp_id, { from, to: date })
     const isMonthly = earner.wage_type === 'monthly'
     const others = saved.filter(entry => entry !== own)
-    const isWage = own?.ym === ym && isMonthly && !his.settles(own, ym) && !his.isPaid(ym, date)
+    const isWage = own?.ym === ym && isMonthly && !his.isSettlement(own, ym) && !his.isPaid(ym, date)
     // Wages that were saved just as the page suggests them lack PF and the like. They are on the sheet again, with these, and the import replaces them.
     const again = isWage && own.paid === 0 && keptBack(own) === 0 ? pay.salaryFromGross(emp_id, ym, own.gross, others, earned.gross || undefined) : undefined
     const isDue = left.gross > 0 && (!own || own.ym === ym)
@@ -130,8 +130,8 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
       paid.push({ ...entered(emp_name, saved), ...(isLess && { earned: earned.gross }) })
       continue
     } else if (last === undefined) rows.push({ emp_id, emp_name, date, ...left })
-    if (isDue && isMonthly) open_days = Math.max(open_days, earned.open)
-    const isPart = (entry: Wage) => (!isMonthly || paysDays(entry)) && !his.settles(entry, ym)
+    if (isDue && isMonthly) open_days = Math.max(open_days, earned.openDays)
+    const isPart = (entry: Wage) => (!isMonthly || paysDays(entry)) && !his.isSettlement(entry, ym)
     /** Wages that were entered this month for the month before, which was paid already. Nobody knows whether they are a bonus or half of this month's wages. */
     const isSecond = ({ ym: month, pay_date }: Wage & { ym: string }) => {
       if (!isMonthly || month !== before || pay_date < from) return false
@@ -206,7 +206,7 @@ async function compliance(db: Database, ym: string) {
       ['pan_no', 'PAN', true],
       ['aadhaar_no', 'Aadhaar', true],
       ['uan_no', 'UAN', Number(structure?.pf_applicable) === 1],
-      ['esi_no', 'ESI no.', Number(structure?.esi_applicable) === 1 && insuredIn(ym, month => payFor(emp_id, month).monthly, rates)],
+      ['esi_no', 'ESI no.', Number(structure?.esi_applicable) === 1 && isInsuredIn(ym, month => payFor(emp_id, month).monthly, rates)],
       ['bank_acc', 'Bank account', true],
     ] as const
     const gaps = needed.flatMap(([field, name, isNeeded]) => (isNeeded && !profileOf.get(emp_id)?.[field] ? [name] : []))

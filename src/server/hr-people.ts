@@ -9,7 +9,7 @@ import { holds, isRole, roleOfType, roles } from '../hr/rules/roles.ts'
 import { monthlyGross, type Structure } from '../hr/rules/salary.ts'
 import { firstSettings, settingFault } from '../hr/rules/settings.ts'
 import { managers, superAdmin } from '../organisation/rules/lists.ts'
-import { isOtherWage, type Raise, raisedFrom } from '../payroll/rules/raise.ts'
+import { isOtherWage, type Raise, raisesAfterChange } from '../payroll/rules/raise.ts'
 import { addDays, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem, type User } from './answers.ts'
@@ -257,7 +257,7 @@ export const hrPeople: Subsystem = {
       if (known) {
         await keepFormerPlan(db, id, known, taken)
         const now = { ...known, ...taken }
-        if (isOtherWage(known, now)) taken.raises = JSON.stringify(raisedFrom(raisesOf(known), known, now, profile.wage_from))
+        if (isOtherWage(known, now)) taken.raises = JSON.stringify(raisesAfterChange(raisesOf(known), known, now, profile.wage_from))
       }
       await saveProfile(db, id, taken)
       return done()

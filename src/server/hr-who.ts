@@ -1,7 +1,7 @@
 // Checks in one place who may send which of HR's requests, and tells each answer who asks.
 import type { Database } from '../books/database.ts'
 import type { Department } from '../hr/rules/boot.ts'
-import { askers, below, decidesFor, gone, type HrRequest, mayAsk, seesDaysOf, type Who } from '../hr/rules/rights.ts'
+import { askers, decidesFor, gone, type HrRequest, idsBelow, mayAsk, seesDaysOf, type Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { indiaTime } from '../toolkit/rules/calendar.ts'
 import type { ApiReply } from '../toolkit/rules/operations.ts'
@@ -73,7 +73,7 @@ export async function whoseRequests(db: Database, who: Who) {
 export async function decidersOf(db: Database, emp_id: number) {
   const [{ staff, departments }, users] = await Promise.all([company(db), hrUsers(db)])
   const all = users.filter(user => decidesFor(user, staff, departments, users)(emp_id))
-  const above = all.filter(({ role, me }) => role === 'manager' && below(me, staff, departments).has(emp_id))
+  const above = all.filter(({ role, me }) => role === 'manager' && idsBelow(me, staff, departments).has(emp_id))
   return (above.length > 0 ? above : all.filter(({ role }) => holds(role, 'hr'))).map(({ user_id }) => user_id)
 }
 

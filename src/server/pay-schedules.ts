@@ -1,6 +1,6 @@
 // The schedules by which wages fill themselves in: one for everybody, and those that some people have of their own.
 import type { Database } from '../books/database.ts'
-import { type Frequency, nextDue, type Schedule, timeOf } from '../payroll/rules/schedule.ts'
+import { type Frequency, nextDue, periodOfFill, type Schedule } from '../payroll/rules/schedule.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 
 interface Settings extends Schedule {
@@ -32,8 +32,8 @@ export async function filledSince(db: Database) {
        FROM (SELECT emp_id, MIN(payroll_date) AS day FROM payroll_fill WHERE del_flag = 0 GROUP BY emp_id) f`,
     ),
   ])
-  const firstOf = (schedule: Schedule, start: Day) => timeOf(schedule.frequency, nextDue(schedule, start)).from
-  const begun = filled.map(({ emp_id, day, filled }) => ({ emp_id, day: filled ? timeOf(filled, day).from : day }))
+  const firstOf = (schedule: Schedule, start: Day) => periodOfFill(schedule.frequency, nextDue(schedule, start)).from
+  const begun = filled.map(({ emp_id, day, filled }) => ({ emp_id, day: filled ? periodOfFill(filled, day).from : day }))
   if (settings?.enabled) begun.push({ emp_id: 0, day: firstOf(settings, settings.start_date) })
   for (const one of own) if (one.mode !== 'off') begun.push({ emp_id: one.emp_id, day: firstOf(scheduleOf(one), one.start_date) })
   return (emp_id: number) =>

@@ -59,6 +59,7 @@ export interface FeeColumn {
 export interface ClassBill extends ClassAndBatch {
   acd_id: number
   inv_date: Day
+  /** The day of the bills; '' when it is `inv_date`. */
   cron_date: string
   students: {
     stud_id: number

@@ -8,8 +8,8 @@ import type { Point } from '../operations.ts'
 import { nextShop, stateOf } from '../rules/day.ts'
 import { stopsOf } from '../rules/points.ts'
 import type { Call, DayState } from './day.ts'
-import { findLater, findPosition } from './position.ts'
-import { notDone, unsure } from './visits.ts'
+import { findPosition, sendPositionLater } from './position.ts'
+import { notDone, tellAndReload } from './visits.ts'
 
 const START_MS = 3000
 
@@ -20,12 +20,12 @@ export async function openMap(stops: Point[]) {
 }
 
 /**
- * Returns what the buttons for a whole beat do: `startBeat`, `completeBeat`, `extraBeat`, which adds another beat to the day, and `route`, which shows it on
- * the map.
- * Before a beat with open visits is completed, `leave` is called for each of these visits. It must ask about an unsaved order and then call `way`, or else the
- * beat isn't completed.
+ * Returns what the buttons for a whole beat do: `startBeat`, `completeBeat`, `extraBeat`, which adds another beat to the day, and `route`, which shows the beat
+ * on the map.
+ * `leaveVisit` is called for each open visit before the beat is completed. It must ask about an unsaved order, and then call `goOn`; otherwise the beat isn't
+ * completed.
  */
-export function beatActions(day: DayState, leave: (call: Call, way: () => Promise<unknown>) => Promise<unknown>) {
+export function beatActions(day: DayState, leaveVisit: (call: Call, goOn: () => Promise<unknown>) => Promise<unknown>) {
   const startBeat = once(async () => {
     const { run } = day
     if (!run || !day.isOpen() || !(await day.isStillToday())) return
@@ -36,9 +36,9 @@ export function beatActions(day: DayState, leave: (call: Call, way: () => Promis
     const begun = { beat_id, date: day.date, salesman_id: day.salesman }
     const { at } = await findPosition(START_MS)
     const answer = await ui.busy('Starting beat...', () => ask('beatPlanStart', { ...begun, ...at }))
-    if (!answer.success) return void (await unsure(day, answer.message))
+    if (!answer.success) return void (await tellAndReload(day, answer.message))
     if (!tracks) return true
-    if (!at) void findLater({ plan_id: answer.plan_id }, 'start')
+    if (!at) void sendPositionLater({ plan_id: answer.plan_id }, 'start')
     ui.toast('Beat started')
     await day.load()
     if (!day.shop) day.mark(nextShop(day.run?.customers ?? [])?.cus_id)
@@ -52,7 +52,7 @@ export function beatActions(day: DayState, leave: (call: Call, way: () => Promis
     const open = run.customers.filter(shop => stateOf(shop) === 1)
     if (open.length > 0 && !(await ui.ask(still))) return
     await open.reduce<() => Promise<unknown>>(
-      (way, shop) => () => leave({ run, shop }, way),
+      (way, shop) => () => leaveVisit({ run, shop }, way),
       () => complete(run.plan!.id, pending),
     )()
   })
@@ -68,8 +68,8 @@ export function beatActions(day: DayState, leave: (call: Call, way: () => Promis
     if (!given) return
     const { at } = await findPosition(START_MS)
     const { success, message } = await ui.busy('Completing...', () => ask('beatPlanComplete', { plan_id, ...given, ...at }))
-    if (!success) return void (await unsure(day, message))
-    if (!at) void findLater({ plan_id }, 'end')
+    if (!success) return void (await tellAndReload(day, message))
+    if (!at) void sendPositionLater({ plan_id }, 'end')
     ui.toast('Beat completed')
     await day.load()
     return true

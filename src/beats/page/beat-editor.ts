@@ -40,7 +40,7 @@ export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, cl
   saveFirst(() => isChanged && 'ask')
   const changed = () => void (isChanged = true)
 
-  const schedule = beatSchedule(form, meta, { frequency: () => Number(box('beatFrequency').value), changed })
+  const schedule = beatSchedule(form, meta, { newFrequency: () => Number(box('beatFrequency').value), changed })
   const visits = beatCustomers(form, meta.customers, changed)
 
   function close(saved: boolean) {

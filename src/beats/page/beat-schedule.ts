@@ -24,7 +24,7 @@ const lineOf = (line: ScheduleToSave, place: number, salesmen: BeatMeta['salesme
 
 interface Around {
   /** Returns the frequency with which a new line begins. */
-  frequency: () => number
+  newFrequency: () => number
   /** Is called when the user has changed a line. */
   changed: () => void
 }
@@ -32,7 +32,7 @@ interface Around {
  * Lets the user change the schedule in the table of `scheduleMarkup`, which `form` contains. Returns `show`, which fills the table with saved lines, or with a
  * new one; and `lines`, which returns them as they are to be saved.
  */
-export function beatSchedule(form: HTMLElement, { salesmen, today }: BeatMeta, { frequency, changed }: Around) {
+export function beatSchedule(form: HTMLElement, { salesmen, today }: BeatMeta, { newFrequency, changed }: Around) {
   const body = the('.schedule tbody', form)
   let lines: ScheduleToSave[] = []
 
@@ -64,7 +64,7 @@ export function beatSchedule(form: HTMLElement, { salesmen, today }: BeatMeta, {
     draw()
   })
   the('#addScheduleBtn', form).addEventListener('click', () => {
-    lines = [...lines, newSchedule(today, frequency())]
+    lines = [...lines, newSchedule(today, newFrequency())]
     changed()
     draw()
     the('tr:last-child select', body).focus()

@@ -12,7 +12,7 @@ import type { CollectionRow } from '../operations.ts'
 import { momentOf, payModes, wordOf } from '../rules/runs.ts'
 import { badge, type Office, salesmanBox } from './office.ts'
 import { posting } from './posting.ts'
-import { earlierPending, exportButton, periodBoxes, reasonFor, saveSheet, showButton, stateBox, totalRow } from './tab-parts.ts'
+import { earlierPendingNote, exportButton, periodBoxes, reasonFor, saveSheet, showButton, stateBox, totalRow } from './tab-parts.ts'
 
 const [pending, posted, beingPosted, rejected] = [0, 1, 2, 3]
 interface Asked {
@@ -27,10 +27,10 @@ export function collections(into: HTMLElement, office: Office) {
   const { poster } = office.meta.me
   const period = periodBoxes('coll', office)
   const wait = 'Saving...'
-  const tellEarlier = earlierPending(into, office, 'coll')
+  const tellEarlier = earlierPendingNote(into, office, 'coll')
 
   async function changed() {
-    office.count()
+    office.countWaiting()
     await page.load()
   }
   /** Changes one row on the server, and reads the list again. */

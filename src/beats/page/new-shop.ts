@@ -13,7 +13,7 @@ import type { DayState } from './day.ts'
 import { notDone } from './visits.ts'
 
 /** Returns the function that opens the form for a new customer, who is added at the end of the beat on show. Does nothing without a beat. */
-export function newShop(day: DayState) {
+export function newShop(day: DayState): () => Promise<unknown> {
   let run: TodaysRun
   const place = () => the<HTMLInputElement>('#newShopPlace')
   const popup = partyPopup({

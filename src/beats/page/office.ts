@@ -19,7 +19,7 @@ export interface Office {
   /** These are called each time the beats have been read. */
   whenRead: (() => void)[]
   /** Counts the collections and return requests that wait for a decision. */
-  count(): void
+  countWaiting(): void
   /** The entries that were counted, by tab; and the functions that are called after each count. */
   waiting: { [Tab in 'coll' | 'ret']?: { day: Day; salesman_name: string }[] }
   whenCounted: (() => void)[]
@@ -28,16 +28,16 @@ export interface Office {
 }
 
 /**
- * Returns the record that all tabs of Beat Management use, with the list of beats still empty: its `readBeats` fills that. `count` must count the collections
- * and return requests that wait for a decision.
+ * Returns what all tabs of Beat Management share. Its list of beats is empty until `readBeats` is called. `countWaiting` must count the collections and return
+ * requests that wait for a decision.
  */
-export function openOffice(meta: BeatMeta, count: () => void): Office {
+export function openOffice(meta: BeatMeta, countWaiting: () => void): Office {
   const office: Office = {
     meta,
     beats: [],
     schedules: [],
     whenRead: [],
-    count,
+    countWaiting,
     waiting: {},
     whenCounted: [],
     async readBeats() {

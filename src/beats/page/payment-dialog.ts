@@ -10,7 +10,7 @@ import { dialog } from './dialog.ts'
 import { notDone } from './visits.ts'
 
 /** Returns the function that opens the pop-up in which a payment of the shop is entered. */
-export function paymentDialog(day: DayState) {
+export function paymentDialog(day: DayState): (call: Call) => Promise<unknown> {
   let call: Call
   const { modal, box, open } = dialog({
     id: 'collectPayment',

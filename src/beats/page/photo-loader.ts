@@ -5,9 +5,9 @@ const atOnce = 3
 const NEAR = '300px'
 
 /**
- * Returns `watch`, which loads the photos within an element as they come into view, and `begin`, to be called before that and whenever other visits are shown.
- * `show` is called with each loaded photo and its element, which has the photo's id in `data-photo`.
- * Also returned: `get`, which returns one photo by its id; undefined when it can't be read.
+ * Returns `watch`, which loads the photos within an element as they come into view, and `get`, which returns one photo by its id, or undefined when it can't be
+ * read. `startAnew` must be called first, and whenever other visits are shown. `show` gets each loaded photo and its element, which has the photo's id in
+ * `data-photo`.
  */
 export function photoLoader(show: (element: HTMLElement, image: string) => void) {
   const known = new Map<number, string>()
@@ -49,10 +49,8 @@ export function photoLoader(show: (element: HTMLElement, image: string) => void)
 
   return {
     get,
-    load,
-    known: (id: number) => known.get(id),
     /** Starts anew for other visits: photos that are still waiting are no longer asked for. */
-    begin() {
+    startAnew() {
       watcher?.disconnect()
       for (const { done } of waiting.splice(0)) done()
       waiting = []

@@ -43,7 +43,7 @@ export function findPosition(limit = 6000): Promise<{ at?: Found; why?: Why }> {
 export const clockNow = () => indiaTime(new Date())
 
 /** The run or visit to which a late position belongs. */
-type Begun = { plan_id: number } | { visit_id: number }
+type RunOrVisit = { plan_id: number } | { visit_id: number }
 
 /** After two minutes the search ends: a position would show where the salesman has gone since. */
 const PATIENCE_MS = 120_000
@@ -54,17 +54,17 @@ let round = 0
 export const stopLooking = () => void round++
 
 /**
- * Looks for this PC's position for up to two more minutes, while the salesman works, and sends it to the server once it is found. `begun`: the id of the beat's
- * day or of the visit that lacks it. `moment`: whether the position is for its start or its end.
+ * Looks for this PC's position for up to two more minutes, while the salesman works, and sends it to the server once it is found. `moment`: whether it belongs
+ * to the start or the end of the run or visit.
  */
-export async function findLater(begun: Begun, moment: 'start' | 'end') {
+export async function sendPositionLater(runOrVisit: RunOrVisit, moment: 'start' | 'end') {
   const own = round
   const until = Date.now() + PATIENCE_MS
   const goesOn = () => own === round && Date.now() < until
   while (goesOn()) {
     const { at: found } = await findPosition(AGAIN_MS)
     if (!goesOn()) return
-    if (found) return void (await ask('beatTrack', { ...begun, ...found, moment, at: clockNow() }))
+    if (found) return void (await ask('beatTrack', { ...runOrVisit, ...found, moment, at: clockNow() }))
     await new Promise(done => setTimeout(done, AGAIN_MS))
   }
 }

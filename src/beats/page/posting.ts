@@ -15,6 +15,7 @@ import { cash, payModes } from '../rules/runs.ts'
 interface Around {
   /** Reads the list and its counts again. */
   changed: () => Promise<unknown>
+  /** Asks the user, and marks a collection as posted without a receipt. Returns true when that was done. */
   markPosted: (row: Pick<CollectionRow, 'id'>) => Promise<boolean>
   /** The id of the user. */
   me: number

@@ -20,7 +20,7 @@ interface Line {
 }
 
 /** Returns the function that opens the pop-up in which goods that the shop gives back are entered, as a request to the office. */
-export function returnDialog(day: DayState) {
+export function returnDialog(day: DayState): (call: Call) => Promise<unknown> {
   let call: Call
   let lines: Line[] = []
   const { modal, box, open } = dialog({

@@ -9,7 +9,7 @@ import { grouped } from '../../toolkit/rules/inr.ts'
 import type { ReturnRequestRow } from '../operations.ts'
 import { wordOf } from '../rules/runs.ts'
 import { badge, type Office, salesmanBox } from './office.ts'
-import { earlierPending, periodBoxes, reasonFor, showButton, stateBox } from './tab-parts.ts'
+import { earlierPendingNote, periodBoxes, reasonFor, showButton, stateBox } from './tab-parts.ts'
 
 interface Asked {
   from: string
@@ -21,12 +21,12 @@ const [pending, processed, rejected] = [0, 1, 2]
 
 /** Fills the tab with the return requests of a period. Returns `shown`, to be called whenever the tab opens: it reads the list. */
 export function returnRequests(into: HTMLElement, office: Office) {
-  const tellEarlier = earlierPending(into, office, 'ret')
+  const tellEarlier = earlierPendingNote(into, office, 'ret')
   async function set({ id }: ReturnRequestRow, ret_stat: number, note: string | undefined) {
     if (note === undefined) return
     const { success, message } = await ui.busy('Saving...', () => ask('beatReturnSetStatus', { id, ret_stat, proc_note: note }))
     if (!success) return ui.alert('Not done', message, 'error')
-    office.count()
+    office.countWaiting()
     await page.load()
   }
   const is = (code: number) => (row: ReturnRequestRow) => row.ret_stat === code

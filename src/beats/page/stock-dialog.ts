@@ -11,7 +11,7 @@ const MOST = 100
 const PAUSE_MS = 220
 
 /** Returns the function that opens the pop-up in which users look up stock and prices of products. */
-export function stockDialog() {
+export function stockDialog(): () => Promise<unknown> {
   const { modal, open } = dialog({
     id: 'checkStock',
     size: 'modal-lg',

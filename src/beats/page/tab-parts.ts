@@ -38,10 +38,10 @@ export function exportButton(into: HTMLElement, name: 'excel' | 'print', act: ()
 }
 
 /**
- * Adds a note below the list of collections or return requests: how many more are pending from before the first day of the list. Returns the function that
- * updates the note, to be called with the list's filters whenever the list is read.
+ * Adds a note below a list of collections or return requests: how many more are pending from before its first day. Returns the function that updates the note;
+ * call it with the list's filters whenever the list is read.
  */
-export function earlierPending(into: HTMLElement, { meta, waiting, whenCounted }: Office, tab: keyof Office['waiting']) {
+export function earlierPendingNote(into: HTMLElement, { meta, waiting, whenCounted }: Office, tab: keyof Office['waiting']) {
   const note = document.createElement('p')
   note.className = 'muted tab-note'
   let asked: { from: string; state: number | ''; salesman_id: number } | undefined
@@ -62,14 +62,14 @@ export function earlierPending(into: HTMLElement, { meta, waiting, whenCounted }
 }
 
 /**
- * Returns the markup of the row with the sums at the foot of a list. `sums`: each sum by the name of its column. `after`: the number of empty cells at the end,
- * for columns that aren't in `columns`.
+ * Returns the markup of the row with the sums at the foot of a list. `sums`: each sum by the name of its column. `emptyCells`: their number at the end, for
+ * columns that aren't in `columns`.
  */
-export const totalRow = <Row>(columns: readonly Column<Row>[], sums: Partial<Record<string, number>>, after = 0, text = 'Total') =>
+export const totalRow = <Row>(columns: readonly Column<Row>[], sums: Partial<Record<string, number>>, emptyCells = 0, text = 'Total') =>
   html`<tr><td>${text}</td>${columns.slice(1).map(({ name, kind }) => {
     const sum = sums[name]
     return html`<td class="${isFigure({ kind }) && 'amount'}">${sum === undefined ? '' : kind === 'amount' ? rupees(sum) : grouped(sum)}</td>`
-  })}${Array.from({ length: after }, () => html`<td></td>`)}</tr>`
+  })}${Array.from({ length: emptyCells }, () => html`<td></td>`)}</tr>`
 
 /** Asks where to save a workbook, and saves it. Without rows, only says that there is nothing to export. */
 export async function saveSheet(sheet: BeatSheet) {

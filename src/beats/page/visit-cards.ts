@@ -52,7 +52,7 @@ export function visitCards(into: HTMLElement) {
     show(now: readonly VisitCard[]) {
       rows = now
       built = 0
-      photos.begin()
+      photos.startAnew()
       into.scrollTop = 0
       figures.innerHTML = html`${figuresOf(rows).map(([caption, value]) => html`<div><span>${caption}</span><b>${value}</b></div>`)}`.text
       list.innerHTML = rows.length > 0 ? '' : '<p class="muted">No visits in this period.</p>'

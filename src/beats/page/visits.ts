@@ -7,7 +7,7 @@ import { nextShop } from '../rules/day.ts'
 import { cancelledOrder, notAvailable, visited } from '../rules/runs.ts'
 import type { Call, DayState } from './day.ts'
 import { dialog } from './dialog.ts'
-import { clockNow, findLater, findPosition, stopLooking } from './position.ts'
+import { clockNow, findPosition, sendPositionLater, stopLooking } from './position.ts'
 
 const START_MS = 3000
 const END_MS = 2500
@@ -16,8 +16,8 @@ const noOrderReasons = ['Stock still available', 'Shop closed', 'Owner not avail
 
 /** Tells the user that something wasn't done, and why. */
 export const notDone = (message?: string) => ui.alert('Not done', message || 'Something went wrong', 'error')
-/** Tells the user that something wasn't done, and reads the day again, for it may have been done if only the answer was lost. */
-export async function unsure(day: DayState, message?: string) {
+/** Tells the user that something wasn't done, and why. Then reads the day again, for it may have been done if only the answer was lost. */
+export async function tellAndReload(day: DayState, message?: string) {
   await notDone(message)
   void day.load(true)
 }
@@ -33,9 +33,9 @@ export function visitsOf(day: DayState) {
     stopLooking()
     const { at } = await findPosition(START_MS)
     const answer = await ui.busy('Starting visit...', () => ask('beatVisitStart', { ...begun, ...at }))
-    if (!answer.success) return void (await unsure(day, answer.message))
+    if (!answer.success) return void (await tellAndReload(day, answer.message))
     const { visit_id, start_tracked } = answer
-    if (!start_tracked) void findLater({ visit_id }, 'start')
+    if (!start_tracked) void sendPositionLater({ visit_id }, 'start')
     day.visited({ run, shop }, { id: visit_id, visit_stat: 1, check_in: shop.visit?.check_in ?? clockNow(), check_out: null })
     void day.load()
     return visit_id
@@ -45,8 +45,8 @@ export function visitsOf(day: DayState) {
   async function close({ run, shop }: Call, ended: { visit_id: number; visit_stat: 2 | 3; no_order_reason?: string; notes?: string }, wait: string) {
     const { at } = await findPosition(END_MS)
     const answer = await ui.busy(wait, () => ask('beatVisitEnd', { ...ended, ...at }))
-    if (!answer.success) return void (await unsure(day, answer.message))
-    if (!answer.end_tracked) void findLater({ visit_id: ended.visit_id }, 'end')
+    if (!answer.success) return void (await tellAndReload(day, answer.message))
+    if (!answer.end_tracked) void sendPositionLater({ visit_id: ended.visit_id }, 'end')
     if (ended.visit_stat === visited) ui.toast('Visit completed')
     else ui.toast('Marked not available', 'info')
     day.visited({ run, shop }, { visit_stat: ended.visit_stat, check_out: clockNow() })
@@ -101,7 +101,7 @@ export function visitsOf(day: DayState) {
 }
 
 /** Returns the function that opens the pop-up for a visit's notes, with the reason why nothing was ordered. */
-export function noteDialog(day: DayState) {
+export function noteDialog(day: DayState): (call: Call) => Promise<unknown> {
   let call: Call
   const { modal, box, open } = dialog({
     id: 'visitNote',

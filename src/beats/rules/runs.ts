@@ -34,8 +34,8 @@ export const rejectedClaim = 3
 export const rejectedRequest = 2
 
 /**
- * Returns text and look of a beat's state on a day: "Completed", "In progress", "Not run", "Today" or "Planned". `plan_stat`: the saved code of the state; null
- * or undefined when the beat wasn't started on that day.
+ * Returns text and look of a beat's state on a day, such as "Completed" or "Not run". `plan_stat`: the saved code of the state; null or undefined when the beat
+ * wasn't started on that day.
  */
 export function runState(date: Day, plan_stat: number | null | undefined, today: Day): Word {
   if (plan_stat === completed) return ['Completed', 'good']

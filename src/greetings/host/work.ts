@@ -40,7 +40,7 @@ const within = <T>(work: Promise<T>) => {
  * Returns `work`, the operations that make the pictures of greetings, and save and share finished files; and `close`, which removes the files that were kept
  * for saving and sharing.
  */
-export function openGreetings(
+export function greetingsWork(
   { cloud, session, hidden, desktop, windows }: Host,
   documents: Documents,
   pictures: Pictures,

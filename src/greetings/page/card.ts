@@ -10,6 +10,7 @@ import { isSoundOn, keepSound } from './kept.ts'
 
 interface Shown extends Pick<FrameOptions, 'org' | 'mediaBase'> {
   greetings: Greeting[]
+  /** Opens the greeting with this id in full. */
   view: (id?: number) => void
   closed: () => void
 }

@@ -47,7 +47,7 @@ const rounded = ({ x, y, w, h, radius }: MediaRect, path = new Path2D()) => {
 }
 
 /** Returns the function that draws one picture of a video on a canvas, with the frame around it as it looks at that time. */
-export function frameDrawer({ width, height, rect, back, front, corners, chakra, diyas, ring, banner }: Layers) {
+export function frameDrawer({ width, height, rect, back, front, corners, chakra, diyas, ring, banner }: Layers): (brush: Brush, picture: Picture) => void {
   const part = width / 100
   const { glow, shine } = look
   const border = Math.round(look.ring.width * part)

@@ -8,7 +8,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { Greeting, Media, Org } from '../operations.ts'
 import { frameMarkup, greetingName, mediaAddress } from '../rules/frame.ts'
 import { panchang } from '../rules/indian-calendar.ts'
-import { almanac, categoryName, draftFor, festivalChips, hinduDate, uncovered } from '../rules/planner.ts'
+import { almanac, categoryName, draftFor, festivalChips, hinduDate, withoutGreeting } from '../rules/planner.ts'
 import { longDate } from '../rules/season.ts'
 import { applySound, installFrames, knownShape, stopVideos, watchShape } from './frame-view.ts'
 import { greetingChanges } from './greeting-changes.ts'
@@ -118,7 +118,7 @@ export function dayPanel(panel: HTMLElement, { eventsOn, unread, openForm, repla
       events.length > 0
         ? html`${events.map(event => rowOf(event, event.id === activeId))}`.text
         : html`<li class="muted">${unread() || 'No event on this day yet. Create one, then upload photos / videos for it.'}</li>`.text
-    const open = unread() ? [] : uncovered(its.festivals, events)
+    const open = unread() ? [] : withoutGreeting(its.festivals, events)
     the('#quickAdd', panel).innerHTML =
       open.length > 0
         ? html`<p>Quick create from this day's festivals:</p>${open.map(festival => html`<button type="button" class="btn btn-row" data-festival="${its.festivals.indexOf(festival)}">＋ ${festival.name}</button> `)}`
@@ -128,7 +128,7 @@ export function dayPanel(panel: HTMLElement, { eventsOn, unread, openForm, repla
   }
 
   const { upload, remove, removeFile, makeMain } = greetingChanges({
-    take(event, shown = place) {
+    showChanged(event, shown = place) {
       place = shown
       if (event) replace(event)
       draw()

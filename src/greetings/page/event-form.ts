@@ -15,10 +15,10 @@ import { frameStyles, swatch } from '../rules/frame.ts'
 import { categories, colours } from '../rules/planner.ts'
 
 /**
- * Opens the form for a greeting; without an id, `event` is what a new one begins with. `saved` gets the saved greeting. `left` runs when the user gives up a
- * refused save, which the server may have made all the same.
+ * Opens the form for a greeting; without an id, `event` is what a new one begins with. `saved` gets the saved greeting. `givenUp` is called when the user
+ * closes the form after a refused save: the server may have saved the greeting all the same.
  */
-export function openEventForm(event: Greeting & { event_date: Day }, saved: (event: Greeting) => unknown, left: () => unknown) {
+export function openEventForm(event: Greeting & { event_date: Day }, saved: (event: Greeting) => unknown, givenUp: () => unknown) {
   const { id, category = 'festival', title, greeting, description } = event
   const opened = openBox({
     title: id ? 'Edit event' : 'New event',
@@ -60,7 +60,7 @@ export function openEventForm(event: Greeting & { event_date: Day }, saved: (eve
     among: ({ event_date: day = '' }) => ask('eventList', { from: day, to: day }),
   })
   const say = (text: string) => tell(the('#evMsg', box), text)
-  const isSaved = savesFrom(opened, say, left)
+  const isSaved = savesFrom(opened, say, givenUp)
   const save = once(async () => {
     const event_date = field('fDate').value
     if (!event_date) return say('Choose a date')

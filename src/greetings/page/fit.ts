@@ -1,5 +1,5 @@
 // Gives a photo or video the room in its frame that its shape needs.
-import { fitted, isTall } from '../rules/look.ts'
+import { boxCss, isTall } from '../rules/look.ts'
 
 const size = ({ clientWidth: width, clientHeight: height }: Element) => ({ width, height })
 
@@ -12,7 +12,7 @@ export function fitBox(frame: Element, ratio: number) {
   const box = wrapper?.querySelector('.fr-media:not(.fr-media-empty)')
   if (!wrapper || !box || !(ratio > 0)) return
   wrapper.style.cssText = ''
-  wrapper.style.cssText = fitted(size(frame), size(wrapper), Number.parseFloat(getComputedStyle(box).borderLeftWidth), ratio, frame.matches('.fr-tall'))
+  wrapper.style.cssText = boxCss(size(frame), size(wrapper), Number.parseFloat(getComputedStyle(box).borderLeftWidth), ratio, frame.matches('.fr-tall'))
 }
 
 export type Shown = HTMLImageElement | HTMLVideoElement

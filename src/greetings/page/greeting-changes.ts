@@ -9,7 +9,7 @@ import { MOST, toUpload } from '../rules/uploads.ts'
 
 interface After {
   /** Shows the changed greeting as the server has returned it. `place`: which of its files to show; without it the same as before. */
-  take: (event: Greeting | undefined, place?: number) => unknown
+  showChanged: (event: Greeting | undefined, place?: number) => unknown
   /** Reads the calendar again. */
   reload: () => Promise<unknown>
 }
@@ -21,10 +21,10 @@ async function arrivedOf({ id, event_date: day = '', media = [] }: Greeting) {
 }
 
 /**
- * Returns `upload`, which adds files of this PC to a greeting; `remove`, which deletes a greeting; `removeFile`, which deletes one of its files; and `makeMain`,
- * which puts a file first. Each tells the user how it went.
+ * Returns `upload`, which adds files of this PC to a greeting; `remove`, which deletes a greeting; `removeFile`, which deletes one of its files; and
+ * `makeMain`, which puts a file first. Each tells the user how it went.
  */
-export function greetingChanges({ take, reload }: After) {
+export function greetingChanges({ showChanged, reload }: After) {
   /** Shows why a change failed, and reads the calendar anew: the change may have been made all the same, or by somebody else. */
   function refused(why: string) {
     ui.toast(why, 'error')
@@ -38,7 +38,7 @@ export function greetingChanges({ take, reload }: After) {
       if (paths.length > MOST) ui.toast(`Uploading the first ${MOST} files`, 'info')
       const reply = await ui.busy(`Uploading ${fit.length} file(s)…`, () => ask('eventsUpload', { event_id: event.id!, paths: fit }))
       const arrived = await arrivedOf(event)
-      take(arrived.event)
+      showChanged(arrived.event)
       const why = arrived.count === fit.length ? '' : refusal(reply, 'Upload failed')
       if (why) return ui.toast(why, 'error')
       ui.toast(`${fit.length} file(s) uploaded`)
@@ -58,14 +58,14 @@ export function greetingChanges({ take, reload }: After) {
       const reply = await ask('eventMediaDelete', id)
       const why = refusal(reply, 'Could not delete')
       if (why) return refused(why)
-      take(reply.data, 0)
+      showChanged(reply.data, 0)
       ui.toast('File deleted')
     },
     async makeMain(id: number) {
       const reply = await ask('eventMediaCover', id)
       const why = refusal(reply, 'Could not update')
       if (why) return refused(why)
-      take(reply.data, 0)
+      showChanged(reply.data, 0)
     },
   }
 }

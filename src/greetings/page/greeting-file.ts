@@ -8,7 +8,7 @@ import { greetingName, mediaAddress } from '../rules/frame.ts'
 import { isTallRatio } from '../rules/look.ts'
 import { shareText } from '../rules/season.ts'
 import { aspectRatio } from './frame-view.ts'
-import { openMaking, type Progress, type Report, type Wanted } from './making.ts'
+import { fileMaker, type Progress, type Report, type Wanted } from './making.ts'
 
 /** A greeting as it is on show: with the chosen design, photo or video. */
 export interface OnShow {
@@ -90,7 +90,7 @@ export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined
   }
   /** Plays videos of the greeting on show. Their blurred copies rest while a file is made: they take most of the PC's power. */
   const play = (videos: string) => stage.querySelectorAll<HTMLVideoElement>(videos).forEach(video => void video.play().catch(() => {}))
-  const making = openMaking<Made>(showProgress, on => {
+  const making = fileMaker<Made>(showProgress, on => {
     if (on) for (const glow of stage.querySelectorAll<HTMLVideoElement>('.fr-amb')) glow.pause()
     else if (!isWorking) play('.fr-amb')
   })
@@ -105,7 +105,7 @@ export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined
     for (const video of stage.querySelectorAll('video')) video.pause()
     view.classList.add('resting')
     try {
-      const file = await making.file(fileOf(greeting))
+      const file = await making.makeNow(fileOf(greeting))
       if (file && !hasEnded) await act({ ...file, made: await handOver(file.made) })
     } catch (error) {
       console.error(error)
@@ -119,7 +119,7 @@ export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined
   }
   /** Throws, and has the file made again the next time: it may be gone. */
   function failed(message = 'Something went wrong') {
-    making.forget()
+    making.forgetMade()
     throw new Error(message)
   }
   const save = () =>
@@ -169,7 +169,7 @@ export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined
       if (!greeting) return making.end()
       find('#greetSave').textContent = isVideo(greeting.media) ? '⬇ Download video' : '⬇ Download image'
       void sayWhat(greeting)
-      making.prepare(fileOf(greeting))
+      making.makeAhead(fileOf(greeting))
     },
     end() {
       hasEnded = true

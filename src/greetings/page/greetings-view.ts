@@ -7,7 +7,7 @@ import { type Day, today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Greeting, Media, Org } from '../operations.ts'
 import { frameMarkup, frameStyles, greetingName, mediaAddress } from '../rules/frame.ts'
-import { greetingTime, longDate, ofSeason, relativeDay, type Season, seasons, shortDate, timeOf } from '../rules/season.ts'
+import { greetingTime, longDate, ofSeason, relativeDay, type Season, seasons, shortDate, storedInstant } from '../rules/season.ts'
 import { applySound, installFrames, knownShape, stopVideos, watchShape } from './frame-view.ts'
 import { fileFoot, greetingFile, isVideo, type OnShow } from './greeting-file.ts'
 import { isSoundOn, keepSound, keptFor } from './kept.ts'
@@ -89,7 +89,7 @@ export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }:
   let hasEnded = false
   const now = today(new Date())
 
-  const onShow = (greeting: Listed): OnShow => ({ event: kept.framed(greeting), media: greeting.media?.[place], org, mediaBase })
+  const onShow = (greeting: Listed): OnShow => ({ event: kept.inChosenDesign(greeting), media: greeting.media?.[place], org, mediaBase })
   const file = greetingFile(into, () => active && onShow(active))
   const shownRows = () => [...rows.querySelectorAll<HTMLElement>('.greet-row')]
 
@@ -158,7 +158,7 @@ export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }:
       place = Number(at)
       drawDetail()
     } else if (style || colour) {
-      kept.choose(active!, style ? { style } : { color: colour })
+      kept.keepDesign(active!, style ? { style } : { color: colour })
       drawDetail()
     }
   })
@@ -189,7 +189,7 @@ export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }:
     find('#greetFor').textContent = `for ${org.org_name || 'your business'}`
     const before = kept.seen.read()
     list = reply.data.map(greeting => ({ ...greeting, isNew: greetingTime(greeting) > before }))
-    const time = timeOf(reply.now)
+    const time = storedInstant(reply.now)
     if (time !== undefined) {
       kept.seen.write(time)
       kept.alerted.write(Math.max(time, kept.alerted.read()))

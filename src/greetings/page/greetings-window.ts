@@ -6,7 +6,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { greetingsView, type Opened } from './greetings-view.ts'
 
 /** Opens the greetings in a layer over the page. Returns `close`, and `closed`, which ends when the layer is closed. */
-export function openGreetings(how: Opened) {
+export function openGreetingsLayer(how: Opened) {
   const layer = addElement(
     html`<div class="modal" id="ceOverlay" tabindex="-1" aria-label="Festival &amp; Event Greetings"><div class="modal-dialog modal-fullscreen"><div class="modal-content"></div></div></div>`,
   )

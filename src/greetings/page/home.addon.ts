@@ -40,7 +40,7 @@ function open(id?: number) {
   if (!isOn || closeWindow) return
   closeCard?.()
   void openTool(async () => {
-    const { openGreetings } = await import('./greetings-window.ts')
+    const { openGreetingsLayer: openGreetings } = await import('./greetings-window.ts')
     if (!isOn) return
     const { closed, close } = openGreetings({ id, seen: () => showCount(0) })
     closeWindow = close
@@ -65,7 +65,7 @@ async function check(mayAnnounce: boolean) {
   if (closeWindow || !isOn) return
   closeCard?.()
   const close = openCard({
-    greetings: announced.map(kept.framed),
+    greetings: announced.map(kept.inChosenDesign),
     org: org ?? {},
     mediaBase,
     view: open,

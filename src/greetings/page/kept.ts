@@ -24,8 +24,8 @@ export interface Design {
 }
 
 /**
- * Returns what this PC remembers for the company with this code: when its user last looked at greetings (`seen`), up to when new ones were shown in the card
- * (`alerted`), and the design chosen for each.
+ * Returns what this PC remembers about greetings for the company with this code: when its user last looked at them (`seen`), and up to when new ones were shown
+ * in the card (`alerted`). `keepDesign` keeps the design that was chosen for a greeting, `inChosenDesign` returns a greeting in that design.
  */
 export function keptFor(code: string) {
   const time = (name: 'seen' | 'alerted') => ({
@@ -43,9 +43,9 @@ export function keptFor(code: string) {
   return {
     seen: time('seen'),
     alerted: time('alerted'),
-    choose: ({ id }: Greeting, design: Design) => write(choiceKey, JSON.stringify({ ...choices(), [String(id)]: { ...choices()[String(id)], ...design } })),
+    keepDesign: ({ id }: Greeting, design: Design) => write(choiceKey, JSON.stringify({ ...choices(), [String(id)]: { ...choices()[String(id)], ...design } })),
     /** The greeting in the design that the user has chosen for it. */
-    framed<G extends Greeting>(greeting: G): G {
+    inChosenDesign<G extends Greeting>(greeting: G): G {
       const { style = greeting.frame_style, color = greeting.frame_color } = choices()[String(greeting.id)] ?? {}
       return { ...greeting, frame_style: style, frame_color: color }
     },

@@ -25,10 +25,11 @@ interface Job<File> {
 const REST_MS = 1000
 
 /**
- * Makes files one at a time. `file` returns one to a user who waits, `prepare` makes one in the background, `forget` drops the finished one, and `end` stops
- * all. `show` gets the progress while a user waits, and nothing at the end; `silently` gets true when a background file begins, and false when it ends.
+ * Makes files one at a time. `makeNow` returns a file to a user who waits, `makeAhead` makes one in the background, `forgetMade` drops the finished one, and
+ * `end` stops all. `show` gets the progress while a user waits, and nothing at the end; `inBackground` gets true when a background file begins, and false when
+ * it ends.
  */
-export function openMaking<File>(show: (progress?: Progress) => void, silently: (on: boolean) => void = () => {}) {
+export function fileMaker<File>(show: (progress?: Progress) => void, inBackground: (on: boolean) => void = () => {}) {
   let last: { key: string; file: File } | undefined
   let job: Job<File> | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -36,7 +37,7 @@ export function openMaking<File>(show: (progress?: Progress) => void, silently: 
   function begin({ key, make }: Wanted<File>, isSilent: boolean) {
     const own: Job<File> = { key, isSilent, progress: { title: '', about: '', percent: 0 }, ended: new AbortController(), file: Promise.resolve(undefined) }
     job = own
-    if (isSilent) silently(true)
+    if (isSilent) inBackground(true)
     const report: Report = progress => {
       Object.assign(own.progress, progress)
       if (job === own && !own.isSilent) show(own.progress)
@@ -50,7 +51,7 @@ export function openMaking<File>(show: (progress?: Progress) => void, silently: 
       .finally(() => {
         if (job !== own) return
         job = undefined
-        silently(false)
+        inBackground(false)
         show()
       })
     return own.file
@@ -60,12 +61,12 @@ export function openMaking<File>(show: (progress?: Progress) => void, silently: 
     if (!job?.isSilent) return
     job.ended.abort()
     job = undefined
-    silently(false)
+    inBackground(false)
   }
 
   return {
     /** Makes a file that the user waits for, unless it is ready. */
-    async file(wanted: Wanted<File>) {
+    async makeNow(wanted: Wanted<File>) {
       clearTimeout(timer)
       if (last?.key === wanted.key) return last.file
       if (job?.key !== wanted.key) {
@@ -73,19 +74,19 @@ export function openMaking<File>(show: (progress?: Progress) => void, silently: 
         return begin(wanted, false)
       }
       job.isSilent = false
-      silently(false)
+      inBackground(false)
       show(job.progress)
       return job.file
     },
     /** Begins the file in the background, once the user has looked at the greeting for a second. */
-    prepare(wanted: Wanted<File>) {
+    makeAhead(wanted: Wanted<File>) {
       if (job?.key === wanted.key) return
       giveUp()
       if (last?.key === wanted.key) return
       timer = setTimeout(() => !job && begin(wanted, true).catch(() => {}), REST_MS) // who asks for it tries again, and hears why
     },
     /** Forgets the file that is ready: it can't be used any more. */
-    forget: () => void (last = undefined),
+    forgetMade: () => void (last = undefined),
     end() {
       clearTimeout(timer)
       job?.ended.abort()

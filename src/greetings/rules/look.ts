@@ -54,13 +54,13 @@ export interface Size {
 }
 
 /**
- * Returns the CSS with the size of the box around a photo or video. `ratio`: its width divided by its height. The box fits into `wrapper`, or into the whole
- * `frame` when that is `tall`; both are in pixels, and so is `ring`, the width of the box's border. '' when a size is missing.
+ * Returns the CSS that sizes the box around a photo or video, so that it fits into `wrapper`, or with `hasTallFrame` into the whole `frame`. `ratio`: the width
+ * of the photo or video divided by its height. `ring`: the width of the box's border. All sizes are in pixels; '' when one is missing.
  */
-export function fitted(frame: Size, wrapper: Size, ring: number, ratio: number, tall: boolean) {
+export function boxCss(frame: Size, wrapper: Size, ring: number, ratio: number, hasTallFrame: boolean) {
   const part = (pixels: number) => `${((pixels * 100) / frame.width).toFixed(3)}cqw`
   if (!(ratio > 0) || !(frame.width > 0)) return ''
-  if (tall) {
+  if (hasTallFrame) {
     const height = Math.min(frame.height, frame.width / ratio)
     return `width: ${part(height * ratio)}; height: ${part(height)}`
   }

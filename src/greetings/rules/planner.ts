@@ -43,7 +43,7 @@ export function draftFor({ name, type }: Festival) {
 }
 
 /** Returns the festivals for which there is no greeting with their name yet. */
-export function uncovered(festivals: readonly Festival[], events: readonly Greeting[]) {
+export function withoutGreeting(festivals: readonly Festival[], events: readonly Greeting[]) {
   const taken = events.map(event => greetingName(event).toLowerCase())
   return festivals.filter(({ name }) => !taken.includes(name.trim().toLowerCase()))
 }

@@ -3,14 +3,14 @@ import { addDays, type Day, daysFrom, instantOf, shownDay } from '../../toolkit/
 import type { Greeting } from '../operations.ts'
 
 /** The instant of a stored time, in milliseconds; undefined when it can't be read. */
-export const timeOf = (stored: string | undefined) => {
+export const storedInstant = (stored: string | undefined) => {
   const time = stored ? instantOf(stored).getTime() : Number.NaN
   return Number.isNaN(time) ? undefined : time
 }
 
 /** When a greeting was last changed or got a photo or video, in milliseconds. */
 export const greetingTime = ({ created_at, updated_at, media = [] }: Greeting) =>
-  Math.max(0, ...[created_at, updated_at, ...media.map(item => item.created_at)].map(stored => timeOf(stored) ?? 0))
+  Math.max(0, ...[created_at, updated_at, ...media.map(item => item.created_at)].map(stored => storedInstant(stored) ?? 0))
 
 const ANNOUNCED_DAYS = 3
 /**

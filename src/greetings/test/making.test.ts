@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { openMaking, type Progress, type Wanted } from '../page/making.ts'
+import { fileMaker, type Progress, type Wanted } from '../page/making.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -19,30 +19,30 @@ function desk() {
       })
     },
   })
-  return { begun, ended, wanted, shown: () => shown?.title, making: openMaking<string>(progress => (shown = progress)) }
+  return { begun, ended, wanted, shown: () => shown?.title, making: fileMaker<string>(progress => (shown = progress)) }
 }
 
 test('a file is made while the user looks, and once; nobody sees it until he waits for it', async () => {
   const { making, wanted, begun, ended, shown } = desk()
-  making.prepare(wanted('a'))
+  making.makeAhead(wanted('a'))
   await vi.advanceTimersByTimeAsync(1000)
   expect([begun, shown()]).toEqual([['a'], undefined])
-  const file = making.file(wanted('a'))
+  const file = making.makeNow(wanted('a'))
   expect(shown()).toBe('a')
   ended.a!()
   expect(await file).toBe('a.png')
-  expect([await making.file(wanted('a')), begun, shown()]).toEqual(['a.png', ['a'], undefined])
+  expect([await making.makeNow(wanted('a')), begun, shown()]).toEqual(['a.png', ['a'], undefined])
 })
 
 test('looking at another greeting ends a file that nobody waits for, but no other file', async () => {
   const { making, wanted, begun, ended } = desk()
-  making.prepare(wanted('a'))
+  making.makeAhead(wanted('a'))
   await vi.advanceTimersByTimeAsync(1000)
-  making.prepare(wanted('b'))
+  making.makeAhead(wanted('b'))
   await vi.advanceTimersByTimeAsync(1000)
   expect(begun).toEqual(['a', 'b'])
-  const file = making.file(wanted('b'))
-  making.prepare(wanted('c'))
+  const file = making.makeNow(wanted('b'))
+  making.makeAhead(wanted('c'))
   await vi.advanceTimersByTimeAsync(1000)
   ended.b!()
   expect([await file, begun]).toEqual(['b.png', ['a', 'b']])

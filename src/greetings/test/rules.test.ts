@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { plainText } from '../../toolkit/rules/html.ts'
 import { footLines, frameMarkup, greetingName, initials, nameSize, palette } from '../rules/frame.ts'
 import { readGradient } from '../rules/gradient.ts'
-import { fitted } from '../rules/look.ts'
+import { boxCss } from '../rules/look.ts'
 import { angleAt, flameScale, ringLight, scaleInto, shineAt } from '../rules/motion.ts'
 import { chakra, diyaRow, mandala, rangoliTile, stars, toran } from '../rules/ornaments.ts'
 import { cardWidth, greetingTime, longDate, newGreetings, ofSeason, relativeDay, shareText } from '../rules/season.ts'
@@ -51,10 +51,10 @@ test.each([
   ['upright, with a ring', 8, 0.75, 'width: 67.900cqw'],
   ['unknown', 0, 0, ''],
 ])('the box around a picture takes its shape: %s', (_, ring, ratio, style) =>
-  expect(fitted({ width: 1000, height: 1250 }, { width: 800, height: 900 }, ring, ratio, false)).toBe(style),
+  expect(boxCss({ width: 1000, height: 1250 }, { width: 800, height: 900 }, ring, ratio, false)).toBe(style),
 )
 test('a tall picture runs the full width, and never beyond the frame', () => {
-  const room = (ratio: number) => fitted({ width: 1080, height: 2340 }, { width: 1080, height: 2340 }, 8, ratio, true)
+  const room = (ratio: number) => boxCss({ width: 1080, height: 2340 }, { width: 1080, height: 2340 }, 8, ratio, true)
   expect(room(9 / 16)).toBe('width: 100.000cqw; height: 177.778cqw')
   expect(room(0.4)).toBe('width: 86.667cqw; height: 216.667cqw')
 })

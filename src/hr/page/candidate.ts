@@ -18,11 +18,11 @@ import { can } from './harlo.ts'
 import { hire } from './hire.ts'
 import './profile.css'
 
-/** Returns the choices for the box of a job: "General" and all openings. */
+/** Returns the choices for the field `job_id`: "General" and all openings. */
 export const jobChoices = ({ jobs }: Board) => ({
   job_id: [{ value: 0, text: '— General —' }, ...jobs.map(({ id, job_title }) => ({ value: id, text: job_title }))],
 })
-/** Returns the choices for the box of a candidate. */
+/** Returns the choices for the field `cand_id`: all candidates on the board. */
 export const candidateChoices = ({ candidates }: Board) => ({
   cand_id: [{ value: '', text: 'Select' }, ...candidates.map(({ id, cand_name }) => ({ value: id, text: cand_name }))],
 })

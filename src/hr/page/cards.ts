@@ -26,6 +26,7 @@ interface Card {
   about?: string
   link?: Way & { text: string }
   body: Markup
+  /** CSS classes for the card. */
   look?: string
 }
 /** Returns a card's markup: a heading with a link, and below it `body`. The link is left out when the user may not open its page. */
@@ -36,16 +37,18 @@ export const card = ({ title, about, link, body, look }: Card) => {
   }</div>${body}</section>`
 }
 
-export interface Row {
+export interface FigureRow {
   name: string
+  /** A smaller text below the name. */
   second?: string
   /** The text or markup on the right. */
   figure: string | Markup
+  /** A smaller text below the figure. */
   under?: string
   look?: 'bad' | 'warn' | undefined
 }
-/** Returns a table with a name on the left and a figure on the right of each row, and a smaller text below each. Without rows it is the text `empty`. */
-export const rows = (list: readonly Row[], empty: string) =>
+/** Returns a table with a name on the left and a figure on the right of each row. Without rows it is the text `empty`. */
+export const figureTable = (list: readonly FigureRow[], empty: string) =>
   list.length === 0
     ? html`<p class="none">${empty}</p>`
     : html`<table class="list tall"><tbody>${list.map(
@@ -58,7 +61,7 @@ export const figuresOf = (list: readonly (readonly [caption: string, figure: str
   html`${list.map(([caption, figure]) => html`<div>${caption}<b>${figure}</b></div>`)}`
 
 /** Returns a list with a name and its figure on each line. */
-export const lines = (list: readonly (readonly [name: string | Markup, figure: string | number | Markup])[]) =>
+export const figureList = (list: readonly (readonly [name: string | Markup, figure: string | number | Markup])[]) =>
   html`<dl class="lines">${list.map(([name, figure]) => html`<dt>${name}</dt><dd>${figure}</dd>`)}</dl>`
 
 export interface Bar {

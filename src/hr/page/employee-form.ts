@@ -19,10 +19,10 @@ function phoneTaken(phone: string, but: number) {
 }
 
 /**
- * Opens the form for an employee, or without `emp_id` for a new one. Resolves to the employee's id; undefined when the user gives up. `first` has values for a
- * new employee, `anew` values that replace the stored ones. A new employee whose first save got no answer isn't added twice.
+ * Opens the form for an employee, or without `emp_id` for a new one. Resolves to the employee's id; undefined when the user gives up. `startValues` are for a
+ * new employee, `newValues` replace the stored ones. A new employee whose first save got no answer isn't added twice.
  */
-export async function editEmployee(emp_id = 0, first: Partial<EmployeeForm> = {}, anew: Partial<EmployeeForm> = {}): Promise<number | undefined> {
+export async function editEmployee(emp_id = 0, startValues: Partial<EmployeeForm> = {}, newValues: Partial<EmployeeForm> = {}): Promise<number | undefined> {
   const known = emp_id ? await must('harloEmployeeGet', { emp_id }) : null
   const week_off = boot.settings.default_week_off ?? '0'
   const values: Partial<EmployeeForm> = {
@@ -30,10 +30,10 @@ export async function editEmployee(emp_id = 0, first: Partial<EmployeeForm> = {}
     emp_type: 'permanent',
     wage_type: 'monthly',
     week_off,
-    ...first,
+    ...startValues,
     ...known?.emp,
     ...known?.profile,
-    ...anew,
+    ...newValues,
   }
   values.week_off ??= week_off
   /** True when the server stores from when a wage holds: it then sends `raises`, even if empty. */

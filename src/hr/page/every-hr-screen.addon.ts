@@ -11,7 +11,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import type { HrEmployee } from '../rules/boot.ts'
 import { boot, can } from './harlo.ts'
-import { sayAgain } from './next-page.ts'
+import { showKeptMessage } from './next-page.ts'
 import { installNotices } from './notices.ts'
 
 // ---- navigation
@@ -87,4 +87,4 @@ addKeys([
 ])
 
 installNotices()
-sayAgain()
+showKeptMessage()

@@ -32,10 +32,7 @@ export async function readAhead() {
   early = { read: JSON.stringify(read), answer }
 }
 
-/**
- * Sends a request and returns its answer, as `must` does. If `readAhead` has sent the same request already, that answer is returned, but only once: the next
- * call asks anew.
- */
+/** Returns a request's answer, as `must` does. If `readAhead` has sent the same request already, its answer is used, but only once: the next call asks anew. */
 export function readFirst<K extends keyof Operations & string>(...read: [name: K, ...args: Asked<Operations[K]>]): Promise<AnswerOf<Operations[K]>> {
   const ahead = early
   early = undefined

@@ -65,7 +65,7 @@ function drawRegister({ into, tools }: At) {
     tools,
     adds: 'Add asset',
     search: the<HTMLInputElement>('#find', tools),
-    first: { status: 'available', cond: 'new', asset_type: 'laptop' },
+    startValues: { status: 'available', cond: 'new', asset_type: 'laptop' },
     async read() {
       const [assets, allocations] = (await Promise.all([must('harloList', { entity: 'asset' }), must('harloAssetAllocList', { open: 1 })])) as [
         Asset[],

@@ -11,7 +11,7 @@ import { monthAsked } from '../rules/days.ts'
 import { NO_END } from '../rules/settings.ts'
 import { pill } from '../rules/tones.ts'
 import { dayText, monthLabel } from '../rules/words.ts'
-import { card, lines } from './cards.ts'
+import { card, figureList } from './cards.ts'
 import { editEmployee } from './employee-form.ts'
 import { employee, refreshBoot } from './harlo.ts'
 import { personColumn } from './requests.ts'
@@ -52,7 +52,7 @@ async function drawOverview(at: At) {
   })}${card({
     title: 'Rates in use',
     link: { text: 'Change', to: 'hr_settings', query: { tab: 'stat' } },
-    body: lines([
+    body: figureList([
       ['PF (employee)', `${settings.pf_rate}% of basic, wage ceiling ${plain(settings.pf_wage_ceiling)}`],
       ['ESI (employee)', `${settings.esi_rate}% when gross ≤ ${plain(settings.esi_gross_ceiling)}`],
       ['Professional Tax', settings.pt_slabs.map(slab).join(' · ')],

@@ -9,7 +9,7 @@ import { celebrations, type Dashboard, needsAttention } from '../rules/dashboard
 import { holidayType } from '../rules/entities.ts'
 import { inBrief, type WaitingLeave } from '../rules/requests.ts'
 import { dayText, monthLabel } from '../rules/words.ts'
-import { addressOf, barChart, card, columnChart, lines, rows, type Way } from './cards.ts'
+import { addressOf, barChart, card, columnChart, figureList, figureTable, type Way } from './cards.ts'
 import { readFirst } from './first-read.ts'
 import { can } from './harlo.ts'
 import { bindClock, myDayCard } from './my-day.ts'
@@ -85,7 +85,7 @@ const hiring = ({ recruit, kpi }: Dashboard) =>
   card({
     title: 'Hiring',
     link: { text: 'Open', to: 'hr_recruitment' },
-    body: lines([
+    body: figureList([
       ['Open jobs', recruit.open_jobs],
       ['Positions', recruit.openings],
       ['In pipeline', recruit.pipeline],
@@ -97,7 +97,7 @@ const hiring = ({ recruit, kpi }: Dashboard) =>
 /** Returns the card with the wages of this month and the last. */
 const payroll = ({ payroll: wages, advances_outstanding }: Dashboard) => {
   const block = (title: string, { ym, gross, net, balance }: NonNullable<typeof wages>['current']) =>
-    html`<h3>${title} · ${monthLabel(ym)}</h3>${lines([
+    html`<h3>${title} · ${monthLabel(ym)}</h3>${figureList([
       ['Gross', wholeRupees(gross)],
       ['Net', wholeRupees(net)],
       ['Salary payable', html`<span class="${balance > 0 ? 'bad' : 'good'}">${wholeRupees(balance)}</span>`],
@@ -109,7 +109,7 @@ const payroll = ({ payroll: wages, advances_outstanding }: Dashboard) => {
       about: 'NIVRA',
       link: { text: 'Open', to: 'hr_payroll' },
       look: 'wages',
-      body: html`${block('This month', wages.current)}${block('Last month', wages.previous)}${lines([['Employee advances outstanding', wholeRupees(advances_outstanding)]])}`,
+      body: html`${block('This month', wages.current)}${block('Last month', wages.previous)}${figureList([['Employee advances outstanding', wholeRupees(advances_outstanding)]])}`,
     })
   )
 }
@@ -149,10 +149,10 @@ async function draw({ into, isOver }: At) {
   }))
   into.innerHTML = html`${day.my && myDayCard(day.my)}${figures(day)}<section class="cards">
     <div>${can('mgr') && waiting(day)}${card({ title: 'Employees by department', body: barChart(day.departments.slice(0, 8)) })}${hiring(day)}</div>
-    <div>${card({ title: 'Needs attention', body: rows(needsAttention(day), 'All clear 👍') })}
-      ${card({ title: 'Celebrations', about: 'next 30 days', body: rows(celebrations(day), 'No birthdays or anniversaries coming up') })}</div>
+    <div>${card({ title: 'Needs attention', body: figureTable(needsAttention(day), 'All clear 👍') })}
+      ${card({ title: 'Celebrations', about: 'next 30 days', body: figureTable(celebrations(day), 'No birthdays or anniversaries coming up') })}</div>
     <div>${day.trend.length > 0 && trend(day.trend)}${payroll(day)}
-      ${card({ title: 'Upcoming holidays', link: { text: 'All', to: 'hr_leave', query: { tab: 'holidays' } }, body: rows(holidays, 'No holidays added yet') })}</div>
+      ${card({ title: 'Upcoming holidays', link: { text: 'All', to: 'hr_leave', query: { tab: 'holidays' } }, body: figureTable(holidays, 'No holidays added yet') })}</div>
   </section>${can('hr') && lifecycle()}`.text
   bindClock(into, screen.reload)
   into.querySelector('#waiting')?.addEventListener('click', async ({ target }) => {

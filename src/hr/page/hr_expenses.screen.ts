@@ -16,7 +16,7 @@ import { dayText } from '../rules/words.ts'
 import { openFile } from './files.ts'
 import { boot, can } from './harlo.ts'
 import { advanceForm, claimForm } from './money-forms.ts'
-import { columnsOf, decisions, moneyStatus, personColumn } from './requests.ts'
+import { columnsOf, decisions, moneyStatusColumn, personColumn } from './requests.ts'
 import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
 
@@ -107,7 +107,7 @@ async function drawClaims(at: At) {
   const list = requestList<Claim>(at, {
     title: 'Expense claims',
     record: ({ id }) => `claim:${id}`,
-    columns: [personColumn, ...columnsOf('claim'), moneyStatus()],
+    columns: [personColumn, ...columnsOf('claim'), moneyStatusColumn()],
     actions: [
       { name: 'bill', label: 'Bill', says: 'Open the bill', when: ({ bill_file }) => bill_file !== '', act: ({ id }) => openFile('claim', id) },
       ...decisions('claim', () => screen.reload()),
@@ -129,7 +129,7 @@ async function drawRequests(at: At) {
   const list = requestList<AdvanceRequest>(at, {
     title: 'Advance requests',
     record: ({ id }) => `advance-request:${id}`,
-    columns: [personColumn, ...columnsOf('advance'), moneyStatus()],
+    columns: [personColumn, ...columnsOf('advance'), moneyStatusColumn()],
     actions: [...decisions('advance', () => screen.reload()), ...paying<AdvanceRequest>('nivraadv', 'Pay via NIVRA Advance', linkAdvance)],
     empty: 'No advance requests',
   })

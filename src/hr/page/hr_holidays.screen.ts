@@ -14,7 +14,6 @@ import { type Holiday, holidayType, holidayTypes } from '../rules/entities.ts'
 import {
   addedText,
   collision,
-  faultIn,
   holidayFigures,
   movedTo,
   type NewHoliday,
@@ -22,6 +21,7 @@ import {
   ofBranch,
   type Prepared,
   whenIs,
+  whyNotAdded,
 } from '../rules/holidays.ts'
 import { pill } from '../rules/tones.ts'
 import { dayText } from '../rules/words.ts'
@@ -113,7 +113,7 @@ async function addMany(shown: Shown, title: string, note: string, holidays: read
 
   let isDone = false
   const add = once(async () => {
-    const fault = faultIn(rows)
+    const fault = whyNotAdded(rows)
     if (fault) return ui.toast(fault, 'error')
     const known: NewHoliday[] = [...shown.all]
     let [added, skipped] = [0, 0]

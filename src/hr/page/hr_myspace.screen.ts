@@ -14,14 +14,14 @@ import { monthAsked } from '../rules/days.ts'
 import { noticeDays } from '../rules/exits.ts'
 import { type Issued, letterTypes } from '../rules/letters.ts'
 import { dayText, timeOfDay } from '../rules/words.ts'
-import { card, lines, rows } from './cards.ts'
+import { card, figureList, figureTable } from './cards.ts'
 import { correctionForm } from './correction-form.ts'
 import { openFile, uploadDocument } from './files.ts'
 import { boot } from './harlo.ts'
 import { leaveForm } from './leave-form.ts'
 import { advanceForm, claimForm } from './money-forms.ts'
 import { bindClock, myDayCard } from './my-day.ts'
-import { assetsOf } from './own-growth.ts'
+import { listAssets } from './own-growth.ts'
 import { ownMonth } from './own-month.ts'
 import { openPayslip, viewLetter } from './papers.ts'
 import { openEmployee } from './profile.ts'
@@ -87,10 +87,10 @@ async function drawHome({ into, isOver }: At, me: number) {
   const own = { to: 'hr_leave', query: { tab: 'mine' }, text: 'My leave' } as const
   into.innerHTML =
     html`${myDayCard(my!)}<section class="asks">${tile('leave', 'bi-airplane', 'Apply leave')}${tile('correction', 'bi-calendar-check', 'Attendance correction')}${tile('claim', 'bi-receipt', 'Expense claim')}${tile('advance', 'bi-cash-stack', 'Salary advance')}</section>
-    <section class="cards even"><div>${card({ title: 'Leave balance', link: own, body: lines(balances.map(balance)) })}${card({ title: 'Holidays', body: html`${rows(holidays, 'None coming up')}<p class="leaves"><button type="button" class="btn btn-quiet btn-danger-quiet" id="resign">Submit resignation</button></p>` })}</div>
+    <section class="cards even"><div>${card({ title: 'Leave balance', link: own, body: figureList(balances.map(balance)) })}${card({ title: 'Holidays', body: html`${figureTable(holidays, 'None coming up')}<p class="leaves"><button type="button" class="btn btn-quiet btn-danger-quiet" id="resign">Submit resignation</button></p>` })}</div>
     <div>${card({
       title: 'This month',
-      body: lines([
+      body: figureList([
         ['Present', P],
         ['Leave', L],
         ['Absent', A],
@@ -98,7 +98,7 @@ async function drawHome({ into, isOver }: At, me: number) {
         ['Payable days so far', payable_days],
       ]),
     })}${card({ title: 'Latest payslips', body: latestSlips(slips) })}</div>
-    <div>${card({ title: 'Notifications', body: rows(notices, 'Nothing new') })}</div></section>`.text
+    <div>${card({ title: 'Notifications', body: figureTable(notices, 'Nothing new') })}</div></section>`.text
   bindClock(into, screen.reload)
   the('#resign', into).addEventListener('click', () => void resign())
   into.querySelector('#latestSlips')?.addEventListener('click', ({ target }) => {
@@ -122,7 +122,7 @@ async function drawHome({ into, isOver }: At, me: number) {
 }
 
 const drawMonth = ({ into, view }: At) =>
-  ownMonth(into, { ym: monthAsked(view.ym, today(new Date())), turn: ym => screen.turn({ ym }), changed: () => screen.reload() })
+  ownMonth(into, { ym: monthAsked(view.ym, today(new Date())), monthChosen: ym => screen.turn({ ym }), changed: () => screen.reload() })
 
 function showSlips(into: HTMLElement, me: number, slips: readonly SlipMonth[]) {
   const open = ({ ym }: SlipMonth) => openPayslip(me, ym)
@@ -193,7 +193,7 @@ async function drawDocuments({ into, tools, isOver }: At, me: number) {
 
 async function drawAssets({ into, isOver }: At) {
   const assets = await must('harloAssetAllocList', { mine: 1 })
-  if (!isOver()) assetsOf(into, assets, { still: 'With me', empty: 'No company assets issued to you' })
+  if (!isOver()) listAssets(into, assets, { notReturned: 'With me', empty: 'No company assets issued to you' })
 }
 
 function drawProfile({ into }: At, me: number) {

@@ -48,7 +48,7 @@ function drawGoals(at: At) {
     tools: at.tools,
     title: `Goals ${cycle}`,
     empty: `No goals for ${cycle}`,
-    first: { cycle, status: 'active' },
+    startValues: { cycle, status: 'active' },
     read: () => must('harloList', { entity: 'goal', filter: { cycle } }) as Promise<Goal[]>,
     mayOpen: goal => can('hr') || !isMine(goal),
     actions: [{ name: 'update', label: 'Update', when: isMine, act: async goal => void ((await update(goal)) && (await list.show())) }],
@@ -64,7 +64,7 @@ function drawReviews(at: At) {
     title: `Reviews ${cycle}`,
     adds: 'New review',
     empty: `No reviews for ${cycle}`,
-    first: { cycle, status: 'draft', recommendation: 'none', review_date: now(), reviewer: boot.user.name },
+    startValues: { cycle, status: 'draft', recommendation: 'none', review_date: now(), reviewer: boot.user.name },
     read: () => must('harloList', { entity: 'review', filter: { cycle } }) as never,
     mayOpen: review => can('hr') || !isMine(review),
   })
@@ -78,7 +78,7 @@ function drawIncrements({ into, tools }: At) {
     tools,
     adds: 'Record increment',
     empty: 'No increments recorded',
-    first: { eff_date: now(), inc_type: 'increment' },
+    startValues: { eff_date: now(), inc_type: 'increment' },
     read: () => must('harloList', { entity: 'increment' }) as never,
   })
 }

@@ -47,7 +47,7 @@ async function drawPipeline({ into, tools, view, isOver }: At) {
   jobs.addEventListener('change', () => void screen.turn({ job: jobs.value }))
   the('#add', tools).addEventListener(
     'click',
-    async () => void ((await editEntity('candidate', {}, { first: { job_id, stage: 'applied' }, choices: jobChoices(now) })) && (await screen.reload())),
+    async () => void ((await editEntity('candidate', {}, { startValues: { job_id, stage: 'applied' }, choices: jobChoices(now) })) && (await screen.reload())),
   )
   const candidates = now.candidates.filter(candidate => !job_id || candidate.job_id === job_id)
   into.innerHTML = html`<div class="fills pipeline">${Object.entries(stages).map(([stage, [label]]) => {
@@ -71,7 +71,7 @@ function drawJobs({ into, tools }: At) {
   entityList('job', {
     into: the('#jobs', into),
     tools,
-    first: { status: 'open', openings: 1, posted_on: today(new Date()) },
+    startValues: { status: 'open', openings: 1, posted_on: today(new Date()) },
     async read() {
       const { jobs, candidates } = await board()
       return jobs.map(job => {

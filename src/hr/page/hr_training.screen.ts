@@ -108,7 +108,7 @@ async function draw(at: At) {
   tools.innerHTML = '<button type="button" class="btn btn-primary" data-kbd="new">New training</button>'
   the('button', tools).addEventListener(
     'click',
-    async () => void ((await editEntity('training', {}, { first: { status: 'planned', start_date: today(new Date()) } })) && (await screen.reload())),
+    async () => void ((await editEntity('training', {}, { startValues: { status: 'planned', start_date: today(new Date()) } })) && (await screen.reload())),
   )
   const all = await programmes()
   const shown = view.t ? all.find(({ id }) => String(id) === view.t) : all[0]

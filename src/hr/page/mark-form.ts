@@ -24,9 +24,9 @@ interface Mark {
   remarks: string
 }
 
-/** Opens the form that sets an employee's attendance on a day. `now` is what is stored for that day. Resolves to true when something was saved. */
-export async function markForm({ emp_id, emp_name }: Pick<DayRow, 'emp_id' | 'emp_name'>, date: Day, now: Partial<DayRow> = {}) {
-  const { status = '', clock_in, clock_out, force_status = 0, remarks = '', shift_name } = now
+/** Opens the form that sets an employee's attendance on a day. `stored` is what that day has so far. Resolves to true when something was saved. */
+export async function markForm({ emp_id, emp_name }: Pick<DayRow, 'emp_id' | 'emp_name'>, date: Day, stored: Partial<DayRow> = {}) {
+  const { status = '', clock_in, clock_out, force_status = 0, remarks = '', shift_name } = stored
   const saved = await popupForm<Mark>({
     title: `Attendance — ${emp_name}`,
     icon: 'bi-calendar-check',

@@ -12,8 +12,8 @@ import { dayText } from '../rules/words.ts'
 import { editEntity } from './entity-list.ts'
 import { boot, can } from './harlo.ts'
 
-/** Lists an employee's assets in `into`. `still` is shown in place of the date for an asset that isn't returned yet, `empty` when there are no assets. */
-export const assetsOf = (into: HTMLElement, assets: readonly OwnAsset[], { still, empty }: { still: string; empty: string }) =>
+/** Lists an employee's assets in `into`. `notReturned` is the text in place of a missing date of return, `empty` the text when there are no assets. */
+export const listAssets = (into: HTMLElement, assets: readonly OwnAsset[], { notReturned, empty }: { notReturned: string; empty: string }) =>
   listTable<OwnAsset>({
     into,
     record: ({ id }) => `allocation:${id}`,
@@ -28,7 +28,7 @@ export const assetsOf = (into: HTMLElement, assets: readonly OwnAsset[], { still
       },
       { name: 'serial_no', head: 'Serial' },
       { name: 'issued_on', head: 'Issued', kind: 'date', show: ({ issued_on }) => dayText(issued_on) },
-      { name: 'returned_on', head: 'Returned', show: ({ returned_on }) => (returned_on ? dayText(returned_on) : pill(still, 'warn')) },
+      { name: 'returned_on', head: 'Returned', show: ({ returned_on }) => (returned_on ? dayText(returned_on) : pill(notReturned, 'warn')) },
     ],
     empty,
   }).show(assets)
@@ -41,13 +41,10 @@ interface Increments {
   /** Called after an increment was added. */
   changed: () => unknown
 }
-/**
- * Lists an employee's increments in `into`, with a button for HR that adds one. `old_ctc` is the yearly pay before the new increment, and `changed` is called
- * after it was added.
- */
-export function incrementsOf(into: HTMLElement, { emp_id, old_ctc, increments, changed }: Increments) {
+/** Lists an employee's increments in `into`, with a button for HR that adds one. */
+export function listIncrements(into: HTMLElement, { emp_id, old_ctc, increments, changed }: Increments) {
   const add = async () => {
-    if (await editEntity('increment', { emp_id }, { first: { inc_type: 'increment', eff_date: today(new Date()), old_ctc } })) await changed()
+    if (await editEntity('increment', { emp_id }, { startValues: { inc_type: 'increment', eff_date: today(new Date()), old_ctc } })) await changed()
   }
   into.innerHTML = html`<section class="sheet"><div class="card-head"><h2>Increments & promotions</h2>${
     can('hr') && html`<button type="button" class="card-link">Add</button>`

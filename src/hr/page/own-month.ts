@@ -4,10 +4,10 @@ import { the } from '../../toolkit/page/dom.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { monthWeeks, today, weekdays } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { codeLabels, codeMark, inMinutes, lasted, type PunchRow } from '../rules/attendance.ts'
+import { codeLabels, codeMark, inMinutes, minutesColumn, type PunchRow } from '../rules/attendance.ts'
 import type { Code } from '../rules/days.ts'
 import { dayText, hoursAndMinutes, monthLabel, timeOfDay } from '../rules/words.ts'
-import { lines } from './cards.ts'
+import { figureList } from './cards.ts'
 import { correctionForm } from './correction-form.ts'
 import { whenSet } from './when-set.ts'
 import './attendance.css'
@@ -29,23 +29,20 @@ interface Options {
   /** The employee, if it isn't the user. Then no correction can be asked for. */
   emp_id?: number
   /** Called when another month is chosen. */
-  turn: (ym: string) => unknown
+  monthChosen: (ym: string) => unknown
   /** Called after a request was sent. */
   changed?: () => unknown
 }
 
-/**
- * Reads an employee's month and shows it in `into`: a calendar, its sums, and the clocked times. Without `emp_id` it is the user's own month. `turn` is called
- * when another month is chosen, `changed` after a correction was asked for.
- */
-export async function ownMonth(into: HTMLElement, { ym, emp_id, turn, changed }: Options) {
+/** Reads an employee's month and shows it in `into`: a calendar, its sums, and the clocked times. Without `emp_id` it is the user's own month. */
+export async function ownMonth(into: HTMLElement, { ym, emp_id, monthChosen, changed }: Options) {
   const { summary, punches } = (await must('harloMyAttendance', { ym, ...(emp_id && { emp_id }) }))!
   const figure = (name: 'P' | 'HD' | 'LP' | 'LU' | 'A' | 'WO' | 'H' | 'late' | 'payable_days') => String(summary?.[name] ?? 0)
   into.innerHTML = html`<div class="own-month"><section class="sheet"><div class="card-head"><h2>${monthLabel(ym)}</h2>
       <input type="month" class="form-control" aria-label="Month" value="${ym}" required>${
         !emp_id && html`<button type="button" class="btn btn-quiet" data-does="correct">Request correction</button>`
       }</div>${calendar(ym, summary?.codes ?? [])}</section>
-    <section class="sheet"><div class="card-head"><h2>Summary</h2></div>${lines([
+    <section class="sheet"><div class="card-head"><h2>Summary</h2></div>${figureList([
       ['Present', figure('P')],
       ['Half days', figure('HD')],
       ['Leave (paid)', figure('LP')],
@@ -58,7 +55,7 @@ export async function ownMonth(into: HTMLElement, { ym, emp_id, turn, changed }:
       ['Payable days', html`<b class="payable">${figure('payable_days')}</b>`],
     ])}</section></div>
     <section class="sheet"><div class="card-head"><h2>Punches</h2></div><div class="punches"></div></section>`.text
-  whenSet(the<HTMLInputElement>('[type=month]', into), turn)
+  whenSet(the<HTMLInputElement>('[type=month]', into), monthChosen)
   into.querySelector('[data-does=correct]')?.addEventListener('click', async () => void ((await correctionForm()) && (await changed?.())))
   listTable<PunchRow>({
     into: the('.punches', into),
@@ -69,9 +66,9 @@ export async function ownMonth(into: HTMLElement, { ym, emp_id, turn, changed }:
       { name: 'att_status', head: 'Status', show: ({ att_status }) => codeMark(att_status) },
       { name: 'clock_in', head: 'In', show: ({ clock_in }) => timeOfDay(clock_in) },
       { name: 'clock_out', head: 'Out', show: ({ clock_out }) => timeOfDay(clock_out) },
-      lasted('work_min', 'Worked', hoursAndMinutes),
-      lasted('late_min', 'Late', inMinutes),
-      lasted('ot_min', 'OT', hoursAndMinutes),
+      minutesColumn('work_min', 'Worked', hoursAndMinutes),
+      minutesColumn('late_min', 'Late', inMinutes),
+      minutesColumn('ot_min', 'OT', hoursAndMinutes),
       ...(emp_id ? [{ name: 'in_src', head: 'Source' }] : []),
       { name: 'remarks', head: 'Remarks', rest: true },
     ],

@@ -20,7 +20,7 @@ import { editEmployee } from './employee-form.ts'
 import { openFile, uploadDocument } from './files.ts'
 import { boot, can, employee, refreshBoot, typeName } from './harlo.ts'
 import { createLogin } from './login-form.ts'
-import { assetsOf, incrementsOf } from './own-growth.ts'
+import { listAssets, listIncrements } from './own-growth.ts'
 import { ownMonth } from './own-month.ts'
 import { openingList } from './rows.ts'
 import { salaryForm } from './salary-form.ts'
@@ -104,7 +104,7 @@ const pay: Draw = (into, { id, known, value, again }) => {
   ])}<div><section class="sheet"><div class="card-head"><h2>Salary structure</h2>${
     can('hr') && html`<button type="button" class="btn btn-row" data-does="revise">New revision</button>`
   }</div><div id="structures"></div></section><div class="increments"></div></div></div>`.text
-  incrementsOf(the('.increments', into), { emp_id: id, old_ctc: Number(value('ctc_annual')) || 0, increments: known.increments, changed: again })
+  listIncrements(the('.increments', into), { emp_id: id, old_ctc: Number(value('ctc_annual')) || 0, increments: known.increments, changed: again })
   const revise = async (row: Partial<Structure>, revisions: readonly Revision[] = known.salary_structs) =>
     void ((await salaryForm(row, value('wage_type') === 'monthly' ? rate : 0, revisions)) && (await again()))
   /** Reads the whole revision before it is edited: some servers send only parts of it with the profile. */
@@ -183,7 +183,7 @@ const advances: Draw = (into, { known }) => {
 }
 
 const attendance: Draw = (into, { id }) => {
-  const draw = (ym: string) => ownMonth(into, { ym, emp_id: id, turn: draw })
+  const draw = (ym: string) => ownMonth(into, { ym, emp_id: id, monthChosen: draw })
   return draw(today(new Date()).slice(0, 7))
 }
 
@@ -226,7 +226,7 @@ const profileTabs: { name: string; label: string; draw: Draw }[] = [
   { name: 'attendance', label: 'Attendance', draw: attendance },
   { name: 'leave', label: 'Leave', draw: leave },
   { name: 'documents', label: 'Documents', draw: documents },
-  { name: 'assets', label: 'Assets', draw: (into, { known }) => assetsOf(into, known.assets, { still: 'With employee', empty: 'No assets issued' }) },
+  { name: 'assets', label: 'Assets', draw: (into, { known }) => listAssets(into, known.assets, { notReturned: 'With employee', empty: 'No assets issued' }) },
   { name: 'advances', label: 'Advances', draw: advances },
 ]
 

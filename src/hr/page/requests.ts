@@ -45,8 +45,8 @@ export const decide = once(async (name: RequestName, id: number, approve: boolea
 })
 
 /**
- * Returns the buttons "Approve" and "Reject" for the rows of a list. They are shown on requests that the user may decide. `changed` is called after a request
- * was decided, `said` replaces the usual messages.
+ * Returns the buttons "Approve" and "Reject" for the rows of a list; they show only on requests that the user may decide. `changed` is called after a decision,
+ * `said` replaces the usual messages.
  */
 export const decisions = <Name extends RequestName>(name: Name, changed: (row: RequestOf<Name>) => unknown, said?: Said): RowAction<RequestOf<Name>>[] =>
   (['approve', 'reject'] as const).map(way => ({
@@ -70,7 +70,7 @@ export const statusColumn = <R extends { status: number; approver_name?: string;
 })
 
 /** Returns a list's column with the status of claims or advances, who has decided them, and the reference of the payment. */
-export const moneyStatus = <R extends { status: number; approver_name: string; approver_remarks: string; paid_ref: string }>(): Column<R> => ({
+export const moneyStatusColumn = <R extends { status: number; approver_name: string; approver_remarks: string; paid_ref: string }>(): Column<R> => ({
   name: 'status',
   head: 'Status',
   value: ({ status }) => moneyStates[status]?.[0] ?? String(status),

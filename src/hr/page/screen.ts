@@ -57,11 +57,7 @@ interface Screen {
   keeps?: string[]
 }
 
-/**
- * Draws the tabs that the user may see, and opens the one that the page's address names in `field`; for a name without a tab it opens `unknown`. Returns
- * `reload`, which draws the open tab again, and `turn`, which changes fields of the address and draws the tab they ask for. `keeps` names the fields that stay
- * when the user opens another tab.
- */
+/** Draws a screen of HR with those tabs that the user may see, and opens the tab that the page's address names. */
 export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): HrScreen {
   const there = Object.entries(tabs).filter(([, { when }]) => when?.() ?? true)
   const marked = () => there.find(([name]) => name === viewNow()[field])?.[0] ?? (viewNow()[field] && unknown ? undefined : there[0]![0])

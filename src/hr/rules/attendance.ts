@@ -117,7 +117,7 @@ export const codeMark = (code: Code) => html`<span class="day-mark ${code}">${co
  * Returns a list's column with the title `head` for the minutes in the field `name`, such as lateness. `text` writes the minutes, also in exported files; 0 is
  * shown as "—". With a `tone` the minutes are coloured.
  */
-export function lasted<Name extends string>(name: Name, head: string, text: (minutes: number) => string, tone?: Tone): Column<Record<Name, number>> {
+export function minutesColumn<Name extends string>(name: Name, head: string, text: (minutes: number) => string, tone?: Tone): Column<Record<Name, number>> {
   const words = (row: Record<Name, number>) => (row[name] > 0 ? text(row[name]) : '—')
   return { name, head, kind: 'count', words, ...(tone && { show: row => (row[name] > 0 ? pill(words(row), tone) : words(row)) }) }
 }

@@ -43,7 +43,7 @@ export interface Dashboard {
 }
 
 /** A row of a card: a name, a text below it, and a time or date at its end. */
-export interface Told {
+export interface CardRow {
   name: string
   second: string
   figure: string
@@ -51,7 +51,7 @@ export interface Told {
 }
 
 /** Returns the rows for the next seven birthdays and work anniversaries, by date. Of the same day birthdays come first. */
-export const celebrations = ({ birthdays, anniversaries }: Pick<Dashboard, 'birthdays' | 'anniversaries'>): Told[] =>
+export const celebrations = ({ birthdays, anniversaries }: Pick<Dashboard, 'birthdays' | 'anniversaries'>): CardRow[] =>
   [
     ...birthdays.map(({ emp_name, date }) => ({ emp_name, date, second: '🎂 Birthday' })),
     ...anniversaries.map(({ emp_name, date, years }) => ({ emp_name, date, second: `🏆 ${years} yr work anniversary` })),
@@ -66,7 +66,7 @@ export const needsAttention = ({
   expiring_docs,
   probation_due,
   today,
-}: Pick<Dashboard, 'late_today' | 'expiring_docs' | 'probation_due' | 'today'>): Told[] => [
+}: Pick<Dashboard, 'late_today' | 'expiring_docs' | 'probation_due' | 'today'>): CardRow[] => [
   ...late_today.map(({ emp_name, clock_in, late_min }) => ({ name: emp_name, second: 'came in late', figure: `${timeOfDay(clock_in)} · ${late_min}m` })),
   ...expiring_docs.map(({ emp_name, doc_name, expiry_date }) => ({
     name: emp_name,

@@ -48,7 +48,7 @@ export function planned(
 export const OFF = 'OFF'
 
 /**
- * Returns each `day` of a period with its `item`, such as a shift. The items take turns, each for `every` calendar days. Only the chosen `weekdays` are
+ * Returns which of the `items`, such as shifts, each day of a period has. They take turns, each for `every` calendar days. Only the chosen `weekdays` are
  * returned, with 0 for Sunday; when none is chosen, all days.
  */
 export function rotated<Item>(items: readonly Item[], { from, to, every, weekdays }: { from: Day; to: Day; every: number; weekdays: readonly number[] }) {
@@ -202,25 +202,21 @@ export function judged(day: Day, { plan: { off, shift }, isHoliday, entry, leave
 /** True when the lateness counts. It doesn't on a day without pay. */
 const isLateMark = ({ late_min, worked }: Judged) => late_min > 0 && worked > 0
 
-/**
- * Returns for each day the part that is paid, from 0 to 1. Each time `lateMarks` late days have come together, the last of them is paid half a day less. With 0
- * nobody loses pay for coming late.
- */
-export function paidFor(days: readonly Judged[], lateMarks: number) {
+/** Returns for each day the part that is paid, from 0 to 1. Every `lateMarks` late days, the last of them is paid half a day less; with 0 nobody loses pay. */
+export function paidParts(days: readonly Judged[], lateMarks: number) {
   let late = 0
   return days.map(day => (isLateMark(day) && ++late % lateMarks === 0 ? day.pays - 0.5 : day.pays))
 }
 
 /**
- * Returns the sums of a month: how many days have each code, the late days, the overtime, and how many days are paid (`payable_days`) and unpaid (`lop_days`).
- * `codes` has the code of each day. `days` has undefined for days before the employee joined. Only the first `past` days are summed up. Every `lateMarks` late
- * days cost half a day's pay.
+ * Returns the sums of a month's first `daysPassed` days, and the `codes` of all its days. `days` has undefined for days before the employee joined. Every
+ * `lateMarks` late days cost half a day's pay.
  */
-export function monthSums(days: readonly (Judged | undefined)[], { past, lateMarks }: { past: number; lateMarks: number }) {
-  const counted = days.slice(0, past).flatMap(day => (day && ((day.code !== '' && day.code !== 'NM') || day.pays > 0) ? day : []))
+export function monthSums(days: readonly (Judged | undefined)[], { daysPassed, lateMarks }: { daysPassed: number; lateMarks: number }) {
+  const counted = days.slice(0, daysPassed).flatMap(day => (day && ((day.code !== '' && day.code !== 'NM') || day.pays > 0) ? day : []))
   const sum = (part: (day: Judged) => number) => counted.reduce((all, day) => all + part(day), 0)
   const daysOf = (code: Code) => counted.filter(day => day.code === code).length
-  const payable_days = paidFor(counted, lateMarks).reduce((all, day) => all + day, 0)
+  const payable_days = paidParts(counted, lateMarks).reduce((all, day) => all + day, 0)
   const [L, LP] = [sum(({ leave }) => leave), sum(({ paidLeave }) => paidLeave)]
   return {
     codes: days.map(day => (day && day.code !== 'NM' ? day.code : '')),
@@ -230,13 +226,16 @@ export function monthSums(days: readonly (Judged | undefined)[], { past, lateMar
     OD: daysOf('OD'),
     WO: daysOf('WO'),
     H: daysOf('H'),
+    /** The days of leave, and how many of them are paid (`LP`) and unpaid (`LU`). */
     L,
     LP,
     LU: L - LP,
+    /** The number of late days, and the days of pay that they cost. */
     late: counted.filter(isLateMark).length,
     late_penalty: sum(({ pays }) => pays) - payable_days,
     ot_min: sum(({ ot_min }) => ot_min),
     payable_days,
+    /** The days without pay. */
     lop_days: counted.length - payable_days,
   }
 }

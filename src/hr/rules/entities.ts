@@ -262,10 +262,10 @@ export const storedAs = ({ kind, start, stored }: AnyHrField) =>
   stored ?? (kind === 'amount' ? 'money' : kind === 'switch' || typeof start === 'number' ? 'whole' : 'text')
 
 /**
- * Returns all fields whose choices come from `list`, such as "departments": each with its `table`, its `column`, and in `word` what a record of that table is
+ * Returns all fields whose choices come from `list`, such as "departments": each with its table and column, and in `word` what a record of that table is
  * called, such as "Job opening". A record that is chosen in such a field can't be deleted.
  */
-export const namedFrom = (list: ListName) =>
+export const fieldsChoosingFrom = (list: ListName) =>
   Object.values(entities).flatMap(({ table, word, fields }) =>
     (fields as readonly AnyHrField[]).flatMap(({ name, from }) => (from === list ? [{ table, word, column: name }] : [])),
   )

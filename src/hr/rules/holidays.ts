@@ -57,8 +57,8 @@ export const whenIs = (day: Day, now: Day) => (day < now ? 'Done' : day === now 
 export interface Prepared extends NewHoliday {
   isTicked: boolean
 }
-/** Returns why the ticked rows can't be added as holidays: there are none, or one lacks its date or name. Undefined when they can. */
-export function faultIn(rows: readonly Prepared[]) {
+/** Returns why the ticked ones of these rows can't be added as holidays: there are none, or one lacks its date or name. Undefined when they can. */
+export function whyNotAdded(rows: readonly Prepared[]) {
   const ticked = rows.filter(({ isTicked }) => isTicked)
   if (ticked.length === 0) return 'Nothing selected'
   if (ticked.some(({ hol_date, hol_name }) => !isThere(hol_date) || !hol_name.trim())) return 'Every selected row needs a date and a name'

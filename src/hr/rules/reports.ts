@@ -33,6 +33,7 @@ export function askedIn({ ym, dept = '', year, from, to }: Partial<Record<string
 
 // ---- the server's replies
 
+/** A department, designation or the like, with the number of its employees. */
 export interface Group {
   name: string
   n: number
@@ -49,6 +50,7 @@ export interface Head {
   doj: Day
   reports_to_name: string
 }
+/** How often and how long an employee was late, or worked overtime. */
 export interface Minutes {
   emp_id?: number
   emp_name: string
@@ -62,6 +64,7 @@ export interface LeaveTaken {
   /** The days of each type of leave, by its code. */
   [lt_code: string]: number | string
 }
+/** The wages of a department, and the number of its employees. */
 export interface Cost {
   name: string
   n: number

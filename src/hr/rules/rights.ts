@@ -125,7 +125,7 @@ type Departments = Pick<Department, 'id' | 'parent_id' | 'head_emp_id'>[]
  * Returns the ids of all employees below the manager `me`: everybody who reports to them, directly or through others, and everybody in the departments that
  * they head, including the departments below. `me` is never among them.
  */
-export function below(me: number, staff: Staff, departments: Departments) {
+export function idsBelow(me: number, staff: Staff, departments: Departments): Set<number> {
   const found = new Set<number>()
   const headed = new Set<number>()
   const add = (id: number) => {
@@ -151,7 +151,7 @@ export function below(me: number, staff: Staff, departments: Departments) {
  */
 export function seesDaysOf({ role, me }: Who, staff: Staff, departments: Departments): (emp_id: number) => boolean {
   if (role !== 'manager' && holds(role, 'view')) return () => true
-  const his = role === 'manager' ? below(me, staff, departments) : new Set<number>()
+  const his = role === 'manager' ? idsBelow(me, staff, departments) : new Set<number>()
   return emp_id => emp_id === me || his.has(emp_id)
 }
 

@@ -94,9 +94,9 @@ test('a month adds up its paid and unpaid days', () => {
       on,
     ),
   )
-  const sums = monthSums(days, { past: 31, lateMarks: 3 })
+  const sums = monthSums(days, { daysPassed: 31, lateMarks: 3 })
   expect(sums).toMatchObject({ P: 22, HD: 1, LP: 1, LU: 1, A: 1, WO: 4, H: 1, late: 7, late_penalty: 1, payable_days: 27.5, lop_days: 3.5 })
-  const soFar = monthSums([undefined, ...days.slice(1)], { past: 7, lateMarks: 0 })
+  const soFar = monthSums([undefined, ...days.slice(1)], { daysPassed: 7, lateMarks: 0 })
   expect([soFar.codes[0], soFar.codes[30], soFar.payable_days, soFar.lop_days]).toEqual(['', 'P', 4, 2])
 })
 

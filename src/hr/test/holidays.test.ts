@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { collision, faultIn, holidayFigures, movedTo, nationalHolidays, ofBranch } from '../rules/holidays.ts'
+import { collision, holidayFigures, movedTo, nationalHolidays, ofBranch, whyNotAdded } from '../rules/holidays.ts'
 
 const holiday = (id: number, hol_date: string, hol_name: string, branch_id = 0, hol_type = 'festival') => ({ id, hol_date, hol_name, branch_id, hol_type })
 
@@ -22,7 +22,7 @@ test('holidays are copied to another year, except 29 February if the year lacks 
     '2027-12-25 festival',
   ])
   const row = { ...nationalHolidays(2027)[0]!, isTicked: true }
-  expect([[{ ...row, isTicked: false }], [{ ...row, hol_name: ' ' }], [{ ...row, hol_date: '' }], [row]].map(faultIn)).toEqual([
+  expect([[{ ...row, isTicked: false }], [{ ...row, hol_name: ' ' }], [{ ...row, hol_date: '' }], [row]].map(whyNotAdded)).toEqual([
     'Nothing selected',
     'Every selected row needs a date and a name',
     'Every selected row needs a date and a name',

@@ -4,7 +4,7 @@ import type { Host } from '../../core/host/host.ts'
 import type { Page } from '../../shell/windows.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import { lessons, type Playing } from '../operations.ts'
-import { leadsTo, playAddress, toPlay } from '../rules/video-link.ts'
+import { playAddress, toPlay, wayToOpen } from '../rules/video-link.ts'
 
 const size = { width: 1240, height: 760 }
 /** A player that hasn't opened by then is opened anew with the next press. */
@@ -12,10 +12,10 @@ const OPENS_MS = 5000
 const isWeb = (address: string) => URL.canParse(address) && /^https?:$/.test(new URL(address).protocol)
 
 /**
- * Returns `work`, the operations that play lessons in a window of their own, and `leads`, which says whether a frame in that window may open an address. Ask it
- * before any frame opens one.
+ * Returns `work`, the operations that play lessons in a window of their own, and `leads`, to be called before a frame opens an address: it says whether a frame
+ * in that window may.
  */
-export function openLessons({ cloud, session, windows, desktop }: Host) {
+export function lessonsWork({ cloud, session, windows, desktop }: Host) {
   let playing: Playing | undefined
   let player: Page | undefined
   let awaitedUntil = 0
@@ -60,7 +60,7 @@ export function openLessons({ cloud, session, windows, desktop }: Host) {
     async leads(url: URL, isRedirect: boolean, holds: (page: Page) => Promise<boolean>) {
       if (!playing || !player || player.closed || !(await holds(player))) return
       const lesson = playing.list[playing.index]!
-      const way = leadsTo(lesson, url, isRedirect || url.href === new URL(playAddress(lesson)!).href)
+      const way = wayToOpen(lesson, url, isRedirect || url.href === new URL(playAddress(lesson)!).href)
       if (way !== 'outside') return way
       if (isWeb(url.href)) void desktop.browse(url.href)
       return 'nothing'

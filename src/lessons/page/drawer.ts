@@ -40,8 +40,8 @@ export const dropMissingPictures = (within: HTMLElement) =>
  */
 export function openDrawer(first: Catalogue, wantsOwn: boolean) {
   let catalogue = first
-  const onlyOwn = wantsOwn && catalogue.own.length > 0
-  let tab: 'page' | 'all' = catalogue.own.length > 0 ? 'page' : 'all'
+  const onlyOwn = wantsOwn && catalogue.ownLessons.length > 0
+  let tab: 'page' | 'all' = catalogue.ownLessons.length > 0 ? 'page' : 'all'
   let chosen = ''
   let wanted = ''
 
@@ -69,33 +69,36 @@ export function openDrawer(first: Catalogue, wantsOwn: boolean) {
 <button type="button" class="outside" data-open="${lesson.id}" title="Open in browser">↗ Open</button></li>`
   }
   const cards = (lessons: readonly Lesson[], withModule = false) => html`<ul>${lessons.map((lesson, place) => card(lesson, place, withModule))}</ul>`
-  const heading = (module: Module) => html`<h3>${moduleIcon(module)} ${module.name}<i></i><b>${catalogue.of(module.key).length}</b></h3>`
+  const heading = (module: Module) => html`<h3>${moduleIcon(module)} ${module.name}<i></i><b>${catalogue.lessonsOf(module.key).length}</b></h3>`
   const empty = (glyph: string, text: string, more?: Markup) => html`<div class="empty"><span>${glyph}</span><p>${text}</p>${more}</div>`
 
   function view(): [says: string, shown: Markup] {
-    const { modules, all, here, of, nameOf } = catalogue
-    const filled = (list: readonly Module[]) => list.filter(({ key }) => of(key).length > 0)
+    const { modules, lessons, ownModules, lessonsOf, nameOf } = catalogue
+    const filled = (list: readonly Module[]) => list.filter(({ key }) => lessonsOf(key).length > 0)
     if (wanted) {
       const hits = catalogue.find(wanted, onlyOwn)
       return [`${counted(hits.length, 'result')} for “${wanted}”`, hits.length > 0 ? cards(hits, true) : empty('🔍', 'No tutorials match your search.')]
     }
     if (tab === 'page') {
-      const own = filled(here)
-      const says = here.map(({ name }) => name).join(' · ') || 'This page'
-      if (own.length > 0) return [says, html`${own.map(module => html`${own.length > 1 && heading(module)}${cards(of(module.key))}`)}`]
+      const own = filled(ownModules)
+      const says = ownModules.map(({ name }) => name).join(' · ') || 'This page'
+      if (own.length > 0) return [says, html`${own.map(module => html`${own.length > 1 && heading(module)}${cards(lessonsOf(module.key))}`)}`]
       const more = html`<p>The NIVRA team is adding more videos regularly.</p><button type="button" class="btn btn-quiet" data-browse>Browse all modules</button>`
       return [says, empty('🎬', 'No tutorials for this page yet.', more)]
     }
     if (chosen) {
       const module = modules.find(({ key }) => key === chosen)
-      return [nameOf(chosen), html`<button type="button" class="back" data-browse>‹ All modules</button>${module && heading(module)}${cards(of(chosen))}`]
+      return [
+        nameOf(chosen),
+        html`<button type="button" class="back" data-browse>‹ All modules</button>${module && heading(module)}${cards(lessonsOf(chosen))}`,
+      ]
     }
     const list = filled(modules)
     const rows = list.map(
       (module, place) => html`${module.group !== list[place - 1]?.group && html`<h4>${module.group}<i></i></h4>`}
-<button type="button" class="module" data-module="${module.key}">${moduleIcon(module)}<span>${module.name}</span><b>${of(module.key).length}</b> ›</button>`,
+<button type="button" class="module" data-module="${module.key}">${moduleIcon(module)}<span>${module.name}</span><b>${lessonsOf(module.key).length}</b> ›</button>`,
     )
-    return [`${counted(all.length, 'video')} across all modules`, list.length > 0 ? html`${rows}` : empty('🎬', 'No tutorials yet.')]
+    return [`${counted(lessons.length, 'video')} across all modules`, list.length > 0 ? html`${rows}` : empty('🎬', 'No tutorials yet.')]
   }
 
   const entries = () => [...body.querySelectorAll<HTMLElement>('[data-id], [data-module]')]
@@ -104,7 +107,7 @@ export function openDrawer(first: Catalogue, wantsOwn: boolean) {
   function draw() {
     for (const button of layer.querySelectorAll<HTMLElement>('[data-tab]')) {
       const isPage = button.dataset.tab === 'page'
-      the('b', button).textContent = String(isPage ? catalogue.own.length : catalogue.all.length)
+      the('b', button).textContent = String(isPage ? catalogue.ownLessons.length : catalogue.lessons.length)
       const isCurrent = !wanted && button.dataset.tab === tab
       button.classList.toggle('active', isCurrent)
       button.ariaCurrent = String(isCurrent)
@@ -129,14 +132,14 @@ export function openDrawer(first: Catalogue, wantsOwn: boolean) {
     draw()
     body.scrollTop = 0
   })
-  const lessonOf = (id: string) => catalogue.all.find(lesson => lesson.id === Number(id))
+  const lessonOf = (id: string) => catalogue.lessons.find(lesson => lesson.id === Number(id))
   layer.addEventListener('click', ({ target }) => {
     const pressed = (target as Element).closest<HTMLElement>('button')?.dataset
     if (!pressed) return
     const lesson = lessonOf(pressed.id ?? pressed.open ?? '')
     if (lesson && pressed.open) void ask('tutorialOpenExternal', watchAddress(lesson))
     else if (lesson) {
-      const list = catalogue.of(lesson.module_key)
+      const list = catalogue.lessonsOf(lesson.module_key)
       void ask('tutorialPlay', { module: catalogue.nameOf(lesson.module_key), list, index: list.indexOf(lesson) })
     } else if (pressed.module) browse(pressed.module)
     else if ('browse' in pressed) browse('')

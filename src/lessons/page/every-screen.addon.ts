@@ -35,19 +35,19 @@ function install() {
   function take(reply: Lessons) {
     if (!reply.success) return
     catalogue = catalogueFor(screen, reply)
-    const { all, here, own, of } = catalogue
+    const { lessons, ownModules, ownLessons, lessonsOf } = catalogue
     if (icon) {
-      showIcon(icon, all.length > 0)
-      icon.title = `${title}${own.length > 0 ? ` — ${counted(own.length, 'video')} for this page` : ''} (Alt+Shift+T)`
-      setBadge('tutorialTitlebarCount', own.length)
+      showIcon(icon, lessons.length > 0)
+      icon.title = `${title}${ownLessons.length > 0 ? ` — ${counted(ownLessons.length, 'video')} for this page` : ''} (Alt+Shift+T)`
+      setBadge('tutorialTitlebarCount', ownLessons.length)
     }
-    const names = here.filter(({ key }) => of(key).length > 0).map(({ name }) => name)
-    round.show(own.length > 0 && `${names.join(' / ')} tutorials · ${own.length} — drag to move`)
+    const names = ownModules.filter(({ key }) => lessonsOf(key).length > 0).map(({ name }) => name)
+    round.show(ownLessons.length > 0 && `${names.join(' / ')} tutorials · ${ownLessons.length} — drag to move`)
     drawer?.draw(catalogue)
   }
 
   const open = once(async (onlyOwn: boolean) => {
-    if (!catalogue?.all.length) return
+    if (!catalogue?.lessons.length) return
     const { openDrawer } = await import('./drawer.ts')
     drawer = openDrawer(catalogue, onlyOwn)
     void ask('tutorialsCustomerList').then(take) // what the team has added since
@@ -56,7 +56,7 @@ function install() {
   })
   const toggle = () => (drawer ? drawer.close() : void open(false))
 
-  addKeys([{ key: 'Alt+Shift+T', says: title, layer: 'popup', when: () => !!catalogue?.all.length, act: toggle }])
+  addKeys([{ key: 'Alt+Shift+T', says: title, layer: 'popup', when: () => !!catalogue?.lessons.length, act: toggle }])
   void askLater('tutorialsCustomerList').then(take)
 }
 

@@ -47,10 +47,10 @@ export const pictureAddress = (link: Pick<Link, 'provider' | 'video_id'>) =>
 const isPlayer = (href: string) => /^https:\/\/((www\.)?youtube(-nocookie)?\.com\/embed\/|player\.vimeo\.com\/)/i.test(href)
 
 /**
- * Decides about an address that the player's frame wants to open. 'pass': it opens; 'framed': it opens although its page forbids frames; 'outside': in the
- * browser; 'nothing': not at all. `isFirst`: the lesson's own address, or one to which that redirects.
+ * Returns how an address opens that the player's frame wants to open. 'pass': in the frame; 'framed': in the frame, although its page forbids frames;
+ * 'outside': in the browser; 'nothing': not at all. `isFirst`: the lesson's own address, or one to which that redirects.
  */
-export function leadsTo(link: Link, { href, hostname }: { href: string; hostname: string }, isFirst: boolean): 'pass' | 'framed' | 'outside' | 'nothing' {
+export function wayToOpen(link: Link, { href, hostname }: { href: string; hostname: string }, isFirst: boolean): 'pass' | 'framed' | 'outside' | 'nothing' {
   if (isOwn(hostname)) return 'nothing'
   if (!maySafelyPlay(href)) return 'outside'
   if (!isPage(link)) return isPlayer(href) ? 'pass' : 'outside'

@@ -3,7 +3,7 @@ import { readLink } from '../../../practice-cloud/lessons.ts'
 import type { Lesson, Module, Video } from '../operations.ts'
 import { catalogueFor, hasRoomLeft, placeWithin } from '../rules/catalogue.ts'
 import { aboutLink, type Filter, modulesFor, pastedLinks } from '../rules/team.ts'
-import { leadsTo, playAddress, toPlay, watchAddress } from '../rules/video-link.ts'
+import { playAddress, toPlay, watchAddress, wayToOpen } from '../rules/video-link.ts'
 
 const video = (given: Partial<Video>): Video => ({
   id: 1,
@@ -39,7 +39,7 @@ test('a lesson plays at its site’s player; only safe addresses do, and none of
 })
 
 test('the player follows a page’s links, but leaves no video site’s player', () => {
-  const leads = (given: Partial<Video>, href: string, isFirst = false) => leadsTo(video(given), new URL(href), isFirst)
+  const leads = (given: Partial<Video>, href: string, isFirst = false) => wayToOpen(video(given), new URL(href), isFirst)
   expect(leads({}, 'https://www.youtube-nocookie.com/embed/x')).toBe('pass')
   expect(leads({}, 'https://www.youtube.com/watch?v=x')).toBe('outside')
   expect(leads({ provider: 'link' }, 'https://other.example.com/')).toBe('framed')
@@ -75,11 +75,11 @@ test('a screen has the lessons of its modules in the team’s order; Home begins
     data: [lesson(1, 'sales', 2), lesson(2, 'sales', 1, 'Gst'), lesson(3, 'getting_started', 1, 'gst')],
   }
   const [billing, home] = ['billing', 'home'].map(page => catalogueFor(page, catalogue)) as [ReturnType<typeof catalogueFor>, ReturnType<typeof catalogueFor>]
-  expect(billing.own.map(({ id }) => id)).toEqual([2, 1])
-  expect(home.here.map(({ key }) => key)).toEqual(['getting_started', 'sales'])
+  expect(billing.ownLessons.map(({ id }) => id)).toEqual([2, 1])
+  expect(home.ownModules.map(({ key }) => key)).toEqual(['getting_started', 'sales'])
   expect(billing.find('gst', false).map(({ id }) => id)).toEqual([1, 2, 3])
   expect(billing.find('gst', true).map(({ id }) => id)).toEqual([1, 2])
-  expect(catalogueFor('billing', { success: true }).all).toEqual([])
+  expect(catalogueFor('billing', { success: true }).lessons).toEqual([])
 })
 
 test('the round button stays in the window, and its words too', () => {

@@ -12,7 +12,7 @@ import { balanceDeltas, holdings } from '../../trade/rules/balance-deltas.ts'
 import { vouchers } from '../../vouchers/operations.ts'
 import { type DayOfWages, payroll } from '../operations.ts'
 import { wageHeads } from '../rules/wage-heads.ts'
-import { afterwards, fromStored, textOf, totalsOf, type WageRow } from '../rules/wages.ts'
+import { fromStored, textOf, totalsOf, type WageRow, wagesAfterSave } from '../rules/wages.ts'
 
 type Own = AnyKept<DayOfWages>
 type Saving = SaveRecord<Own>
@@ -70,7 +70,7 @@ async function save(cloud: UserCloud, record: Saving, asked: DayOfWages) {
   record.change({ number: `Payroll ${slashedDay(date)}`, amount: totalsOf(rows).net, own: { asked, found: textOf(before) } })
   await writeSteps(cloud, record, async write => {
     for (let isFirst = true; ; isFirst = false) {
-      const after = afterwards(before, rows)
+      const after = wagesAfterSave(before, rows)
       const says = changes(before, after)
       /** What earlier tries have already moved, from the record. */
       const booked = record.owed()

@@ -12,7 +12,7 @@ import { templateOf } from '../../toolkit/rules/sheet-import.ts'
 import { type Filled, payroll, type WagesPayment } from '../operations.ts'
 import { payrollSheet } from '../rules/payroll-sheet.ts'
 import { wagesOfDay } from './save-wages.ts'
-import { bringIn } from './staff-app.ts'
+import { copyFromStaffApp } from './staff-app.ts'
 
 /** How long Nivra doesn't ask the server again to fill in wages, unless a user wants it. */
 const QUIET_MS = 20 * 60_000
@@ -99,7 +99,7 @@ export function payrollWork(
       const saved = await documents.save({ name: 'Payroll_template.xlsx', kind: 'Excel Files' }, file => writeWorkbook(file, whole))
       return saved ? { success: true } : { success: false, canceled: true }
     },
-    importEmployeesFromFirebase: () => bringIn(cloud.asNow(), 'employees', 'importEmployeesFromFirebase_desk'),
-    importAttendanceFromFirebase: () => bringIn(cloud.asNow(), 'attendance', 'importAttendanceFromFirebase_desk'),
+    importEmployeesFromFirebase: () => copyFromStaffApp(cloud.asNow(), 'employees', 'importEmployeesFromFirebase_desk'),
+    importAttendanceFromFirebase: () => copyFromStaffApp(cloud.asNow(), 'attendance', 'importAttendanceFromFirebase_desk'),
   }
 }

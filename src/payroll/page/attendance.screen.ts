@@ -8,7 +8,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { AttendanceDay } from '../operations.ts'
-import { monthOf, monthText } from '../rules/attendance.ts'
+import { monthAttended, monthText } from '../rules/attendance.ts'
 import '../../toolkit/page/report-page.css'
 import './attendance.css'
 
@@ -63,7 +63,7 @@ async function showMonth({ employeeId, employeeName }: AttendanceDay) {
     })
   if (!rows) return
   if (rows.length === 0) return ui.alert('Monthly Attendance', `No attendance found for ${monthText(day)}.`, 'info')
-  const { present, weeks, days } = monthOf(rows)
+  const { present, weeks, days } = monthAttended(rows)
   await ui.form({
     title: 'Monthly Attendance',
     content: html`<div class="attendance-month"><p><b>${employeeName}</b> - Attendance for ${monthText(day)}<br>Total Days: ${rows.length} | Present: ${present} | Absent: ${rows.length - present}</p>

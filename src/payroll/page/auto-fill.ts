@@ -3,17 +3,15 @@ import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { AutoState } from '../operations.ts'
-import { bannerOf, filledDays, pillOf, toldOf } from '../rules/auto-fill.ts'
+import { bannerLines, filledDays, pillOf, savedMessage } from '../rules/auto-fill.ts'
 
 const RETRY_MS = 20_000
 const RETRIES = 3
 const wait = (ms: number) => new Promise(done => setTimeout(done, ms))
 
 /**
- * Shows in `pill` whether wages are filled in automatically, and in `banner` whether those of the shown day were. Returns `load`, which reads both again,
- * `tellDay`, which draws the banner for another day, and `state`, which returns what was read last. `begin` and `catchUp` have the server fill in wages that
- * are due: `begin` when the page opens, `catchUp` after the settings were saved. `day` returns the shown day, '' for none; `filled` is called after days have
- * got wages.
+ * Shows whether wages are filled in automatically. Returns `load`, which reads and shows this again; `drawBanner`, to be called when another day is shown; and
+ * `fillAtStart` and `fillMissed`, by which the server fills in wages that are due: when the page opens, and after the settings were saved.
  */
 export function autoFill({
   pill,
@@ -22,19 +20,23 @@ export function autoFill({
   day,
   filled,
 }: {
+  /** Gets the state: "Auto fill: every Saturday". */
   pill: HTMLButtonElement
   /** The button that opens the settings. It is hidden when the server doesn't know them. */
   button: HTMLElement
+  /** Says whether the wages of the shown day were filled in automatically. */
   banner: HTMLElement
+  /** Returns the shown day; '' when no wages are shown. */
   day: () => string
+  /** Called after wages were filled in. */
   filled: () => unknown
 }) {
   let state: AutoState | null = null
   let isRunning = false
 
   /** Says above the wages of the day on show that they were filled in automatically. */
-  function tellDay() {
-    const lines = state ? bannerOf(state, day()) : []
+  function drawBanner() {
+    const lines = state ? bannerLines(state, day()) : []
     banner.hidden = lines.length === 0
     banner.replaceChildren(...lines.flatMap((line, place) => (place > 0 ? [document.createElement('br'), line] : [line])))
   }
@@ -53,7 +55,7 @@ export function autoFill({
     say(text, isLit)
     pill.disabled = state !== null
     pill.title = state ? 'Payroll auto fill status' : 'Click to try again'
-    tellDay()
+    drawBanner()
     return state
   }
 
@@ -62,7 +64,7 @@ export function autoFill({
     const answer = await ask('payrollAutoRun', { force: true, today: today(new Date()) })
     const days = filledDays(answer)
     if (days.length > 0) {
-      ui.toast(toldOf(days), 'success', 'It is ready in Payroll Payment.', 4500)
+      ui.toast(savedMessage(days), 'success', 'It is ready in Payroll Payment.', 4500)
       filled()
     }
     return !answer.error
@@ -72,7 +74,7 @@ export function autoFill({
     await load()
     return isDone
   }
-  async function begin() {
+  async function fillAtStart() {
     isRunning = true
     const isDone = await retry().finally(() => (isRunning = false))
     for (let tries = 0; !isDone && tries < RETRIES; tries++) {
@@ -80,7 +82,7 @@ export function autoFill({
       if (await retry()) return
     }
   }
-  async function catchUp() {
+  async function fillMissed() {
     if (isRunning) return load()
     isRunning = true
     say('Auto fill: filling missed dates…')
@@ -93,11 +95,10 @@ export function autoFill({
   })
   return {
     load,
-    tellDay,
-    state: () => state,
+    drawBanner,
     /** Fills in what is due, with three more tries if the server can't be reached. Nobody waits for this. */
-    begin: () => void begin(),
+    fillAtStart: () => void fillAtStart(),
     /** Fills in missed days after the settings were saved. */
-    catchUp: () => void catchUp(),
+    fillMissed: () => void fillMissed(),
   }
 }

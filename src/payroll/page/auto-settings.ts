@@ -11,8 +11,8 @@ import { addDays, slashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { AutoState } from '../operations.ts'
-import { ownOnes, previewOf } from '../rules/auto-fill.ts'
-import { type Frequency, inWords, type Schedule } from '../rules/schedule.ts'
+import { previewOf, withOwnSchedule } from '../rules/auto-fill.ts'
+import { type Frequency, type Schedule, scheduleInWords } from '../rules/schedule.ts'
 import { frequencyNames, monthOptions, scheduleTable, scheduleTableMarkup, weekOptions } from './own-schedules.ts'
 import './auto-settings.css'
 
@@ -77,7 +77,7 @@ export function autoSettings({ read, saved }: { read: () => Promise<AutoState | 
     if (settings.enabled && !settings.start_date) return missing('Choose the date auto fill should start from.')
     const schedules = own.all()
     const isKnown = state !== null && (Boolean(state.employees) || schedules.length > 0)
-    const undated = isKnown && own.undated()
+    const undated = isKnown && own.nameWithoutStart()
     if (undated) return missing(`Choose the start date for ${undated} in Employee-wise schedule.`)
     if (!state) return ui.alert('Not saved', 'The stored settings could not be read. Open Auto Fill once more.', 'error')
     const { success, message } = await ui.busy('Saving settings...', () =>
@@ -85,10 +85,10 @@ export function autoSettings({ read, saved }: { read: () => Promise<AutoState | 
     )
     if (!success) return ui.alert('Not saved', message || 'Could not save the auto fill settings.', 'error')
     closeModal(modal)
-    const mine = isKnown ? ownOnes(schedules).length : 0
+    const mine = isKnown ? withOwnSchedule(schedules).length : 0
     const fills = settings.enabled || mine > 0
     const told = [
-      settings.enabled ? `Auto fill is on (${inWords(settings)}).` : 'Auto fill is off.',
+      settings.enabled ? `Auto fill is on (${scheduleInWords(settings)}).` : 'Auto fill is off.',
       mine > 0 && `${mine} employee(s) on their own schedule.`,
       fills && 'Filling missed dates in the background…',
     ]

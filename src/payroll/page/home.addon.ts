@@ -2,10 +2,10 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
-import { filledDays, toldOf } from '../rules/auto-fill.ts'
+import { filledDays, savedMessage } from '../rules/auto-fill.ts'
 
 const AFTER_MS = 3000
 setTimeout(async () => {
   const days = filledDays(await ask('payrollAutoRun', { today: today(new Date()) }))
-  if (days.length > 0) ui.toast(toldOf(days), 'success', '', 4000)
+  if (days.length > 0) ui.toast(savedMessage(days), 'success', '', 4000)
 }, AFTER_MS)

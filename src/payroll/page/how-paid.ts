@@ -14,10 +14,10 @@ export interface HowPaid {
 }
 
 /**
- * Asks whether the wages of several employees are paid in cash or by bank, and from which account. `many` is the number of employees, `amount` the sum, `day`
- * the day of the wages. Returns undefined when the user cancels.
+ * Asks whether the wages of several employees are paid in cash or by bank, and from which account. `amount` is their sum, `employees` their number, `day` the
+ * day of the wages. Returns undefined when the user cancels.
  */
-export async function askHowPaid({ amount, many, day }: { amount: number; many: number; day: string }): Promise<HowPaid | undefined> {
+export async function askHowPaid({ amount, employees, day }: { amount: number; employees: number; day: string }): Promise<HowPaid | undefined> {
   const read = await must('getOrgBanksnew').catch(() => undefined)
   const banks = read ?? []
   const isCashOnly = read?.length === 0
@@ -33,7 +33,7 @@ export async function askHowPaid({ amount, many, day }: { amount: number; many: 
   const press = (button: string) => () => document.querySelector<HTMLElement>(`.swal2-${button}`)!.click()
   const isAsked = () => document.querySelector('#bulkPaid') !== null
   const letters = () => isAsked() && !inList()
-  const text = html`<div id="bulkPaid">Pay <b>₹ ${money(amount)}</b> in full to <b>${many}</b> employee${many > 1 && 's'}<br>
+  const text = html`<div id="bulkPaid">Pay <b>₹ ${money(amount)}</b> in full to <b>${employees}</b> employee${employees > 1 && 's'}<br>
     <small>Payroll date ${slashedDay(day)} · choose how it is paid</small>
     ${
       hasList &&

@@ -4,21 +4,21 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { DayOfWages } from '../operations.ts'
-import { fromStored, paidBeyond } from '../rules/wages.ts'
+import { fromStored, overpaid } from '../rules/wages.ts'
 
 /**
- * Saves the wages of a day and returns the answer. If an employee was already paid more than the new wages, the user is asked first; `isLess` false skips this
- * check. Returns undefined when nothing was saved, because the user said no or the payments can't be read.
+ * Saves the wages of a day and returns the answer. With `checksPaid` the user is asked first if an employee was already paid more than the new wages. Returns
+ * undefined when nothing was saved, because the user said no or the payments can't be read.
  */
-export async function saveDay(day: DayOfWages, isLess = true) {
-  if (isLess && !(await isMeant(day))) return
-  return ui.busy('Saving…', () => ask('savePayrollDay', day))
+export async function saveWagesOfDay(wages: DayOfWages, checksPaid = true) {
+  if (checksPaid && !(await isMeant(wages))) return
+  return ui.busy('Saving…', () => ask('savePayrollDay', wages))
 }
 
 async function isMeant({ date, rows }: DayOfWages) {
   try {
     const [stored, due] = await ui.busy('Saving…', () => Promise.all([must('getPayrollByDate', date), must('getPayrollPaymentList', { date })]))
-    const beyond = paidBeyond(rows, stored.map(fromStored), due)
+    const beyond = overpaid(rows, stored.map(fromStored), due)
     if (beyond.length === 0) return true
     const text = html`${beyond.map(({ row, owed, paid }) => html`<b>${row.emp_name}</b> has got ₹ ${money(paid)}, and is to get ₹ ${money(owed)}: ₹ ${money(toPaise(paid - owed))} too much.<br>`)}`
     return await ui.ask({ title: 'Less than was paid', text, yes: 'Save all the same', no: 'Change', icon: 'warning', loses: true })

@@ -6,7 +6,7 @@ import { keptRows } from '../../toolkit/page/kept-rows.ts'
 import { addDays, slashedDay, today, weekdayNames } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { OwnSchedule } from '../operations.ts'
-import { ownOnes } from '../rules/auto-fill.ts'
+import { withOwnSchedule } from '../rules/auto-fill.ts'
 import { type Frequency, monthDays, nextDue } from '../rules/schedule.ts'
 
 export const frequencyNames: Record<Frequency, string> = { daily: 'Daily', weekly: 'Weekly', monthly: 'Monthly' }
@@ -43,8 +43,8 @@ function rowOf({ id, emp_name }: Employee, schedule: OwnSchedule | undefined) {
 }
 
 /**
- * Lets the user change the employees' own schedules in the table of `scheduleTableMarkup`, which `modal` contains. `readStaff` reads the employees, `show` fills
- * the table. `all` returns the schedules as they are chosen, `undated` the name of an employee whose schedule lacks its start.
+ * Lets the user change the employees' own schedules in the table of `scheduleTableMarkup`, which `modal` contains. `readStaff` reads the employees, `show`
+ * fills the table, `all` returns the chosen schedules, and `nameWithoutStart` the name of an employee whose schedule lacks its first day.
  */
 export function scheduleTable(modal: HTMLElement) {
   const [body, search] = [the('#paEmployees', modal), the<HTMLInputElement>('#paSearch', modal)]
@@ -60,7 +60,7 @@ export function scheduleTable(modal: HTMLElement) {
     const none = html`<tr class="nothing"><td colspan="5">${unread || (employees.length === 0 ? 'No employees yet — add them in Employee Master first.' : 'No matching employees')}</td></tr>`
     rows.show(found.length > 0 ? found.map(employee => [String(employee.id), rowOf(employee, own.get(employee.id))]) : [['none', none]])
     const all = [...own.values()]
-    const mine = ownOnes(all).length
+    const mine = withOwnSchedule(all).length
     the('#paRest', modal).textContent =
       all.length > 0
         ? `${mine} employee(s) on their own schedule · ${all.length - mine} not auto-filled · the rest follow the main setting.`
@@ -100,8 +100,8 @@ export function scheduleTable(modal: HTMLElement) {
       draw()
     },
     all: () => [...own.values()],
-    undated() {
-      const found = ownOnes([...own.values()]).find(({ start_date }) => !start_date)
+    nameWithoutStart() {
+      const found = withOwnSchedule([...own.values()]).find(({ start_date }) => !start_date)
       return found && (employees.find(({ id }) => id === found.emp_id)?.emp_name ?? 'the employee')
     },
   }

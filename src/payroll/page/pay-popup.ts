@@ -23,9 +23,9 @@ const accountOf = ({ in_bank, org_bank_name, org_acc_no }: StoredPayment) =>
 
 /**
  * Returns `pay`, which opens the pop-up that pays an employee's wages of a day, and `history`, which lists the payments for that day, to correct or delete
- * them. `changed` is called after a payment was saved or deleted, `left` with the employee's id when the pop-up has closed.
+ * them. `changed` is called after a payment was saved or deleted, `closed` with the employee's id when the pop-up has closed.
  */
-export function payPopup({ changed, left }: { changed: () => unknown; left: (emp_id: number) => unknown }) {
+export function payPopup({ changed, closed }: { changed: () => unknown; closed: (emp_id: number) => unknown }) {
   const payOne = payOnePopup(
     { word: 'payment', entry: 'Payment', discount: '', saved: ['Saved'], bankAnew: true, replacesBank: true, noRemarks: true },
     changed,
@@ -81,7 +81,7 @@ export function payPopup({ changed, left }: { changed: () => unknown; left: (emp
   return {
     async pay(row: WagesDue, payroll_date: string) {
       await payOne(paying(payroll_date), one(row, toPaise(row.pending)))
-      left(row.emp_id)
+      closed(row.emp_id)
     },
     /** Lists the payments of one day's wages. After the user has corrected one, the list opens again. */
     async history(row: WagesDue, payroll_date: string) {
@@ -148,7 +148,7 @@ export function payPopup({ changed, left }: { changed: () => unknown; left: (emp
         if (!chosen && !isAnew) break
         if (chosen) await correct(row, payroll_date, chosen, now.pending)
       }
-      left(emp_id)
+      closed(emp_id)
     },
   }
 }

@@ -117,7 +117,7 @@ export function wagePayments({
     html`<div class="form-foot"><p id="selectedWages" aria-live="polite"></p><button type="button" class="btn btn-primary" id="bulkPayBtn">Pay Selected<span class="key">ALT+S</span></button></div>`
       .text,
   )
-  const popup = onDemand(() => payPopup({ changed, left: id => void (toRow(id) || search.focus()) }))
+  const popup = onDemand(() => payPopup({ changed, closed: id => void (toRow(id) || search.focus()) }))
 
   const drawn = () => list.found() as readonly WagesDue[]
   function tell() {
@@ -158,7 +158,7 @@ export function wagePayments({
     const chosen = selected()
     if (chosen.length === 0) return ui.alert('Select employees', 'Tick the employees to pay (Space on a row), then Pay Selected.', 'info')
     const payroll_date = dayOf
-    const way = await askHowPaid({ amount: sum(chosen, open), many: chosen.length, day: payroll_date })
+    const way = await askHowPaid({ amount: sum(chosen, open), employees: chosen.length, day: payroll_date })
     if (!way) return
     if (way.byBank && !way.account) return ui.alert('Bank Required', 'The bank accounts could not be read. Try again, or pay in cash.')
     const refused = await ui.busy('Paying…', () => payInFull(chosen, payroll_date, way))

@@ -3,7 +3,7 @@ import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { cellsIn, sheetImport } from '../../toolkit/page/sheet-import.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { amountFields, amountHeads, type PayrollLine, payrollLines, warnOfPaid } from '../rules/payroll-sheet.ts'
-import { saveDay } from './less-than-paid.ts'
+import { saveWagesOfDay } from './less-than-paid.ts'
 
 const columns: Column<PayrollLine>[] = [
   { name: 'date', head: 'Date' },
@@ -33,7 +33,7 @@ export const payrollSheets = (saved: () => unknown) =>
     },
     async save(lines) {
       const rows = lines.map(({ wages }) => wages!)
-      const answer = await saveDay({ date: lines[0]!.date, rows })
+      const answer = await saveWagesOfDay({ date: lines[0]!.date, rows })
       if (!answer) return { title: 'Not Saved', text: 'The wages of that day are as they were.' }
       return answer.success ? undefined : { title: 'Error', text: answer.message || 'Payroll save failed.' }
     },

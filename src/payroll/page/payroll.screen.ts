@@ -59,7 +59,7 @@ function showSection(chosen: Section) {
     tab.classList.toggle('active', tab.dataset.section === chosen)
     tab.setAttribute('aria-selected', String(tab.dataset.section === chosen))
   }
-  auto.tellDay()
+  auto.drawBanner()
   ;(chosen === 'entry' ? wages.list : payments.list).draw()
 }
 
@@ -111,7 +111,7 @@ const wages = wagesGrid({
   into: the('#wagesOfDay'),
   date: entryDate,
   search: the<HTMLInputElement>('#entrySearch'),
-  loaded: () => auto.tellDay(),
+  loaded: () => auto.drawBanner(),
   saved(date) {
     paymentDate.value = date
     nameDays()
@@ -133,7 +133,7 @@ const payments = wagePayments({
 })
 /** All other requests wait until the wages are on show. */
 const others = reading.then(() => Promise.all([payments.load(), loadPendingDates(), auto.load()]))
-const settings = onDemand(() => ({ open: autoSettings({ read: auto.load, saved: fills => (fills ? auto.catchUp() : void auto.load()) }) }))
+const settings = onDemand(() => ({ open: autoSettings({ read: auto.load, saved: fills => (fills ? auto.fillMissed() : void auto.load()) }) }))
 const sheets = payrollSheets(() => {
   void wages.load()
   void payments.load()
@@ -171,4 +171,4 @@ showSection(named.has('group_id') ? 'payment' : 'entry')
 if (row && isEntry()) void wages.show(row.emp_id)
 else (isEntry() ? entryDate : paymentDate).focus()
 await others
-auto.begin()
+auto.fillAtStart()

@@ -17,7 +17,7 @@ import { dayInWords } from '../rules/days.ts'
 import { hintOf } from '../rules/hint.ts'
 import type { WageHint } from '../rules/suggested.ts'
 import { type Amounts, deducted, type Entered, entered, fromStored, netOf, totalsOf, type WageRow } from '../rules/wages.ts'
-import { saveDay } from './less-than-paid.ts'
+import { saveWagesOfDay } from './less-than-paid.ts'
 import { who } from './who.ts'
 
 /** An employee with the wages stored for the day, and the suggested gross. */
@@ -234,7 +234,7 @@ export function wagesGrid({
     if (!day) return ui.alert('Select date')
     const rows = lines.map(line => ({ emp_id: line.id, emp_name: line.emp_name, ...amountsOf(line) }))
     const isLess = rows.some(({ net }, place) => net < (lines[place]!.stored?.net ?? net))
-    const answer = await saveDay({ date: day, rows }, isLess)
+    const answer = await saveWagesOfDay({ date: day, rows }, isLess)
     if (!answer) return
     if (!answer.success) return ui.alert('Error', answer.message || 'Payroll save failed.', 'error')
     ui.toast('Saved', 'success', 'Payroll saved successfully.')

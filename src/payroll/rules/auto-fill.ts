@@ -2,17 +2,17 @@
 import { addDays, addMonths, type Day, monthNames, monthStart, slashedDay } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import type { AutoState, Filled, OwnSchedule } from '../operations.ts'
-import { inWords, nextDue, type Schedule } from './schedule.ts'
+import { nextDue, type Schedule, scheduleInWords } from './schedule.ts'
 
 /** Returns the days that were filled in, each once, oldest first. */
 export const filledDays = ({ created, emp_created }: Filled) => [...new Set([...created, ...(emp_created ?? [])].flatMap(({ date }) => date || []))].sort()
 
 /** "Payroll auto-saved for 3 dates (latest 19/12/2026)". `days` has the oldest first. */
-export const toldOf = (days: readonly Day[]) =>
+export const savedMessage = (days: readonly Day[]) =>
   `Payroll auto-saved for ${days.length === 1 ? slashedDay(days[0]!) : `${days.length} dates (latest ${slashedDay(days.at(-1)!)})`}`
 
 /** Returns the employees who have a schedule of their own, without those who are never filled in. */
-export const ownOnes = (employees: readonly OwnSchedule[]) => employees.filter(({ mode }) => mode !== 'off')
+export const withOwnSchedule = (employees: readonly OwnSchedule[]) => employees.filter(({ mode }) => mode !== 'off')
 
 /**
  * Returns a short `text` about the automatic fill of wages: "Auto fill: every Saturday · next 26/12/2026". `isLit` is true when wages are filled in for at
@@ -21,10 +21,10 @@ export const ownOnes = (employees: readonly OwnSchedule[]) => employees.filter((
 export function pillOf(state: AutoState | null) {
   if (!state) return { text: 'Auto fill: server not reachable · Retry', isLit: false }
   const { settings, next_due_date, employees } = state
-  const own = ownOnes(employees ?? []).length
+  const own = withOwnSchedule(employees ?? []).length
   const ending = own > 0 ? ` · ${own} employee-wise` : ''
   if (!settings?.enabled) return { text: `Auto fill: Off${ending}`, isLit: own > 0 }
-  return { text: `Auto fill: ${inWords(settings)}${next_due_date ? ` · next ${slashedDay(next_due_date)}` : ''}${ending}`, isLit: true }
+  return { text: `Auto fill: ${scheduleInWords(settings)}${next_due_date ? ` · next ${slashedDay(next_due_date)}` : ''}${ending}`, isLit: true }
 }
 
 const adjust = 'Change any amount and press Save Payroll to adjust it.'
@@ -32,7 +32,7 @@ const adjust = 'Change any amount and press Save Payroll to adjust it.'
  * Returns the texts that say how wages of the day were filled in automatically: one for the fill for all employees, one for employees with a schedule of their
  * own. The list is empty when a user has entered all wages.
  */
-export function bannerOf({ log, emp_log }: Pick<AutoState, 'log' | 'emp_log'>, day: Day) {
+export function bannerLines({ log, emp_log }: Pick<AutoState, 'log' | 'emp_log'>, day: Day) {
   const main = log.find(({ payroll_date }) => payroll_date === day)
   const names = emp_log.filter(({ payroll_date }) => payroll_date === day).map(({ emp_name, emp_id }) => emp_name || `#${emp_id}`)
   return [
@@ -54,7 +54,7 @@ export function previewOf({ enabled, start_date, ...schedule }: Previewed, state
   if (!start_date) return { lines: ['Choose the date auto fill should start from.'] }
   const next = nextDue(schedule, start_date > now ? start_date : now)
   const { last_entry_date, wage_count = 0 } = state ?? {}
-  const says = `${inWords(schedule).replace(/^./, first => first.toUpperCase())} — next auto entry on ${slashedDay(next)}`
+  const says = `${scheduleInWords(schedule).replace(/^./, first => first.toUpperCase())} — next auto entry on ${slashedDay(next)}`
   const isWrong = !last_entry_date && !wage_count
   const source = last_entry_date
     ? `, copying the latest saved payroll (currently ${slashedDay(last_entry_date)}).`

@@ -2,8 +2,8 @@
 import { addDays, type Day, monthEnd } from '../../toolkit/rules/calendar.ts'
 import { sumOf } from '../../toolkit/rules/inr.ts'
 import type { Raise } from './raise.ts'
-import { type Time, wholeMonth, ymOf } from './schedule.ts'
-import { type Attended, type Earner, earnedIn } from './suggested.ts'
+import { type Period, wholeMonth, ymOf } from './schedule.ts'
+import { type Attended, type Earned, type Earner, earnedIn } from './suggested.ts'
 
 /** An employee's wage in a month. */
 export interface WageInMonth {
@@ -21,15 +21,15 @@ export interface WageInMonth {
 const MISTYPED = 8
 
 /**
- * Returns two functions for one employee: `wageOn` returns the wage that held on a day, `earned` what was earned in a period. `held`: the wages by which days
- * were paid so far, each with the last of these days, oldest first.
+ * Returns two functions for one employee: `wageOn` returns the wage that held on a day, and `earned` what was earned in a period. `paidWages` has the wages by
+ * which earlier days were paid, oldest first, each with the last of its days (`to`).
  */
 export function earnedDays({
-  held,
+  paidWages,
   wageIn,
   attended,
 }: {
-  held: readonly { to: Day; wage_type: string; wage_rate: number }[]
+  paidWages: readonly { to: Day; wage_type: string; wage_rate: number }[]
   wageIn: (ym: string) => WageInMonth
   attended: (wage_type: string, from: Day, to: Day) => readonly Attended[]
 }) {
@@ -48,20 +48,20 @@ export function earnedDays({
     const now = { ...earner, wage_rate: Number(earner.wage_rate) }
     const raise = raises.find(({ from }) => day < from)
     if (raise) return { ...now, wage_rate: raise.was }
-    const then = isWhole ? undefined : held.find(({ to }) => day <= to)
+    const then = isWhole ? undefined : paidWages.find(({ to }) => day <= to)
     if (!then) return now
     const part = then.wage_type === now.wage_type ? then.wage_rate / now.wage_rate : 1
     return part < MISTYPED && part > 1 / MISTYPED ? { ...now, wage_type: then.wage_type, wage_rate: then.wage_rate } : now
   }
 
-  const known = new Map<string, ReturnType<typeof earnedIn>>()
+  const known = new Map<string, Earned>()
   /** Returns what was earned in some days, each by the wage that held on it. */
-  function earned({ from, to }: Time) {
+  function earned({ from, to }: Period): Earned {
     const found = known.get(from + to)
     if (found) return found
-    const spans: (Time & { earner: Earner })[] = []
+    const spans: (Period & { earner: Earner })[] = []
     const rises = [from, to].flatMap(day => wageOfMonth(day).raises.map(raise => addDays(raise.from, -1)))
-    const ends = [monthEnd(from), ...held.map(one => one.to), ...rises, to].filter(end => end >= from && end <= to)
+    const ends = [monthEnd(from), ...paidWages.map(one => one.to), ...rises, to].filter(end => end >= from && end <= to)
     let first = from
     for (const end of [...new Set(ends)].sort()) {
       const [earner, span] = [wageOn(first), spans.at(-1)]
@@ -74,8 +74,14 @@ export function earnedDays({
       const days = earner.wage_type === 'monthly' ? wholeMonth(ymOf(to)) : { from, to }
       return earnedIn(earner, from, to, attended(earner.wage_type, days.from, days.to))
     })
-    const sum = (name: 'gross' | 'hours' | 'absent' | 'open') => sumOf(parts.map(part => part[name]))
-    const all = { gross: sum('gross'), hours: sum('hours'), absent: sum('absent'), open: sum('open'), present: parts.some(({ present }) => present) }
+    const sum = (name: 'gross' | 'hours' | 'absentDays' | 'openDays') => sumOf(parts.map(part => part[name]))
+    const all = {
+      gross: sum('gross'),
+      hours: sum('hours'),
+      absentDays: sum('absentDays'),
+      openDays: sum('openDays'),
+      hasWorked: parts.some(({ hasWorked }) => hasWorked),
+    }
     known.set(from + to, all)
     return all
   }

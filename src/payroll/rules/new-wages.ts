@@ -2,20 +2,23 @@
 import { addDays, type Day, monthEnd, monthStart } from '../../toolkit/rules/calendar.ts'
 import { compareMoney, isSameRupee, toPaise } from '../../toolkit/rules/inr.ts'
 import { isFilled, type Paid, type PaidDays, type Pays, paysDays } from './paid-days.ts'
-import { type Frequency, monthBefore, type Time, timeOf, wholeMonth, ymOf } from './schedule.ts'
+import { type Frequency, monthBefore, type Period, periodOfFill, wholeMonth, ymOf } from './schedule.ts'
 
 /** The days that the employee's wages have paid so far. */
-type His = PaidDays<Paid>
+type PaidSoFar = PaidDays<Paid>
 
 /** Returns the wage by which a day is paid. It is stored with the wages, because it may rise later. */
-const byDays = ({ wageOn }: His, day: Day) => ({ day_type: wageOn(day).wage_type, day_rate: wageOn(day).wage_rate })
+const byDays = ({ wageOn }: PaidSoFar, day: Day) => ({ day_type: wageOn(day).wage_type, day_rate: wageOn(day).wage_rate })
 
-/** Returns what is stored with wages that are filled in automatically for some days. `gross_before`: the part of the gross that pays the month before. */
-export const paysWhenFilled = (his: His, frequency: Frequency, { to }: Time, gross_before: number): Pays => ({
+/**
+ * Returns which days wages pay that are filled in automatically for a period, in the fields that are stored with them. `gross_before` is the part of the gross
+ * that pays the month before.
+ */
+export const storedWhenFilled = (paidSoFar: PaidSoFar, frequency: Frequency, { to }: Period, gross_before: number): Pays => ({
   pays_for: ymOf(to),
   gross_before,
   gross_extra: 0,
-  ...byDays(his, to),
+  ...byDays(paidSoFar, to),
   filled: frequency,
 })
 
@@ -23,23 +26,23 @@ export const paysWhenFilled = (his: His, frequency: Frequency, { to }: Time, gro
  * Returns what is stored with a wage entered by hand that is just what the automatic fill would have paid for a day or a week of a monthly salary. Undefined
  * for any other amount: that is a bonus, or the month.
  */
-function asFilled(his: His, day: Day, gross: number) {
+function asFilled(his: PaidSoFar, day: Day, gross: number) {
   const frequency = his.wages.findLast(wage => isFilled(wage) && wage.pay_date < day)?.filled as Frequency | '' | undefined
   if (!frequency || frequency === 'monthly' || his.wageOn(day).wage_type !== 'monthly') return
-  const time = timeOf(frequency, day)
-  const own = his.due(time, day, true)
-  if (gross > 0 && isSameRupee(gross, own.gross)) return paysWhenFilled(his, frequency, time, own.gross_before)
+  const time = periodOfFill(frequency, day)
+  const own = his.unpaidIn(time, day, true)
+  if (gross > 0 && isSameRupee(gross, own.gross)) return storedWhenFilled(his, frequency, time, own.gross_before)
 }
 
 /**
  * Returns what is stored when a user changes wages that were filled in automatically. An addition, such as overtime, pays no days, and a cut stays. But an
  * addition of exactly the month's rest, as the salary sheet makes it, pays the month.
  */
-function changed({ due, filledOn }: His, stored: Paid, gross: number): Partial<Pays> {
+function changed({ unpaidIn, daysFilledOn }: PaidSoFar, stored: Paid, gross: number): Partial<Pays> {
   const { pay_date, ym } = stored
-  const rest = pay_date === monthEnd(`${ym}-01`) ? due(wholeMonth(ym)).gross : 0
+  const rest = pay_date === monthEnd(`${ym}-01`) ? unpaidIn(wholeMonth(ym)).gross : 0
   if (rest > 0 && isSameRupee(gross - stored.gross, rest)) return { filled: '' }
-  const now = due(filledOn(pay_date)!, pay_date, true)
+  const now = unpaidIn(daysFilledOn(pay_date)!, pay_date, true)
   if (isSameRupee(gross, now.gross)) return { gross_before: now.gross_before, gross_extra: 0 }
   return { gross_extra: toPaise(stored.gross_extra + gross - stored.gross) }
 }
@@ -49,7 +52,7 @@ function changed({ due, filledOn }: His, stored: Paid, gross: number): Partial<P
  * later. They stay in their own month if they pay that day alone, on a month's last day, or if the month before has no wages, unless they are more than was
  * earned in it so far.
  */
-function entered({ wages, earned, paidFor, leftIn }: His, day: Day, gross: number, register: Day) {
+function entered({ wages, earned, paidFor, leftToPay }: PaidSoFar, day: Day, gross: number, register: Day) {
   const [own, before] = [ymOf(day), monthBefore(day)]
   const earnedFrom = (from: Day) => earned({ from, to: day }).gross
   // The first wages may also pay for days before the company kept attendance. That part pays no later days.
@@ -57,7 +60,7 @@ function entered({ wages, earned, paidFor, leftIn }: His, day: Day, gross: numbe
   if (isFirst) return { pays_for: own, gross_before: 0, gross_extra: toPaise(gross - earnedFrom(register)) }
   const mayBeOwn = day === monthEnd(day) || compareMoney(gross, earnedFrom(day)) === 0 || paidFor(before, day).paid === 0
   const isOwn = mayBeOwn && compareMoney(gross, earnedFrom(monthStart(day))) <= 0
-  const open = isOwn ? 0 : leftIn(before, day, wages.some(isFilled))
+  const open = isOwn ? 0 : leftToPay(before, day, wages.some(isFilled))
   return compareMoney(gross, open) > 0 ? { pays_for: own, gross_before: open, gross_extra: 0 } : { pays_for: before, gross_before: 0, gross_extra: 0 }
 }
 
@@ -65,33 +68,33 @@ function entered({ wages, earned, paidFor, leftIn }: His, day: Day, gross: numbe
  * Returns the part of a wage that pays the month before, when an employee leaves before that month is paid and gets it together with the last days. 0 for any
  * other amount.
  */
-function beforeLeaving({ due }: His, day: Day, gross: number) {
-  const [before, own] = [monthBefore(day), ymOf(day)].map(ym => due(wholeMonth(ym), day).gross) as [number, number]
+function beforeLeaving({ unpaidIn }: PaidSoFar, day: Day, gross: number) {
+  const [before, own] = [monthBefore(day), ymOf(day)].map(ym => unpaidIn(wholeMonth(ym), day).gross) as [number, number]
   return before > 0 && own > 0 && isSameRupee(gross, before + own) ? before : 0
 }
 
 /**
- * Returns what is stored with wages that a user enters. Wages that are saved again keep their month; corrected days are stored as if they had been typed at
- * once. `monthFor` returns the month of a monthly wage or of a settlement for leaving. `register` is the first day for which the company kept attendance.
+ * Returns which days wages pay that a user enters on `day`, in the fields that are stored with them. `monthFor` returns the month of a monthly wage, or with
+ * `isSettled` that of a settlement for leaving. `attendanceSince` is the first day for which the company kept attendance.
  */
-export function paysWhenEntered(
-  his: His,
+export function storedWhenEntered(
+  paidSoFar: PaidSoFar,
   day: Day,
   gross: number,
-  { monthFor, register }: { monthFor: (isSettled: boolean) => string; register: Day },
+  { monthFor, attendanceSince }: { monthFor: (isSettled: boolean) => string; attendanceSince: Day },
 ): Partial<Pays> {
-  const { wages, hasWage, wageOn, settles, paidFor, due } = his
+  const { wages, hasWage, wageOn, isSettlement, paidFor, unpaidIn } = paidSoFar
   const stored = wages.find(({ pay_date }) => pay_date === day)
   const isSame = stored !== undefined && compareMoney(stored.gross, gross) === 0
-  if (stored?.filled && hasWage(stored.ym)) return isSame ? {} : changed(his, stored, gross)
-  const isSettled = [monthBefore(day), ymOf(day)].every(ym => settles({ pay_date: day, gross }, ym))
+  if (stored?.filled && hasWage(stored.ym)) return isSame ? {} : changed(paidSoFar, stored, gross)
+  const isSettled = [monthBefore(day), ymOf(day)].every(ym => isSettlement({ pay_date: day, gross }, ym))
   const pays_for = stored?.ym ?? monthFor(isSettled)
   const isByDays = hasWage(pays_for) && wageOn(day).wage_type !== 'monthly'
-  if (isByDays && !isSame && !isSettled && gross !== 0) return { ...entered(his, day, gross, register), ...byDays(his, day) }
-  const gross_before = isSame || gross <= 0 || wageOn(day).wage_type !== 'monthly' ? 0 : beforeLeaving(his, day, gross)
+  if (isByDays && !isSame && !isSettled && gross !== 0) return { ...entered(paidSoFar, day, gross, attendanceSince), ...byDays(paidSoFar, day) }
+  const gross_before = isSame || gross <= 0 || wageOn(day).wage_type !== 'monthly' ? 0 : beforeLeaving(paidSoFar, day, gross)
   if (gross_before > 0) return { pays_for: ymOf(day), gross_before, gross_extra: 0, day_type: '', day_rate: 0 }
   if (stored) return { pays_for }
-  const isRest = gross > 0 && paidFor(pays_for, day).entries.some(paysDays) && isSameRupee(gross, due(wholeMonth(pays_for), day).gross)
-  const rate = isRest ? byDays(his, monthEnd(`${pays_for}-01`)) : { day_type: '', day_rate: 0 }
-  return asFilled(his, day, gross) ?? { pays_for, gross_before: 0, gross_extra: 0, ...rate }
+  const isRest = gross > 0 && paidFor(pays_for, day).entries.some(paysDays) && isSameRupee(gross, unpaidIn(wholeMonth(pays_for), day).gross)
+  const rate = isRest ? byDays(paidSoFar, monthEnd(`${pays_for}-01`)) : { day_type: '', day_rate: 0 }
+  return asFilled(paidSoFar, day, gross) ?? { pays_for, gross_before: 0, gross_extra: 0, ...rate }
 }

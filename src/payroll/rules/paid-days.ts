@@ -3,8 +3,8 @@
 import { addDays, addMonths, type Day, monthEnd, monthStart, nearest } from '../../toolkit/rules/calendar.ts'
 import { compareMoney, isSameRupee, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
 import { earnedDays, type WageInMonth } from './earned-days.ts'
-import { type Frequency, monthBefore, type Time, timeOf, wholeMonth, ymOf } from './schedule.ts'
-import type { Attended } from './suggested.ts'
+import { type Frequency, monthBefore, type Period, periodOfFill, wholeMonth, ymOf } from './schedule.ts'
+import type { Attended, Earned, Earner } from './suggested.ts'
 
 /** What is stored with a wage about the days that it pays. */
 export interface Pays {
@@ -36,7 +36,9 @@ export interface Paid extends Omit<Pays, 'pays_for'> {
 export interface Known<Row extends Paid> {
   /** The wages so far, oldest first. */
   wages: readonly Row[]
+  /** Returns the wage that HR has for a month. */
   wageIn: (ym: string) => WageInMonth
+  /** Returns the attendance of a period, with the minutes that count for this type of wage. */
   attended: (wage_type: string, from: Day, to: Day) => readonly Attended[]
   /** True when an amount is the settlement that the employee gets for leaving. */
   isOfExit: (wage: Pick<Paid, 'pay_date' | 'gross'>) => boolean
@@ -57,15 +59,15 @@ export interface Standing {
 const FROM_DAY = '25'
 
 /**
- * Returns the month, such as "2026-12", that wages entered on `day` pay. Daily and hourly wages pay the month of `day`, a monthly wage the month before. On the
- * last day of a month a monthly wage pays that same month. So it does from the 25th on when the month before is paid already, and even earlier when the
- * employee has joined or left in the month. `his` has what is known of the employee; without it the month before counts as unpaid.
+ * Returns the month, such as "2026-12", that wages entered on `day` pay. Daily and hourly wages pay their own month. A monthly wage pays the month before; on a
+ * month's last day, or from the 25th on if the month before is paid already, it pays its own. Employees who join or leave in a month may get its wage earlier:
+ * `standing` says so.
  */
-export function monthOfWage(wage_type: string, day: Day, his?: Standing) {
+export function monthOfWage(wage_type: string, day: Day, standing?: Standing) {
   const [own, before] = [ymOf(day), monthBefore(day)]
   if (wage_type !== 'monthly' || day === monthEnd(day)) return own
-  if (!his?.isDone || (his.last !== undefined && his.last < own)) return before
-  return day.slice(8) >= FROM_DAY || his.joined.startsWith(own) || (his.last !== undefined && his.last <= day) ? own : before
+  if (!standing?.isDone || (standing.last !== undefined && standing.last < own)) return before
+  return day.slice(8) >= FROM_DAY || standing.joined.startsWith(own) || (standing.last !== undefined && standing.last <= day) ? own : before
 }
 
 // ---- the days of a wage
@@ -75,10 +77,10 @@ export const paysDays = ({ day_type }: Pick<Paid, 'day_type'>) => day_type === '
 /** True for a wage that was filled in automatically. An older program didn't store the frequency. */
 export const isFilled = (wage: Paid) => wage.filled !== '' || paysDays(wage)
 /** Returns the days that a wage pays. */
-function timePaid(wage: Paid): Time {
+function timePaid(wage: Paid): Period {
   const { filled, pay_date: to, ym } = wage
   if (!filled) return { from: paysDays(wage) ? addDays(to, -7) : to, to }
-  const time = timeOf(filled as Frequency, to)
+  const time = periodOfFill(filled as Frequency, to)
   return ymOf(time.to) === ym ? time : wholeMonth(ym)
 }
 /** Returns the part of a wage that pays days of a month. What was taken off by hand counts as paid. */
@@ -108,32 +110,68 @@ function openAfter<Row extends Paid>(wages: readonly Row[], partOf: (wage: Row) 
 
 const byEnd = (one: { to: Day }, other: { to: Day }) => (one.to < other.to ? -1 : one.to > other.to ? 1 : 0)
 
-/**
- * Returns functions that say which days the wages of one employee have paid. `due` returns what is unpaid of a period, `leftIn` how much of a month new wages
- * can still pay, `paidFor` what was paid for a month, `isPaid` whether the month is fully paid, and `paidTo` the last paid day. `daysToFill` returns the days
- * that an automatic fill would pay, `filledOn` the days that the fill on a given day has paid. `earned` returns what was earned in a period, `wageOn` the wage
- * that held on a day, `hasWage` whether HR has a wage for a month. `settles` is true when an amount is the settlement for leaving, not a wage.
- */
-export function paidDays<Row extends Paid>({ wages, wageIn, attended, isOfExit, since }: Known<Row>) {
+/** What is unpaid of a period. */
+export interface Unpaid {
+  gross: number
+  /** The part of `gross` for days of the month before. */
+  gross_before: number
+  /** The wage that held on the last day. */
+  earner: Earner
+  /** What was earned in the period, whether it is paid or not. */
+  earned: Earned
+  /** The period is a whole month of a monthly wage. */
+  isWhole: boolean
+}
+/** The days that one employee's wages have paid, and what is still unpaid. */
+export interface PaidDays<Row extends Paid> {
+  /** The wages so far, oldest first. */
+  wages: readonly Row[]
+  /** True when HR has a wage for this month. */
+  hasWage: (ym: string) => boolean
+  /** Returns the wage that held on a day. */
+  wageOn: (day: Day) => Earner
+  /** Returns what was earned in a period, each day by the wage that held on it. */
+  earned: (period: Period) => Earned
+  /** True when an amount is only the settlement for leaving. An amount that is also the wage of the month `ym` counts as the wage. */
+  isSettlement: (wage: Pick<Paid, 'pay_date' | 'gross'>, ym: string) => boolean
+  /**
+   * Returns the wages that paid days of a month, and in `paid` how much of it, without those saved on the day `but`. For a whole month (`isWhole`) wages of
+   * that day count too if they pay single days.
+   */
+  paidFor: (ym: string, but?: Day, isWhole?: boolean) => { entries: Row[]; paid: number }
+  /** True when nothing is left to pay of a month. Wages saved on the day `but` don't count. */
+  isPaid: (ym: string, but?: Day) => boolean
+  /**
+   * Returns what is unpaid of a period. `date`: the day of the new wages, which replace those stored on it. `fills`: the wages are filled in automatically.
+   * They pay everything since the automatic fill began that isn't paid yet, however late it was marked and whatever the schedule was.
+   */
+  unpaidIn: (period: Period, date?: Day, fills?: boolean) => Unpaid
+  /** Returns how much of a month wages saved on a day can still pay. */
+  leftToPay: (ym: string, day: Day, fills: boolean) => number
+  /** Returns the last day paid by the wages before `day`; '' when there are none. */
+  lastPaidBefore: (day: Day) => Day
+  /** Returns the days that an automatic fill on `day` pays. One wage pays days of at most two months: after a longer break the oldest two come first. */
+  daysToFill: (frequency: Frequency, day: Day) => Period
+  /** Returns the days paid by the wages that were filled in automatically on a day; undefined when there are none. */
+  daysFilledOn: (day: Day) => Period | undefined
+}
+
+/** Works out which days the wages of one employee have paid, and what is still unpaid. */
+export function paidDays<Row extends Paid>({ wages, wageIn, attended, isOfExit, since }: Known<Row>): PaidDays<Row> {
   const times = new Map(wages.map(wage => [wage, timePaid(wage)]))
   const daysOf = (wage: Row) => times.get(wage)!
   const held = wages.flatMap(wage => (wage.day_rate > 0 ? { to: daysOf(wage).to, wage_type: wage.day_type, wage_rate: wage.day_rate } : [])).sort(byEnd)
-  const { wageOn, earned } = earnedDays({ held, wageIn, attended })
+  const { wageOn, earned } = earnedDays({ paidWages: held, wageIn, attended })
 
   const fills = wages.filter(isFilled)
   const begun = [...(since ? [since] : []), ...fills.map(wage => daysOf(wage).from)].sort().at(0)
   /** True for wages that pay the days since the automatic fill began. Wages entered before may also have paid earlier days. */
   const isSince = (wage: Row) => isFilled(wage) || (wage.day_rate > 0 && fills.length > 0 && wage.pay_date > fills[0]!.pay_date)
 
-  /** True when an amount is only the settlement for leaving. An amount that is also the month's wage counts as the wage. */
-  const settles = (wage: Pick<Paid, 'pay_date' | 'gross'>, ym: string) => isOfExit(wage) && !isSameRupee(wage.gross, earned(wholeMonth(ym)).gross)
+  const isSettlement = (wage: Pick<Paid, 'pay_date' | 'gross'>, ym: string) => isOfExit(wage) && !isSameRupee(wage.gross, earned(wholeMonth(ym)).gross)
 
-  /**
-   * Returns the wages that paid days of a month, and their sum, without those saved on the day `but`. For a whole month (`isWhole`) wages of that day count too
-   * if they pay single days.
-   */
   function paidFor(ym: string, but = '', isWhole = true) {
-    const entries = wages.filter(wage => (wage.pay_date !== but || (isWhole && paysDays(wage))) && partIn(ym, wage) > 0 && !settles(wage, ym))
+    const entries = wages.filter(wage => (wage.pay_date !== but || (isWhole && paysDays(wage))) && partIn(ym, wage) > 0 && !isSettlement(wage, ym))
     return { entries, paid: sumOf(entries.map(wage => partIn(ym, wage))) }
   }
 
@@ -152,7 +190,7 @@ export function paidDays<Row extends Paid>({ wages, wageIn, attended, isOfExit, 
     })
   }
   /** Returns what is unpaid of some days in one month. What later wages have paid stays paid, so the least that is left at the end of any of them counts. */
-  function leftOf({ from, to }: Time, entries: readonly Row[]) {
+  function leftOf({ from, to }: Period, entries: readonly Row[]) {
     const parts = partsOf(ymOf(to), entries)
     const leftOn = (day: Day) => earned({ from, to: day }).gross - sumOf(parts.flatMap(one => (one.to <= day ? one.part : [])))
     return Math.min(...[to, ...parts.map(one => one.to)].flatMap(day => (day >= to ? leftOn(day) : [])))
@@ -167,18 +205,13 @@ export function paidDays<Row extends Paid>({ wages, wageIn, attended, isOfExit, 
     const isEntered = entries.length > 0 && openIn(wageOn(to).wage_rate) === 0 // for most employees this is enough, and their attendance isn't read
     return isEntered ? 0 : openIn(earned({ from, to }).gross)
   }
-  /** True when nothing is left to pay of a month. */
   const isPaid = (ym: string, but?: Day) => paidFor(ym, but).paid > 0 && openOf(ym, but) === 0
 
-  /**
-   * Returns what is unpaid of some days. `date`: the day of the new wages, which replace those stored on it. `fills`: the wages are filled in automatically.
-   * They pay everything since the automatic fill began that isn't paid yet, however late it was marked and whatever the schedule was.
-   */
-  function due(time: Time, date?: Day, fills = false) {
+  function unpaidIn(time: Period, date?: Day, fills = false) {
     const [all, earner] = [earned(time), wageOn(time.to)]
     const isWhole = earner.wage_type === 'monthly' && time.from === monthStart(time.to) && time.to === monthEnd(time.to)
     /** Returns what is unpaid of days in one month. */
-    function left(days: Time) {
+    function left(days: Period) {
       if (all.gross === 0 && !fills) return 0
       const ym = ymOf(days.to)
       const { entries } = paidFor(ym, date, isWhole && !fills)
@@ -194,32 +227,27 @@ export function paidDays<Row extends Paid>({ wages, wageIn, attended, isOfExit, 
     return { gross, gross_before, earner, earned: all, isWhole }
   }
 
-  /** Returns how much of a month wages saved on a day can still pay. */
-  function leftIn(ym: string, day: Day, fills: boolean) {
+  function leftToPay(ym: string, day: Day, fills: boolean) {
     const { from, to } = wholeMonth(ym)
     if (fills && begun && begun > to) return 0
-    const { gross, gross_before } = due({ from: nearest((fills && begun) || from, from, to), to }, day, fills)
+    const { gross, gross_before } = unpaidIn({ from: nearest((fills && begun) || from, from, to), to }, day, fills)
     return toPaise(gross - gross_before)
   }
 
-  /** Returns the last day paid by the wages before `day`; '' when there are none. */
-  const paidTo = (day: Day) => wages.reduce((last, wage) => (wage.pay_date < day && daysOf(wage).to > last ? daysOf(wage).to : last), '')
-  /** Returns the days that an automatic fill on `day` pays. One wage pays days of at most two months: after a longer break the oldest two come first. */
-  function daysToFill(frequency: Frequency, day: Day): Time {
-    const time = timeOf(frequency, day)
+  const lastPaidBefore = (day: Day) => wages.reduce((last, wage) => (wage.pay_date < day && daysOf(wage).to > last ? daysOf(wage).to : last), '')
+  function daysToFill(frequency: Frequency, day: Day): Period {
+    const time = periodOfFill(frequency, day)
     const second = (from: Day) => addMonths(monthStart(from), 1)
-    let first = paidTo(day) || (begun && begun < time.from ? begun : time.from)
-    while (second(first) < monthStart(time.to) && leftIn(ymOf(first), day, true) === 0) first = second(first)
+    let first = lastPaidBefore(day) || (begun && begun < time.from ? begun : time.from)
+    while (second(first) < monthStart(time.to) && leftToPay(ymOf(first), day, true) === 0) first = second(first)
     return second(first) < monthStart(time.to) ? wholeMonth(ymOf(second(first))) : time
   }
 
-  /** Returns the days paid by the wages that were filled in automatically on a day; undefined when there are none. */
-  function filledOn(day: Day) {
+  function daysFilledOn(day: Day) {
     const stored = wages.find(({ pay_date }) => pay_date === day)
     return stored?.filled ? daysOf(stored) : undefined
   }
 
   const hasWage = (ym: string) => wageIn(ym).hasWage
-  return { wages, hasWage, wageOn, earned, settles, paidFor, isPaid, due, leftIn, paidTo, daysToFill, filledOn }
+  return { wages, hasWage, wageOn, earned, isSettlement, paidFor, isPaid, unpaidIn, leftToPay, lastPaidBefore, daysToFill, daysFilledOn }
 }
-export type PaidDays<Row extends Paid> = ReturnType<typeof paidDays<Row>>

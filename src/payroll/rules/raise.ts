@@ -16,24 +16,24 @@ export interface Raise {
 export const isOtherWage = (was: Wage, is: Wage) => was.wage_type !== is.wage_type || compareMoney(Number(was.wage_rate), Number(is.wage_rate)) !== 0
 
 /**
- * Returns an employee's raises after the wage has changed from `was` to `is` on the day `from`. Earlier raises stay; those on that day or later are dropped,
- * for they never held. The list is empty without a day, or when the type of wage changes, such as from daily to monthly.
+ * Returns an employee's raises after the wage has changed on the day `from`. Earlier raises stay; those on that day or later are dropped, for they never held.
+ * The list is empty without a day, or when the type of wage changes, such as from daily to monthly.
  */
-export function raisedFrom(raises: readonly Raise[], was: Wage, is: Wage, from: unknown): Raise[] {
-  if (!isDay(from) || was.wage_type !== is.wage_type || !(was.wage_rate > 0)) return []
-  const until = raises.find(raise => raise.from >= from)?.was ?? was.wage_rate
-  return [...raises.filter(raise => raise.from < from), ...(compareMoney(until, is.wage_rate) === 0 ? [] : [{ from, was: until }])]
+export function raisesAfterChange(raises: readonly Raise[], before: Wage, after: Wage, from: unknown): Raise[] {
+  if (!isDay(from) || before.wage_type !== after.wage_type || !(before.wage_rate > 0)) return []
+  const until = raises.find(raise => raise.from >= from)?.was ?? before.wage_rate
+  return [...raises.filter(raise => raise.from < from), ...(compareMoney(until, after.wage_rate) === 0 ? [] : [{ from, was: until }])]
 }
 
 /**
- * Returns the wage that held at the end of the month `ym`, and the raises within that month. `wage_rate` is today's wage, `raises` are all raises. `isKnown` is
- * true when a raise had begun by then, so that it is certain since when the wage holds.
+ * Returns the `wage_rate` that held at the end of the month `ym`, and the `raises` within that month. `isDated` is true when it is known since when that wage
+ * holds. The arguments are today's wage and all raises.
  */
-export function wageWithRaises(wage_rate: number, raises: readonly Raise[], ym: string) {
+export function wageAtMonthEnd(wage_rate: number, raises: readonly Raise[], ym: string) {
   const end = monthEnd(`${ym}-01`)
   return {
     wage_rate: raises.find(({ from }) => from > end)?.was ?? wage_rate,
     raises: raises.filter(({ from }) => from > `${ym}-01` && from <= end),
-    isKnown: raises.some(({ from }) => from <= end),
+    isDated: raises.some(({ from }) => from <= end),
   }
 }

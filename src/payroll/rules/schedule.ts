@@ -36,7 +36,7 @@ export function dueDays(schedule: Schedule, from: Day, to: Day) {
 }
 
 /** "every Saturday", "on the 5th of every month" */
-export function inWords({ frequency, week_day, month_day }: Schedule) {
+export function scheduleInWords({ frequency, week_day, month_day }: Schedule) {
   if (frequency === 'daily') return 'every day'
   if (frequency === 'weekly') return `every ${weekdayNames[week_day]}`
   return month_day === 31 ? 'on the last day of every month' : `on the ${ordinal(month_day)} of every month`
@@ -47,14 +47,14 @@ export const ymOf = (day: Day) => day.slice(0, 7)
 /** Returns the month before a day's own: "2026-07" for any day of August. */
 export const monthBefore = (day: Day) => addMonths(monthStart(day), -1).slice(0, 7)
 
-export interface Time {
+export interface Period {
   from: Day
   to: Day
 }
 /** Returns all days of a month, such as "2026-08". */
-export const wholeMonth = (ym: string): Time => ({ from: `${ym}-01`, to: monthEnd(`${ym}-01`) })
+export const wholeMonth = (ym: string): Period => ({ from: `${ym}-01`, to: monthEnd(`${ym}-01`) })
 /** Returns the period that an automatic fill on `day` pays: that day for "daily", the seven days before for "weekly", the whole month before for "monthly". */
-export function timeOf(frequency: Frequency, day: Day): Time {
+export function periodOfFill(frequency: Frequency, day: Day): Period {
   if (frequency === 'daily') return { from: day, to: day }
   if (frequency === 'weekly') return { from: addDays(day, -7), to: addDays(day, -1) }
   const from = `${monthBefore(day)}-01`

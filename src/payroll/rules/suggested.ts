@@ -36,10 +36,14 @@ export interface WageHint {
   gross: number
   wage_type: string
   rate: number
+  /** The employee has worked. */
   present: boolean
+  /** The day is a weekly free day. */
   week_off: boolean
   hours: number
+  /** Days without pay. */
   absent: number
+  /** The first day that the gross pays. */
   from: Day
   /** The other day on which the month's wage is saved already. */
   paid_in?: Day | null
@@ -51,14 +55,24 @@ export interface WageHint {
   kept?: KeptBack
 }
 
+/** What an employee has earned in a period. */
+export interface Earned {
+  gross: number
+  /** The hours that are paid: work and paid leave. */
+  hours: number
+  absentDays: number
+  hasWorked: boolean
+  /** How many of the days aren't over yet, so that more may be earned. */
+  openDays: number
+}
+
 const isOff = ({ week_off }: Earner, day: Day) => week_off.split(',').some(free => free.trim() !== '' && Number(free) === weekday(day))
 
 /**
- * Returns what an employee has earned in a period (`gross`), the paid `hours`, the days `absent`, whether there was any work (`present`), and how many days
- * aren't over yet (`open`). `attended` must cover whole months, for a monthly wage is paid only to an employee who has worked in the month. Weekly free days
- * don't lower a monthly wage.
+ * Returns what an employee has earned from the day `from` to the day `to`. `attended` must cover whole months: a monthly wage is paid only to an employee who
+ * has worked in the month, and then for weekly free days, too.
  */
-export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly Attended[]) {
+export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly Attended[]): Earned {
   const isMonthly = earner.wage_type === 'monthly'
   const known = attended.filter(({ att_date }) => att_date >= from && att_date <= to)
   const worked = known.filter(({ work_min }) => work_min > 0)
@@ -66,34 +80,28 @@ export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly 
   const paid = new Map(known.map(({ att_date, work_min, pays = work_min > 0 ? 1 : 0 }) => [att_date, pays]))
   const days = daysFrom(from, to) + 1
   const unknown = known.length === days ? [] : eachDay(from, to).filter(day => !paid.has(day) && !isOff(earner, day))
-  const absent = unknown.length + [...paid.values()].reduce((sum, part) => sum + 1 - part, 0)
+  const absentDays = unknown.length + [...paid.values()].reduce((sum, part) => sum + 1 - part, 0)
   const rate = earner.wage_rate
-  const ofMonth = (rate / Number(monthEnd(to).slice(8))) * (days - absent)
+  const ofMonth = (rate / Number(monthEnd(to).slice(8))) * (days - absentDays)
   const ofDays = rate * worked.reduce((sum, { att_date }) => sum + paid.get(att_date)!, 0)
-  const present = (isMonthly ? attended : worked).some(({ work_min }) => work_min > 0) // a month's free days are paid to everybody who worked in it
-  const gross = !present ? 0 : isMonthly ? ofMonth : earner.wage_type === 'hourly' ? rate * hours : ofDays
-  return { gross: toPaise(gross), hours, absent, present, open: known.filter(({ isOpen, pays }) => isOpen && pays).length }
+  const hasWorked = (isMonthly ? attended : worked).some(({ work_min }) => work_min > 0) // a month's free days are paid to everybody who worked in it
+  const gross = !hasWorked ? 0 : isMonthly ? ofMonth : earner.wage_type === 'hourly' ? rate * hours : ofDays
+  return { gross: toPaise(gross), hours, absentDays, hasWorked, openDays: known.filter(({ isOpen, pays }) => isOpen && pays).length }
 }
 
 /**
- * Returns the suggested wage for `day`, made from what `earnedIn` returned for the days since `from`. `paid_in` is given when this month's wage is saved
- * already, on another day: it is that day.
+ * Returns the suggested wage for `day`, from what was earned since the day `from`. `paid_in` is the other day on which this month's wage is saved already, if
+ * any.
  */
-export const hintFor = (
-  earner: Earner,
-  day: Day,
-  from: Day,
-  { gross, hours, absent, present }: Omit<ReturnType<typeof earnedIn>, 'open'>,
-  paid_in?: Day,
-): WageHint => ({
+export const hintFor = (earner: Earner, day: Day, from: Day, { gross, hours, absentDays, hasWorked }: Omit<Earned, 'openDays'>, paid_in?: Day): WageHint => ({
   emp_id: earner.emp_id,
   wage_type: earner.wage_type,
   rate: earner.wage_rate,
   from,
   week_off: isOff(earner, day),
   hours,
-  absent,
-  present,
+  absent: absentDays,
+  present: hasWorked,
   gross,
   ...(paid_in && { paid_in }),
 })

@@ -61,7 +61,7 @@ export const totalsOf = (rows: readonly Amounts[]) =>
   Object.fromEntries(all.map(part => [part, toPaise(rows.reduce((sum, row) => sum + row[part], 0))])) as unknown as Amounts
 
 /** Returns all wages of a day as they are after a save: the `saved` ones, and the `stored` ones of all other employees. */
-export function afterwards(stored: readonly WageRow[], saved: readonly WageRow[]) {
+export function wagesAfterSave(stored: readonly WageRow[], saved: readonly WageRow[]) {
   const own = new Set(saved.map(({ emp_id }) => emp_id))
   return [...stored.filter(({ emp_id }) => !own.has(emp_id)), ...saved]
 }
@@ -71,10 +71,10 @@ export const textOf = (rows: readonly WageRow[]) =>
   JSON.stringify(rows.map(row => [row.emp_id, ...all.map(part => toPaise(row[part]))]).sort(([one = 0], [other = 0]) => one - other))
 
 /**
- * Returns the employees who were already paid more than their new wages in `rows` allow. Each has its `row`, the sum that is now `owed`, and the sum that was
- * `paid`. `stored` are the day's wages before the save; `due` has what each employee was to get until then (`total`) and has got (`paid`).
+ * Returns the employees who were paid more than they are to get with the new wages in `rows`: each with the new `row`, the sum that is now `owed`, and the sum
+ * that was `paid`. `stored` are the day's wages so far; `due` has what each employee was to get (`total`) and has got (`paid`).
  */
-export const paidBeyond = <Row extends WageRow>(
+export const overpaid = <Row extends WageRow>(
   rows: readonly Row[],
   stored: readonly WageRow[],
   due: readonly { emp_id: number; total: number; paid: number }[],

@@ -16,10 +16,10 @@ const choices = (paid: readonly PaidFee[]) =>
     )}</div>`
 
 /**
- * Asks which of the fees in `paid`, billed at the desk before, were for another month or year, so that the sheet bills them too. Returns all others, which the
- * sheet leaves out; nothing when the user cancels. `billed` are texts about fees that are left out in any case, and are only shown.
+ * Asks which fees that the desk has billed the fee sheet leaves out, and returns these; undefined when the user cancels. Fees that were for another month or
+ * year are ticked, and billed again. `billed` are texts about fees that are left out in any case.
  */
-export const askPaid = ({ paid = [], billed = [] }: HaveAlready) =>
+export const askWhatToLeaveOut = ({ paid = [], billed = [] }: HaveAlready) =>
   ui.form({
     title: billed.length > 0 ? 'Billed already' : 'Billed at the desk already',
     content: html`${billed.map(({ text }) => html`<p>${text}</p>`)}${billed.length > 0 && html`<p>These amounts are left out.</p>`}

@@ -36,9 +36,9 @@ export const choiceBoxes = (choices: readonly Choice[]) =>
 export const selectOf = (choice: Choice) => the<HTMLSelectElement>(`#${kinds[choice].id}`)
 
 /**
- * Fills the box for class, batch or academic year with its choices, read from the server. What was chosen stays chosen if it still exists. Otherwise, or with
- * `anew`, the active academic year is chosen; a class or batch is never chosen by itself. Returns false when something else is chosen than before, and with
- * `anew` when anything is. Throws when the choices can't be read.
+ * Reads the choices for class, batch or academic year, and fills their box. What was chosen stays chosen if it still exists. Otherwise, or with `anew`, the
+ * active academic year is chosen; a class or batch is never chosen by itself. Resolves to true when the choice is the same as before. Throws when the choices
+ * can't be read.
  */
 export async function fillChoice(choice: Choice, anew = false) {
   const { none, read } = kinds[choice]

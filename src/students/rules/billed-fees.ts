@@ -36,10 +36,7 @@ const amountOf = (bills: readonly BilledFee[]) => sumOf(bills.map(({ amount }) =
 export const leftOf = (assigned: number, had: number, amount: number) =>
   had > 0 && toRupee(had + amount) > toRupee(assigned) ? Math.max(toRupee(assigned - had), 0) : undefined
 
-/**
- * Returns what a student has ever been billed of a fee, for whatever month or year: `sheet` is the amount billed by fee sheets, `desk` the amount billed at the
- * desk, and `bills` has the desk's bills.
- */
+/** Returns what a student has ever been billed of a fee, for whatever month or year. */
 export function billedEver(fees: readonly BilledFee[]): Billed {
   const bills = fees.filter(fee => !isOfSheet(fee))
   return { sheet: amountOf(fees.filter(isOfSheet)), desk: amountOf(bills), bills }
@@ -53,7 +50,7 @@ export const billedInYear = (fees: readonly BilledFee[], year: { id: number; fro
   billedEver(fees.filter(fee => (isOfSheet(fee) ? fee.acd_id === year.id : mayBeFor(year.from_dt)(fee))))
 
 /** A month in which a class was billed: its first bill, and the price of the fee then. */
-export interface Turn {
+export interface BilledMonth {
   bill: number
   month: Day
   price: number
@@ -61,10 +58,10 @@ export interface Turn {
 const byMonth = (fees: readonly BilledFee[]) => [...groupsOf(fees, ({ day }) => monthStart(day))]
 
 /**
- * Returns the months in which fee sheets have billed a class, each with the id of its first `bill` and the `price` of the fee in that month. `fees` are the
- * bills of all students of the class. A price is never above `assigned`.
+ * Returns the months in which fee sheets have billed a class for a fee. `fees` are the bills of all its students. `assigned` is the fee of a month: no `price`
+ * is above it.
  */
-export const turnsOf = (fees: readonly BilledFee[], assigned: number): Turn[] =>
+export const billedMonths = (fees: readonly BilledFee[], assigned: number): BilledMonth[] =>
   byMonth(fees.filter(isOfSheet)).map(([month, its]) => ({
     bill: its[0].bill,
     month,
@@ -75,7 +72,7 @@ export const turnsOf = (fees: readonly BilledFee[], assigned: number): Turn[] =>
  * Returns the months that the desk had billed before the class had its first sheet, in `begins`: each further bill of a student ended the month before. A
  * student who was admitted for the year has ended no more months than the year had by then, however often he has paid.
  */
-function turnsOfDesk(fees: readonly BilledFee[], assigned: number, from: Day, begins: Day): Turn[] {
+function turnsOfDesk(fees: readonly BilledFee[], assigned: number, from: Day, begins: Day): BilledMonth[] {
   const isNew = fees.length > 0 && fees[0]!.day >= addMonths(from, -3)
   return byMonth(fees)
     .slice(1)
@@ -84,16 +81,16 @@ function turnsOfDesk(fees: readonly BilledFee[], assigned: number, from: Day, be
 }
 
 /**
- * Returns what a student was billed of a fee for the month of `day`. Bills of the desk name no month: they first pay for earlier months in which the class was
- * billed but not this student, and only what is left counts. `assigned` is the fee of a month, `turns` are the months in which sheets have billed the class,
- * and `from` is the first day of the academic year.
+ * Returns what a student was billed of a fee for the month of `day`. Bills of the desk name no month: they first pay for earlier months that sheets have billed
+ * to the class but not to this student, and only the rest counts. `assigned` is the fee of a month, `classMonths` comes from `billedMonths`, and `yearBegins`
+ * is the first day of the academic year.
  */
-export function billedInMonth(fees: readonly BilledFee[], assigned: number, day: Day, turns: readonly Turn[], from: Day): Billed {
+export function billedInMonth(fees: readonly BilledFee[], assigned: number, day: Day, classMonths: readonly BilledMonth[], yearBegins: Day): Billed {
   const bySheet = (month: Day) => amountOf(fees.filter(fee => isOfSheet(fee) && monthStart(fee.day) === month))
   const desk = fees.filter(fee => !isOfSheet(fee))
-  const beforeSheets = desk.filter(({ bill }) => turns.every(turn => bill < turn.bill))
-  const begins = [monthStart(day), ...turns.map(({ month }) => month)].sort()[0]!
-  const earlier = [...turnsOfDesk(beforeSheets, assigned, from, begins), ...turns.filter(({ month }) => month < monthStart(day))]
+  const beforeSheets = desk.filter(({ bill }) => classMonths.every(turn => bill < turn.bill))
+  const begins = [monthStart(day), ...classMonths.map(({ month }) => month)].sort()[0]!
+  const earlier = [...turnsOfDesk(beforeSheets, assigned, yearBegins, begins), ...classMonths.filter(({ month }) => month < monthStart(day))]
 
   let bills: BilledFee[] = []
   let left = 0
@@ -110,7 +107,7 @@ export function billedInMonth(fees: readonly BilledFee[], assigned: number, day:
     }
     const { month, price } = event
     const billed = bySheet(month)
-    const isAdmitted = month >= monthStart(from) && bills.some(fee => monthStart(fee.day) <= monthStart(from))
+    const isAdmitted = month >= monthStart(yearBegins) && bills.some(fee => monthStart(fee.day) <= monthStart(yearBegins))
     isHere = billed > 0 || ((isHere || isAdmitted) && left > 0)
     if (billed > 0 && toRupee(left + billed) <= toRupee(assigned))
       left = 0 // it was the rest
@@ -120,6 +117,6 @@ export function billedInMonth(fees: readonly BilledFee[], assigned: number, day:
     while (bills.length > 0 && amountOf(bills.slice(1)) > left - 1) bills = bills.slice(1) // the first are used up first
     left = Math.min(Math.max(left, 0), amountOf(bills))
   }
-  bills = bills.filter(mayBeFor(from))
+  bills = bills.filter(mayBeFor(yearBegins))
   return { sheet: bySheet(monthStart(day)), desk: Math.min(left, amountOf(bills)), bills }
 }

@@ -25,10 +25,10 @@ export const newFee = (): PlannedFee => ({ detail_id: 0, product_id: 0, product_
 export const grossOf = ({ fees }: Pick<PlannedStudent, 'fees'>) => toPaise(fees.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0))
 
 /**
- * Returns a student's concession in rupees (`concession_amt`) and in percent (`concession_per`), and the `total` to pay. The percentage is worked out from the
- * rupees; with `typed` the rupees are worked out from the percentage. A concession is never more than the fees.
+ * Returns a student's concession in rupees and in percent, and the `total` to pay. The percentage follows from the rupees, or with `typed` the rupees from the
+ * percentage. A concession is never more than the fees.
  */
-export function planned(student: PlannedStudent, typed?: 'per') {
+export function concessionOf(student: PlannedStudent, typed?: 'per') {
   const gross = grossOf(student)
   const wanted = typed ? partOf(gross, Number(student.concession_per) || 0) : Number(student.concession_amt) || 0
   const concession_amt = Math.min(toPaise(wanted), gross)
@@ -41,13 +41,13 @@ export function planned(student: PlannedStudent, typed?: 'per') {
 }
 
 /** Returns the students, all with the fees, the concession and the note of the first one. The copied fees are saved as new lines. */
-export const copied = ([first, ...others]: readonly PlannedStudent[]): PlannedStudent[] =>
+export const copyFirstToAll = ([first, ...others]: readonly PlannedStudent[]): PlannedStudent[] =>
   first
     ? [
         first,
         ...others.map(other => {
           const student = { ...other, fees: first.fees.map(fee => ({ ...fee, detail_id: 0 })), note: first.note, concession_amt: first.concession_amt }
-          return { ...student, concession_per: planned(student).concession_per }
+          return { ...student, concession_per: concessionOf(student).concession_per }
         }),
       ]
     : []

@@ -3,7 +3,7 @@ import type { Student } from '../../masters/operations.ts'
 import { student } from '../../masters/rules/party.ts'
 import { studentLike } from '../../masters/rules/student.ts'
 import { templateOf } from '../../toolkit/rules/sheet-import.ts'
-import { copied, newFee, type PlannedStudent, planned } from '../rules/fee-plan.ts'
+import { concessionOf, copyFirstToAll, newFee, type PlannedStudent } from '../rules/fee-plan.ts'
 import { concession, sumsOf, toBill } from '../rules/fee-sheet.ts'
 import { studentLines, studentSheet } from '../rules/student-sheet.ts'
 
@@ -83,11 +83,11 @@ test.each([
   ['a percentage', plannedFor(1000, { concession_per: '10' }), 'per', { concession_amt: 100, concession_per: '10', total: 900 }],
   ['no fees', plannedFor(0, { concession_amt: 50 }), undefined, { concession_amt: 0, concession_per: 0, total: 0 }],
 ] as const)('a concession in a plan: %s', (_what, student, typed, expected) => {
-  expect(planned(student, typed)).toEqual(expected)
+  expect(concessionOf(student, typed)).toEqual(expected)
 })
 
 test('a plan copied to other students has new lines, and the students keep their names', () => {
-  const [first, second] = copied([plannedFor(1000, { concession_amt: 250, note: 'staff' }), plannedFor(0, { student_id: 8, student_name: 'Ravi' })])
+  const [first, second] = copyFirstToAll([plannedFor(1000, { concession_amt: 250, note: 'staff' }), plannedFor(0, { student_id: 8, student_name: 'Ravi' })])
   expect(first!.fees[0]!.detail_id).toBe(5)
   expect(second).toMatchObject({
     student_id: 8,
