@@ -144,9 +144,9 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     log.show(undefined)
     const session = await portal.open(visit)
     if (!session) return
-    if (now.filed) void beside.filed(now)
+    if (now.filed) void beside.compareFiled(now)
     renew()
-    panels.showRead()
+    panels.showProgress()
     if (!visit.isRead) await showError(session, 'Could not read the filing status')
   }
   /** Opens the period in the boxes. Nothing of the last one stays. */

@@ -30,7 +30,7 @@ const profile: Profile<OwnOfGstr1> = {
   flows: { regular: ['connect', 'prepare', 'upload', 'proceed', 'summary', 'evc', 'file'], nil: ['connect', 'nilcheck', 'proceed', 'evc', 'file'] },
   words: { FILE: 'GSTR-1 filed' },
   composition: 'Composition dealers file CMP-08 and GSTR-4 instead of GSTR-1.',
-  changed: changedInBooks,
+  differences: changedInBooks,
   amends: 'What is missing goes into your next return with its own date, what was changed is amended there: both at the GST portal.',
   guide,
   begin: () => ({}),

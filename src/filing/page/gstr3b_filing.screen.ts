@@ -38,7 +38,7 @@ const profile: Profile<OwnOfGstr3b> = {
   flows: { regular: ['connect', 'prepare', 'save', 'summary', 'offset', 'final', 'evc', 'file'], nil: ['connect', 'nilcheck', 'evc', 'file'] },
   words: { FILE: 'GSTR-3B filed', OFFSET: 'Tax set off', STATUS_OFFSET: 'Set-off status', AUTOLIAB: 'Portal’s values read' },
   composition: 'Composition dealers file CMP-08 and GSTR-4 instead of GSTR-3B.',
-  changed: async (sent, { from, to }) => salesUnlike((sent ?? nothingSent) as Gstr3bPayload, soldIn(await readReturn(from, to))),
+  differences: async (sent, { from, to }) => salesUnlike((sent ?? nothingSent) as Gstr3bPayload, soldIn(await readReturn(from, to))),
   amends: 'Take the difference up in your next GSTR-3B.',
   guide,
   begin: () => ({}),

@@ -88,7 +88,7 @@ export interface Profile<Own> {
   words: StepWords
   composition: string
   /** Returns how the books differ from the return that was sent. `sent` is undefined for a Nil return. */
-  changed(sent: unknown, days: { from: string; to: string }): Promise<string[]>
+  differences(sent: unknown, days: { from: string; to: string }): Promise<string[]>
   /** How a filed return is put right. */
   amends: string
   guide(): Markup

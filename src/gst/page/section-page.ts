@@ -18,12 +18,12 @@ import {
   countedText,
   isFigure,
   rowCount,
-  runs,
   type Section,
   type SectionColumn,
   type SectionRow,
   sectionOf,
   sections,
+  spannedCells,
   sumText,
   totalsOf,
 } from '../rules/sections.ts'
@@ -49,7 +49,7 @@ function footOf(section: Section, rows: readonly SectionRow[]) {
   if (rows.length === 0) return html``
   const { sums, count } = totalsOf(section, rows)
   const first = section.columns.findIndex(({ name }) => name in sums)
-  const [, ...others] = runs(section.columns, name => name in sums)
+  const [, ...others] = spannedCells(section.columns, name => name in sums)
   const cell = ({ name, span }: { name?: string; span: number }) =>
     html`<td class="amount" colspan="${span}">${
       name &&
