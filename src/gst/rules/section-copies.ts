@@ -4,7 +4,18 @@ import { formats, sheetFormat } from '../../print/rules/report-document.ts'
 import { dashedDay, dateTimeText } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { SectionReply } from '../operations.ts'
-import { cellText, countedText, figureOf, isFigure, type Section, type SectionColumn, type SectionRow, spannedCells, sumText, totalsOf } from './sections.ts'
+import {
+  cellText,
+  countedText,
+  figureOf,
+  isFigure,
+  type Section,
+  type SectionColumn,
+  type SectionRow,
+  sectionTotals,
+  spannedCells,
+  sumText,
+} from './sections.ts'
 
 /** A section's rows with the company and the period. */
 export type Answered = SectionReply<SectionRow>
@@ -54,7 +65,7 @@ const named = (name: string) => html`<!--[if gte mso 9]><xml><x:ExcelWorkbook><x
  */
 export function sectionSheet(section: Section, answer: Answered, now: Date): Markup {
   const { columns, sums: sumsAbove, sumsHidden, headsAligned, counted, sheet, width } = section
-  const { sums, count, above } = totalsOf(section, answer.rows)
+  const { sums, count, above } = sectionTotals(section, answer.rows)
   const wide = (look: string, text: unknown) => html`<tr class="${look}"><td colspan="${columns.length}">${text}</td></tr>`
   const over = spannedCells(columns, name => sumsAbove.some(({ over }) => over === name)).map(run => ({
     ...run,
@@ -108,7 +119,7 @@ tfoot td { background: #e2e8f0; font-weight: 700; text-align: right }
 /** Returns a section of GSTR-1 as an HTML page to print. `answer` has the rows, company and period; `now` is printed as the time at which the copy was made. */
 export function sectionPage(section: Section, answer: Answered, now: Date): Markup {
   const { columns, counted, textSize, screen } = section
-  const { sums, count, above } = totalsOf(section, answer.rows)
+  const { sums, count, above } = sectionTotals(section, answer.rows)
   const side = (column: SectionColumn) => html` style="text-align: ${alignOf(column)}"`
   return html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${section.onPaper}</title><style>@page { size: A4 ${columns.length > 7 && 'landscape'}; margin: 10mm }${pageStyle}
 table { font-size: ${textSize}px }</style></head><body>

@@ -308,7 +308,7 @@ const distinct = (rows: readonly SectionRow[], field: string) => new Set(rows.ma
  * Returns a section's totals: the `sums` of its columns, the `count` of its documents, and the figures that are shown `above` the list. A document with several
  * rows counts once.
  */
-export function totalsOf({ columns, document, sums }: Section, rows: readonly SectionRow[]): Totals {
+export function sectionTotals({ columns, document, sums }: Section, rows: readonly SectionRow[]): Totals {
   const first = new Map(rows.toReversed().map(row => [row[document ?? ''], row]))
   const firsts = rows.filter(row => first.get(row[document ?? '']) === row)
   const summed = columns.flatMap(({ name, sum }) =>
