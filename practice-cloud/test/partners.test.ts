@@ -59,7 +59,7 @@ async function openSeller(till: Till) {
   const { products, customers } = await host.must(billing.getBillingData, { inv_date: day })
   const goods = ['Neem Soap', 'Brass Lamp'].map(name => products.find(({ prod_name }) => prod_name === name)!)
   const { origins, exchange, unfinished, isUntold } = openPc(till, 'seller')
-  const work = billingWork(unfinished, origins, exchange.losing)
+  const work = billingWork(unfinished, origins, exchange.rememberCustomer)
   const pricing = { inclusive: false, untaxed: false, mrpPricing: false, customerType: 0, taxFree: false }
   return {
     /** Waits until the partner knows of all cancelled bills. */
