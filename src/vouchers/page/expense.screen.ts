@@ -1,5 +1,5 @@
 // Enters expenses: the head, the party, the GST, how the expense was paid, and the supplier's bill as a file.
-import { ownDocumentKeys } from '../../print/page/report-files.ts'
+import { offerReportFiles } from '../../print/page/report-files.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { fileBox } from '../../toolkit/page/file-box.ts'
@@ -242,6 +242,6 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
 })
 
 period.placed(today(new Date()))
-ownDocumentKeys(page.lists[0]!, () => ({ document: expenseDocument(page.lists[0]!.rows(), period.now()), name: 'Expense_Report' }), the('.head-tools'))
+offerReportFiles(page.lists[0]!, () => ({ document: expenseDocument(page.lists[0]!.rows(), period.now()), name: 'Expense_Report' }), the('.head-tools'))
 await page.reload()
 await page.openNamed(async open => open())
