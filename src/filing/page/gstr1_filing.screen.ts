@@ -26,7 +26,7 @@ const profile: Profile<OwnOfGstr1> = {
   title: 'GSTR-1',
   isNamed: false,
   isQuarterly: true,
-  way: { after: 'PROCEED', settles: false },
+  way: { after: 'PROCEED', needsNoReference: false },
   flows: { regular: ['connect', 'prepare', 'upload', 'proceed', 'summary', 'evc', 'file'], nil: ['connect', 'nilcheck', 'proceed', 'evc', 'file'] },
   words: { FILE: 'GSTR-1 filed' },
   composition: 'Composition dealers file CMP-08 and GSTR-4 instead of GSTR-1.',

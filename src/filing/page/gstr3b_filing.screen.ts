@@ -34,7 +34,7 @@ const profile: Profile<OwnOfGstr3b> = {
   title: 'GSTR-3B',
   isNamed: true,
   isQuarterly: true,
-  way: { after: 'OFFSET', settles: true },
+  way: { after: 'OFFSET', needsNoReference: true },
   flows: { regular: ['connect', 'prepare', 'save', 'summary', 'offset', 'final', 'evc', 'file'], nil: ['connect', 'nilcheck', 'evc', 'file'] },
   words: { FILE: 'GSTR-3B filed', OFFSET: 'Tax set off', STATUS_OFFSET: 'Set-off status', AUTOLIAB: 'Portal’s values read' },
   composition: 'Composition dealers file CMP-08 and GSTR-4 instead of GSTR-3B.',

@@ -195,8 +195,8 @@ interface FileStep<Own> {
 }
 
 /**
- * Returns the last step, which files the return. It shows a check list, refuses while something is missing, and asks the user once more before filing. `word`
- * is the name of the portal's request: "file" or "gstr3bFile".
+ * Returns the last step, which files the return. It shows a check list, to which `checks` adds lines, refuses while something is missing, and asks the user
+ * once more before filing. `word`: the portal's request, "file" or "gstr3bFile".
  */
 export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${title}`, name, word, checks, warns, checksum }: FileStep<Own>): Step<Own> {
   const all = (now: Visit<Own>): Check[] => {

@@ -76,7 +76,7 @@ async function tell(ticket: FailedTicket) {
   await ask('settleTicket', { id: ticket.id, again })
 }
 
-/** Shows the user each kitchen ticket that wasn't printed, with its dishes, and asks whether to print it again. Tickets that were shown before are skipped. */
+/** Shows the user each kitchen ticket that wasn't printed, with its dishes, and prints it again if he wants. Tickets that were shown before are skipped. */
 export function tellFailed(tickets: FailedTicket[]) {
   for (const ticket of tickets) {
     if (told.has(ticket.id)) continue

@@ -55,8 +55,8 @@ export const doneOrWhy = ({ success, message }: Accepted) => success || message 
 export const setToday = (id: string) => void (dateBox(id).value = today(new Date()))
 
 /**
- * Builds the page for a kind of dated entries, such as expenses, with a form and a list. Returns the page's controls, which read the list again and open an
- * entry.
+ * Builds the page for a kind of dated entries, such as expenses, with a form and a list. Returns the page's controls: `reload` reads the list again, `edit`
+ * opens an entry.
  */
 export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   date,
