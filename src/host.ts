@@ -10,7 +10,7 @@ import { billingAddonsWork } from './billing-addons/host/work.ts'
 import { bookingWork } from './booking/host/entries.ts'
 import { roomPhotos } from './booking/host/photos.ts'
 import { capitalWork } from './capital/host/work.ts'
-import { openExchange } from './community/host/exchange.ts'
+import { openBillSharing } from './community/host/exchange.ts'
 import { consolesWork } from './consoles/host/work.ts'
 import { notifyFyLock, openCloud, type Road } from './core/host/cloud.ts'
 import { openConsoles } from './core/host/consoles.ts'
@@ -121,7 +121,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
   const lessons = lessonsWork(host)
   const unfinished = openUnfinished(host, around.windows.warn)
   const origins = openOrigins()
-  const exchange = openExchange(host, origins)
+  const exchange = openBillSharing(host, origins)
   const kitchen = openKitchen(host, request => ask('print-kot', request, host.windows.main))
   const held = openHeldOrders(
     host,
@@ -144,7 +144,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
       ...consolesWork(host, consoles),
       ...mastersWork(host, documents.save),
       ...assetEntry(unfinished),
-      ...billingWork(unfinished, origins, exchange.losing),
+      ...billingWork(unfinished, origins, exchange.rememberCustomer),
       ...catalogueWork(host),
       ...billingAddonsWork(host),
       ...purchaseWork(unfinished, origins),

@@ -5,7 +5,7 @@ import { gstWorkbook } from '../../src/books/gst.ts'
 import { heads } from '../../src/books/heads.ts'
 import { saveJournal } from '../../src/books/journals.ts'
 import { soldIn } from '../../src/filing/rules/gstr3b-fill.ts'
-import { type Beside, besideReturn, besideSaid } from '../../src/gst/rules/beside-return.ts'
+import { type Beside, besideReturn, besideText } from '../../src/gst/rules/beside-return.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../../src/toolkit/rules/inr.ts'
 import { disagreements } from '../agree/disagreements.ts'
@@ -112,5 +112,5 @@ test('exports are named with their value, and so are returns from abroad', async
     ['abroad', 500],
     ['abroad', -1180],
   ])
-  expect(besideSaid(found[1]!)).toMatch(/, ₹500.00: Sold to Other Territory$/)
+  expect(besideText(found[1]!)).toMatch(/, ₹500.00: Sold to Other Territory$/)
 })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { inputDocuments } from '../../src/books/gst.ts'
-import { type Gstr2bJson, reportedDocuments, totalsOf } from '../../src/filing/rules/gstr2b.ts'
+import { type Gstr2bJson, reportedDocuments, statementTotals } from '../../src/filing/rules/gstr2b.ts'
 import { emptyForm } from '../../src/filing/rules/gstr3b.ts'
 import { fillFromPortal } from '../../src/filing/rules/gstr3b-fill.ts'
 import { matchBooks, matchStates } from '../../src/filing/rules/match-books.ts'
@@ -32,7 +32,7 @@ test('a GSTR-2B has the company’s purchases with all usual faults of suppliers
   expect(saved.doc_count).toBe(statement.b2b.length + statement.notes.length)
   const inputs = await inputDocuments(db, { from, to: monthEnd(from) })
   expect(new Set(matchBooks(statement.b2b, inputs, from.slice(0, 7)).map(({ status }) => status))).toEqual(new Set(Object.keys(matchStates)))
-  const { blocked, notes, reverse } = totalsOf(statement)
+  const { blocked, notes, reverse } = statementTotals(statement)
   expect([blocked.count, notes.count, reverse.count]).toEqual([1, 1, 1])
 
   const form = emptyForm()

@@ -9,7 +9,7 @@ import { billing } from '../../src/billing/operations.ts'
 import { newSale, salesInvoice } from '../../src/billing/rules/sales-invoice.ts'
 import type { Rows } from '../../src/books/rows.ts'
 import { stockMoves } from '../../src/books/stock.ts'
-import { openExchange } from '../../src/community/host/exchange.ts'
+import { openBillSharing } from '../../src/community/host/exchange.ts'
 import { type BillDetail, community } from '../../src/community/operations.ts'
 import { billToShare } from '../../src/community/rules/bill-to-share.ts'
 import { inOwnUnit, matchParty, matchProducts, receivedBill, receivedLine } from '../../src/community/rules/received.ts'
@@ -36,7 +36,7 @@ function openPc({ host, openSaves }: Pick<Till, 'host' | 'openSaves'>, pc: strin
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   const origins = openOrigins()
-  const exchange = openExchange({ folder, cloud: host, session: { onChange: () => {} } } as unknown as Host, origins)
+  const exchange = openBillSharing({ folder, cloud: host, session: { onChange: () => {} } } as unknown as Host, origins)
   const withdrawn = join(folder, 'withdrawn-bills')
   return { origins, exchange, unfinished: openSaves(pc), isUntold: () => existsSync(withdrawn) && readdirSync(withdrawn).length > 0 }
 }
@@ -59,7 +59,7 @@ async function openSeller(till: Till) {
   const { products, customers } = await host.must(billing.getBillingData, { inv_date: day })
   const goods = ['Neem Soap', 'Brass Lamp'].map(name => products.find(({ prod_name }) => prod_name === name)!)
   const { origins, exchange, unfinished, isUntold } = openPc(till, 'seller')
-  const work = billingWork(unfinished, origins, exchange.losing)
+  const work = billingWork(unfinished, origins, exchange.rememberCustomer)
   const pricing = { inclusive: false, untaxed: false, mrpPricing: false, customerType: 0, taxFree: false }
   return {
     /** Waits until the partner knows of all cancelled bills. */

@@ -45,10 +45,10 @@ const section = <Row>(endpoint: string) =>
   })
 
 /** Which documents the file has: those of buyers with a GSTIN, of the others, or all; '' none. */
-export type TallySort = 'b2b' | 'b2c' | 'all' | ''
+export type TallyBuyers = 'b2b' | 'b2c' | 'all' | ''
 export interface TallyAsked extends Period {
-  sales: TallySort
-  returns: TallySort
+  sales: TallyBuyers
+  returns: TallyBuyers
   purchases: boolean
   customerId?: number | null
 }

@@ -20,7 +20,7 @@ import {
   type Meant,
   matchParty,
   matchProducts,
-  openPoints,
+  pointsToCheck,
   receivedBill,
   receivedLine,
 } from '../rules/received.ts'
@@ -32,8 +32,8 @@ import { settleMismatches } from './mismatch.ts'
 const sellerOf = ({ payload }: HandOff) => text(payload?.from_org?.name) || 'A partner'
 
 /**
- * Fills a new entry with the partner's bill that another page has handed over; the user is asked first when that page wants it. If he has accepted the bill
- * there, the entry is also saved, unless something is left to decide.
+ * Fills a new entry with the partner's bill that another page has left in `handOff`. That page also says whether the user is asked first, and whether the entry
+ * is saved at once: then only if nothing is left to decide.
  */
 export async function receiveBill(opened: Opened, direction: Direction) {
   const given = handOff.forNew(direction)!
@@ -112,7 +112,7 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
   const active = await ask('getActiveFy')
   const year = active && isDay(active.from_dt) && isDay(active.to_dt) ? { from: active.from_dt, to: active.to_dt } : undefined
   const asked = { seller: sellerOf(given), word: bill.side.words.party.toLowerCase(), total: received.total, matched, meant, guessed, year }
-  const points = () => openPoints({ now: bill.now, pricing: bill.pricing(), rounded: bill.totals().rounded, taxed: bill.facts.taxed }, asked)
+  const points = () => pointsToCheck({ now: bill.now, pricing: bill.pricing(), rounded: bill.totals().rounded, taxed: bill.facts.taxed }, asked)
   const split = splitOf(payload)
   if (split) payment?.beginWith(split, false)
 

@@ -135,11 +135,15 @@ interface Entry {
   taxed: boolean
 }
 interface Asked {
+  /** The name of the partner who sent the bill. */
   seller: string
   /** The page's word for a party: "supplier". */
   word: string
+  /** The total of the partner's bill. */
   total: number
+  /** The own party that was found for the partner. */
   matched: MatchedParty | undefined
+  /** The partner's line for each product on the entry. */
   meant: ReadonlyMap<Product['id'], Meant>
   guessed?: readonly Guessed[]
   /** The year in which entries are made. */
@@ -147,10 +151,10 @@ interface Asked {
 }
 
 /**
- * Returns a text for each point that the user must check, where the entry differs from the partner's bill or something was only guessed. When there is none,
- * the entry may be saved without asking him. `meant` has the partner's line for each product on the entry.
+ * Returns a text for each point that the user must check before an entry is saved: where it differs from the partner's bill, or where something was only
+ * guessed.
  */
-export function openPoints({ now, pricing, rounded, taxed }: Entry, { seller, word, total, matched, meant, guessed = [], year }: Asked): string[] {
+export function pointsToCheck({ now, pricing, rounded, taxed }: Entry, { seller, word, total, matched, meant, guessed = [], year }: Asked): string[] {
   const { party, lines, number, date } = now
   const points: string[] = []
   if (!party) points.push(`${seller} isn’t among your ${word}s: choose who it is`)

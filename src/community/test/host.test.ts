@@ -7,7 +7,7 @@ import { billing } from '../../billing/operations.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { openOrigins } from '../../trade/host/origins.ts'
-import { openExchange } from '../host/exchange.ts'
+import { openBillSharing } from '../host/exchange.ts'
 import { community } from '../operations.ts'
 
 async function openCounter() {
@@ -21,7 +21,7 @@ async function openCounter() {
   const [party] = await db.find('cus_mas', { community_code: 'NIVRA2' })
   const source = { cus_id: party!.id, direction: 'sales_to_purchase' as const, source_ref: 7 }
   const bill = { ...source, source_inv_no: 'SLT/7', doc_type: 'invoice', txn_date: null, grand_total: 100, payload: {} }
-  return { cloud, host, ask, sell, origins, asked, source, bill, open: () => openExchange(around, origins).work }
+  return { cloud, host, ask, sell, origins, asked, source, bill, open: () => openBillSharing(around, origins).work }
 }
 
 test('a payment never overtakes its bill; with Community off nothing is sent, and no user sees a failure', async () => {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Party, Product } from '../../masters/operations.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
 import { feedOf, feedTime, friendLine } from '../rules/feed.ts'
-import { inOwnUnit, type Meant, matchParty, openPoints, receivedBill, receivedLine } from '../rules/received.ts'
+import { inOwnUnit, type Meant, matchParty, pointsToCheck, receivedBill, receivedLine } from '../rules/received.ts'
 import type { SharedBillLine } from '../rules/shared-bill.ts'
 
 const line = (given: Partial<SharedBillLine>): SharedBillLine => ({
@@ -89,13 +89,13 @@ test('the entry lists what differs from the bill, or is only guessed, before any
   const year = { from: '2026-04-01', to: '2027-03-31' }
   const entry = { now: { party, lines: items, number: 'V/1', date: '2026-05-10' }, pricing: {}, rounded, taxed: true }
   const asked = { seller: 'Valley', word: 'supplier', total: 1416, matched: { party, by: 'link' as const }, meant: meant('name'), year }
-  expect(openPoints(entry, asked)).toEqual([])
-  expect(openPoints({ ...entry, now: { ...entry.now, date: '2026-03-31' } }, asked)).toEqual([expect.stringContaining('31/03/2026, lies outside')])
-  expect(openPoints(entry, { ...asked, matched: { party, by: 'name' } })).toEqual(['Valley Stores was found by its name only'])
-  expect(openPoints(entry, { ...asked, meant: meant('start') })).toEqual(['“Soap Rose” is taken as Soap'])
-  expect(openPoints(entry, { ...asked, meant: meant('user', 12) })).toEqual(['Soap: 18% GST here, 12% on the invoice'])
-  expect(openPoints({ ...entry, rounded: 1415 }, asked)).toEqual(['This entry comes to ₹ 1,415.00, the invoice to ₹ 1,416.00'])
-  expect(openPoints({ ...entry, now: { ...entry.now, party: null, number: '' } }, asked)).toHaveLength(2)
+  expect(pointsToCheck(entry, asked)).toEqual([])
+  expect(pointsToCheck({ ...entry, now: { ...entry.now, date: '2026-03-31' } }, asked)).toEqual([expect.stringContaining('31/03/2026, lies outside')])
+  expect(pointsToCheck(entry, { ...asked, matched: { party, by: 'name' } })).toEqual(['Valley Stores was found by its name only'])
+  expect(pointsToCheck(entry, { ...asked, meant: meant('start') })).toEqual(['“Soap Rose” is taken as Soap'])
+  expect(pointsToCheck(entry, { ...asked, meant: meant('user', 12) })).toEqual(['Soap: 18% GST here, 12% on the invoice'])
+  expect(pointsToCheck({ ...entry, rounded: 1415 }, asked)).toEqual(['This entry comes to ₹ 1,415.00, the invoice to ₹ 1,416.00'])
+  expect(pointsToCheck({ ...entry, now: { ...entry.now, party: null, number: '' } }, asked)).toHaveLength(2)
 })
 
 test('changed bills come first, then the newest; a friend’s card tells the latest', () => {

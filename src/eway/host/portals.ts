@@ -59,8 +59,9 @@ async function orMade<Made extends Accepted>(answer: ApiReply, look: () => Promi
 }
 
 /**
- * Returns the functions for the tax portals. `generate` and `cancel` take a kind of document, as "purchase", and return the function that makes or cancels its
- * e-way bill. `register` makes an e-invoice of a bill, `generateByIrn` an e-way bill of an e-invoice, and `saveTransport` saves how a bill's goods travel.
+ * Returns the functions that answer pages' requests to the tax portals. `generate` and `cancel` take a kind of document, as "purchase", and return the function
+ * for its e-way bills. `register` makes an e-invoice of a bill, `generateByIrn` an e-way bill of an e-invoice, and `saveTransport` saves how a bill's goods
+ * travel.
  */
 export function openPortals({ cloud }: Host) {
   /** Requests under way, by document. Whoever asks again meanwhile, in another window too, gets the same answer, and nothing is sent twice. */

@@ -83,8 +83,8 @@ const ewbLogin = ({ username, password }: Login) => ({ ewbUsername: username, ew
 export type EwayFlow = ReturnType<typeof ewayFlow>
 
 /**
- * Returns the steps for one kind of document. `openVehicle` asks how the goods travel, and then makes the e-way bill if `isEnabled` returns true. `generate`
- * makes it, `cancel` cancels it, and `download` saves its PDF. `succeeded` is called for a new e-way bill, instead of the usual message.
+ * Returns the steps of e-way bills for one kind of document; each takes the document's id. `openVehicle` asks how the goods travel, and then makes the e-way
+ * bill if `isEnabled` returns true. `succeeded` is called for a new e-way bill, in place of the usual message.
  */
 export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succeeded?: (reply: EwayMade) => Promise<unknown>) {
   const { rules, file } = kind

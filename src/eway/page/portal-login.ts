@@ -26,8 +26,10 @@ interface LoginIds {
 
 interface PopupOptions {
   ids: LoginIds
+  /** The portal: for e-way bills or for e-invoices. */
   kind: 'ewb' | 'einv'
   title: string
+  /** The text of the button that sends the login. */
   button: string
   /** The message when a box is empty. */
   missing: string
@@ -70,8 +72,8 @@ const late = () => new Promise<'late'>(done => setTimeout(() => done('late'), PA
 export type PortalLoginPopup = ReturnType<typeof portalLoginPopup>
 
 /**
- * Makes the pop-up that asks for the login to a tax portal; to be called once for a page. `open` shows it and passes the typed login to a function. `send`
- * sends a request with the stored login, and shows the pop-up only if none is stored or the request fails.
+ * Makes the pop-up that asks for the login to a tax portal; to be called once for a page. `open` shows it and passes the typed login on. `send` sends a request
+ * with the stored login, and asks the user for another if none is stored or the portal refuses.
  */
 export function portalLoginPopup({ ids, kind, title, button, missing, more }: PopupOptions) {
   const modal = addElement(html`<div class="modal" id="${ids.modal}" tabindex="-1" aria-labelledby="${ids.modal}Title" data-no-unsaved>

@@ -87,8 +87,8 @@ const papersOf = (bill: SaleBill): Record<'invoice' | 'eway', Paper> => ({
 })
 
 /**
- * Returns a function for each button of a sales bill that concerns the tax office: transport, e-way bill, e-invoice and their PDFs. `hasEway` tells whether the
- * company makes e-way bills. `refresh` keeps the saved bill on the page until such a step has ended, and then opens a fresh page.
+ * Returns a function for each button of a sales bill that concerns the tax office: transport, e-way bill, e-invoice and their PDFs. `hasEway`: the company
+ * makes e-way bills. `refresh` begins the next bill once such a step is over.
  */
 export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refresh; hasEway: boolean }) {
   async function isSaved() {

@@ -11,9 +11,9 @@ import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
-import { documentTypes, offered, subSupplies, supplies } from '../rules/combinations.ts'
+import { allowedTypes, documentTypes, subSupplies, supplies } from '../rules/combinations.ts'
 import type { EwayData, VehicleDetails } from '../rules/documents.ts'
-import { type Box, type Boxes, badBoxes, detailsOf, filledWith, type Shown, shownFor, type TransportRules } from '../rules/transport.ts'
+import { type Box, type Boxes, badBoxes, detailsOf, filledWith, type Shown, shownParts, type TransportRules } from '../rules/transport.ts'
 import { idIn, type Prefix } from './kinds.ts'
 import './eway.css'
 
@@ -78,7 +78,7 @@ function nextOf(from: HTMLElement, elements: readonly HTMLElement[]) {
   return later.reduce<HTMLElement | undefined>((first, element) => (first && isLater(element, first) ? first : element), undefined)
 }
 
-interface Opened {
+interface TransportQuestion {
   rules: TransportRules
   /** The document whose transport is asked for. */
   data: EwayData
@@ -93,7 +93,7 @@ interface Opened {
 export type VehiclePopup = ReturnType<typeof vehiclePopup>
 
 /**
- * Makes the pop-up that asks how goods travel; to be called once for a page. Returns a function that opens it, waits until it is closed, and returns whether
+ * Makes the pop-up that asks how goods travel; to be called once for a page. Returns the function that opens it and resolves when it is closed, with true if
  * the transport was saved. The ids of all boxes begin with `prefix`.
  */
 export function vehiclePopup(prefix: Prefix) {
@@ -103,7 +103,7 @@ export function vehiclePopup(prefix: Prefix) {
   const control = (name: Box) => the<HTMLInputElement | HTMLSelectElement>(`#${id(name)}`)
   /** The elements to mark for a box: a select that is searched by typing has a second one. */
   const seen = (name: Box) => [control(name), modal.querySelector<HTMLElement>(`[data-for="${id(name)}"]`)].filter(element => element !== null)
-  let opened: Opened | undefined
+  let opened: TransportQuestion | undefined
   let shown: Shown = { shipping: false, dispatch: false, from: false, to: false }
   let names: Boxes | undefined
   let states: readonly State[] = []
@@ -116,7 +116,7 @@ export function vehiclePopup(prefix: Prefix) {
   /** Fills the lists of sub supply types and documents with what goes with the chosen supply type. */
   function offer(sub = control('ewaySubSupplyType').value, doc = control('ewayDocType').value) {
     const { rules } = opened!
-    const now = offered(rules.combinations, { supply: control('ewaySupplyType').value, sub: Number(sub), doc })
+    const now = allowedTypes(rules.combinations, { supply: control('ewaySupplyType').value, sub: Number(sub), doc })
     control('ewaySubSupplyType').innerHTML = listed(now.subs, subSupplies)
     control('ewaySubSupplyType').value = String(now.sub)
     control('ewayDocType').innerHTML = listed(now.docs, documentTypes)
@@ -126,7 +126,7 @@ export function vehiclePopup(prefix: Prefix) {
 
   function showSections() {
     const { rules, data } = opened!
-    shown = shownFor(rules, data, Number(control('transactionType').value))
+    shown = shownParts(rules, data, Number(control('transactionType').value))
     the(`#${id('shippingSection')}`).hidden = !shown.shipping
     the(`#${id('dispatchSection')}`).hidden = !shown.dispatch
     for (const side of ['from', 'to'] as const) for (const part of ['Pin', 'Place']) the(`#${id(`${side}${part}Wrap`)}`).hidden = !shown[side]
@@ -205,7 +205,7 @@ export function vehiclePopup(prefix: Prefix) {
   addKeys([{ key: 'Alt+S', when: () => isOpen(modal.id), act: () => void save() }])
 
   /** Opens the pop-up. When it has closed: true if the transport was saved; `now.data.document` then has it. */
-  return async (now: Opened) => {
+  return async (now: TransportQuestion): Promise<boolean> => {
     opened = now
     isSaved = false
     await listStates()

@@ -52,10 +52,10 @@ export interface Chosen {
 }
 
 /**
- * Returns the sub supply types (`subs`) and document types (`docs`) that are allowed with a supply type. `sub` and `doc` are the chosen ones: those that were
- * given if they are allowed, else the first allowed.
+ * Returns the sub supply types (`subs`) and document types (`docs`) that the portal allows with the supply type, and in `sub` and `doc` those to choose: the
+ * given ones if they are allowed, else the first.
  */
-export function offered(combinations: Combinations, { supply, sub, doc }: Chosen) {
+export function allowedTypes(combinations: Combinations, { supply, sub, doc }: Chosen) {
   const rows = combinations[supply as Supply] ?? combinations.O
   const subs = order.filter(code => rows[code])
   const chosen = subs.includes(Number(sub)) ? Number(sub) : subs[0]!

@@ -46,8 +46,8 @@ export interface TransportRules {
 }
 
 /**
- * Returns the text for each box of the transport pop-up. They are those of the saved transport; if none was saved, they come from the document and from the
- * addresses where the goods leave and arrive.
+ * Returns the texts with which the boxes of the transport pop-up are filled: those of the saved transport, or before it is first saved, those of the document
+ * and of the addresses where the goods leave and arrive.
  */
 export function filledWith({ starts }: TransportRules, data: EwayData): Boxes {
   const { document: way, from, to, org } = data
@@ -87,12 +87,22 @@ export function filledWith({ starts }: TransportRules, data: EwayData): Boxes {
   }
 }
 
+/** The parts of the transport pop-up that are shown. */
+export interface Shown {
+  /** The address to ship to, if it isn't the buyer's. */
+  shipping: boolean
+  /** The address to dispatch from, if it isn't the seller's. */
+  dispatch: boolean
+  /** The PIN and place of the seller: shown if his PIN is missing, or was changed for this document. `to`: those of the buyer. */
+  from: boolean
+  to: boolean
+}
+
 /**
- * Returns which parts the transport pop-up shows for a transaction `type`, 1 to 4. `shipping` and `dispatch` are the addresses to ship to and to dispatch from,
- * if they differ from the parties' own. `from` and `to` are the PINs of the two parties, which are asked for when they are missing, or were changed for this
- * document.
+ * Returns which parts of the transport pop-up are shown for a transaction `type`, 1 to 4: the addresses to ship to and to dispatch from, and the PINs of the
+ * two parties where they are missing.
  */
-export function shownFor({ isBill }: Pick<TransportRules, 'isBill'>, { document, from, to }: EwayData, type: number) {
+export function shownParts({ isBill }: Pick<TransportRules, 'isBill'>, { document, from, to }: EwayData, type: number): Shown {
   const [shipping, dispatch] = [shipsElsewhere(type), leavesElsewhere(type)]
   const isAsked = (stored: string, master: string) => !isPin(master) || (pinOf(stored) !== '' && pinOf(stored) !== pinOf(master))
   return {
@@ -102,8 +112,6 @@ export function shownFor({ isBill }: Pick<TransportRules, 'isBill'>, { document,
     to: !isBill && !shipping && isAsked(document.to_pin, to.pin),
   }
 }
-export type Shown = ReturnType<typeof shownFor>
-
 /** The distance in a text; null when that is empty or no number. */
 const kilometres = (typed: string) => (typed.trim() === '' || Number.isNaN(Number(typed)) ? null : Number(typed))
 const isDistance = (distance: number | null, isBill: boolean | undefined) => distance !== null && (isBill ? distance > 0 : distance >= 0)

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest'
 import { noTransport } from '../../billing/rules/sales-invoice.ts'
 import { readReply } from '../../core/rules/reply.ts'
 import { type LoginRow, loginChanges } from '../../organisation/rules/portal-login.ts'
-import { allCombinations, offered, ownCombinations } from '../rules/combinations.ts'
+import { allCombinations, allowedTypes, ownCombinations } from '../rules/combinations.ts'
 import type { EwayData, Travelling } from '../rules/documents.ts'
 import { type EinvoiceData, invoiceJson } from '../rules/einvoice.ts'
 import { refusalParts } from '../rules/refusal.ts'
-import { badBoxes, detailsOf, filledWith, missingDetails, shownFor, type TransportRules, transportOf, wayOfBill } from '../rules/transport.ts'
+import { badBoxes, detailsOf, filledWith, missingDetails, shownParts, type TransportRules, transportOf, wayOfBill } from '../rules/transport.ts'
 
 test.each([
   ['an inward supply', allCombinations, { supply: 'I', sub: 2, doc: 'INV' }, [1, 2, 5, 12, 8], 2, 'BOE'],
@@ -14,7 +14,7 @@ test.each([
   ['another sub type, which keeps the document', allCombinations, { supply: 'O', sub: 8, doc: 'BIL' }, [1, 3, 4, 5, 12, 10, 11, 8], 8, 'BIL'],
   ['goods that stay in the business', ownCombinations, { supply: 'O', sub: 1, doc: 'INV' }, [5, 12, 10, 11, 8], 5, 'CHL'],
 ])('only types that the portal allows together are offered: %s', (_what, combinations, chosen, subs, sub, doc) => {
-  expect(offered(combinations, chosen)).toMatchObject({ subs, sub, doc })
+  expect(allowedTypes(combinations, chosen)).toMatchObject({ subs, sub, doc })
 })
 
 const usual: TransportRules = { combinations: allCombinations, starts: () => ({ supply: 'I', sub: 1, doc: 'INV' }) }
@@ -40,7 +40,7 @@ test.each([
 
 test('the pop-up asks for a PIN where the master has none and no other address is named; a hidden PIN is kept', () => {
   const lacks = data({}, '0')
-  expect([1, 2, 3, 4].map(type => shownFor(usual, lacks, type)).map(({ from, to }) => [from, to])).toEqual([
+  expect([1, 2, 3, 4].map(type => shownParts(usual, lacks, type)).map(({ from, to }) => [from, to])).toEqual([
     [true, false],
     [true, false],
     [false, false],
@@ -48,9 +48,9 @@ test('the pop-up asks for a PIN where the master has none and no other address i
   ])
   const boxes = { ...filledWith(usual, lacks), vehicleNo: ' ka 09 b 1207 ', transportType: '1', vehicleDistance: '-1', shippingState: '' }
   expect(boxes).toMatchObject({ shippingPin: '570001', shippingAddress: '14, Ashoka Road', transactionType: '1', fromPin: '' })
-  expect(badBoxes(usual, boxes, shownFor(usual, lacks, 1))).toEqual(['vehicleDistance', 'fromPin'])
-  expect(badBoxes(usual, boxes, shownFor(usual, lacks, 2))).toEqual(['vehicleDistance', 'shippingState', 'fromPin'])
-  const shown = shownFor(usual, data(), 1)
+  expect(badBoxes(usual, boxes, shownParts(usual, lacks, 1))).toEqual(['vehicleDistance', 'fromPin'])
+  expect(badBoxes(usual, boxes, shownParts(usual, lacks, 2))).toEqual(['vehicleDistance', 'shippingState', 'fromPin'])
+  const shown = shownParts(usual, data(), 1)
   expect(detailsOf({ ...boxes, ewaySubDesc: 'Samples' }, shown, { ...unsaid, to_pin: '570008' })).toMatchObject({
     vehicle_no: 'KA09B1207',
     ship_pin: '',

@@ -1,7 +1,7 @@
 // Tells what a return lacks: documents that no return takes, and changes in the books since a month was filed. It looks once the return's own figures are
 // there, and stops nobody.
 import { besideMarkup } from '../../gst/page/beside-return.ts'
-import { type Beside, besideOf, besideSaid } from '../../gst/rules/beside-return.ts'
+import { type Beside, besideOf, besideText } from '../../gst/rules/beside-return.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { addDays } from '../../toolkit/rules/calendar.ts'
 import { counted, few } from '../../toolkit/rules/counted.ts'
@@ -39,29 +39,29 @@ function before({ from, to }: Days): Days {
 }
 
 /**
- * Returns a text for each difference between the books and the return that was sent; `changed` finds them. For the last month of a quarter the books of the
- * whole quarter are compared too, and the shorter list comes back, as the return may have been for either.
+ * Returns a text for each difference between the books and the return that was sent, as `differences` finds them. In the last month of a quarter the return may
+ * have been for all of it: then the quarter is compared, too, and the shorter list comes back.
  */
-export async function unlikeSent(changed: Profile<unknown>['changed'], sent: Parameters<typeof changed>[0], days: Days) {
-  const found = await changed(sent, days)
+export async function unlikeReturn(differences: Profile<unknown>['differences'], sent: Parameters<typeof differences>[0], days: Days) {
+  const found = await differences(sent, days)
   const month = monthOf(days.period)
   if (found.length === 0 || spanOf(days) === 'quarter' || !endsQuarter(month)) return found
-  const ofQuarter = await changed(sent, { ...days, ...daysOf(month, true) })
+  const ofQuarter = await differences(sent, { ...days, ...daysOf(month, true) })
   return ofQuarter.length < found.length ? ofQuarter : found
 }
 
 interface Options<Own> {
-  profile: Pick<Profile<Own>, 'name' | 'changed' | 'amends'>
+  profile: Pick<Profile<Own>, 'name' | 'differences' | 'amends'>
   gstin: string
   call: Portal
   redraw: () => void
 }
 
 /**
- * Returns functions for what the books have and the return lacks. `look` searches for it; `prepared` does so too, and then compares the period before with its
- * filed return; `filed` compares this period with its filed return. `shown`, `counted` and `said` return what was found: as a table, a count or a few lines.
+ * Returns functions for what the books have and the return lacks: `search` finds it, and `table`, `count` and `firstFew` return it as texts for the page.
+ * `searchWithPeriodBefore` and `compareFiled` also find what has changed in the books since a return was filed.
  */
-export function besideReturns<Own>({ profile: { name, changed, amends }, gstin, call, redraw }: Options<Own>) {
+export function besideReturns<Own>({ profile: { name, differences, amends }, gstin, call, redraw }: Options<Own>) {
   const of = ({ beside, takesCredit }: Visit<Own>): Beside[] | null | undefined => beside && besideOf(beside, name, takesCredit)
 
   /** A sentence on how the books differ from a filed return; undefined when they don't, or when nobody can tell. */
@@ -74,45 +74,45 @@ export function besideReturns<Own>({ profile: { name, changed, amends }, gstin, 
       const isNil = /nil/i.test(proceeded?.message ?? '')
       const sent = isNil ? undefined : await sentIn(call, history)
       if (!sent && !isNil && (proceeded || done('OFFSET'))) return // it was uploaded on the portal's own pages
-      const found = await unlikeSent(changed, sent, days)
+      const found = await unlikeReturn(differences, sent, days)
       return found.length > 0 ? html`<b>Your books have changed since ${periodLabel(days.period)} was filed</b>: ${few(found, 3)}. ${amends}` : undefined
     } catch (error) {
       console.error('The filed return could not be compared with the books', error)
     }
   }
 
-  async function look(visit: Visit<Own>) {
+  async function search(visit: Visit<Own>) {
     visit.beside = await ask('besideReturn', { fromDate: visit.from, toDate: visit.to, gstin })
     redraw()
   }
 
   return {
-    look,
-    /** Looks when the return was prepared, also for changes in the period before. */
-    async prepared(visit: Visit<Own>) {
-      await look(visit)
+    search,
+    /** Searches, and compares the period before with its filed return. */
+    async searchWithPeriodBefore(visit: Visit<Own>) {
+      await search(visit)
       visit.before = await sinceFiled(before(visit))
       redraw()
     },
     /** Looks for changes since this period was filed. */
-    async filed(visit: Visit<Own>) {
+    async compareFiled(visit: Visit<Own>) {
       visit.since = await sinceFiled(visit)
       redraw()
     },
-    shown: (visit: Visit<Own>, isFolded?: boolean): Markup | false => {
+    table: (visit: Visit<Own>, isFolded?: boolean): Markup | false => {
       const list = besideMarkup(of(visit), isFolded)
       return (visit.before || list) && html`${visit.before && html`<p class="beside-return warn">${visit.before}</p>`}${list}`
     },
     /** For the check list before filing: "3 entries"; false when nothing is missing. */
-    counted: (visit: Visit<Own>) => {
+    count: (visit: Visit<Own>) => {
       const found = of(visit) ?? []
       return found.length > 0 && counted(found.length, 'entry', 'entries')
     },
     /** For the last question before filing: the first three entries. */
-    said: (visit: Visit<Own>) => {
+    firstFew: (visit: Visit<Own>) => {
       const found = of(visit) ?? []
       const more = found.length > 3 && html`<br>and ${found.length - 3} more`
-      return found.length > 0 && html`<b>Not in this return</b>${found.slice(0, 3).map(row => html`<br>${besideSaid(row)}`)}${more}`
+      return found.length > 0 && html`<b>Not in this return</b>${found.slice(0, 3).map(row => html`<br>${besideText(row)}`)}${more}`
     },
   }
 }

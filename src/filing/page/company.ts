@@ -12,8 +12,8 @@ export interface Blocked {
 }
 
 /**
- * Returns the company's GSTIN and name. Without a valid GSTIN, or under the composition scheme, undefined comes back, and the page shows why it can't be used:
- * with the title and text in `composition`, or that `needs` ("GSTR-1 filing") needs a GSTIN.
+ * Returns the company's GSTIN and name. If it has no valid GSTIN, or is under the composition scheme, the page shows why it can't be used, and undefined comes
+ * back. `composition`: what it shows then; `needs`: what needs the GSTIN, as "GSTR-1 filing".
  */
 export async function filingCompany({ composition, needs }: { composition: Blocked; needs: string }) {
   // These facts are kept on the PC, so the PAN is not among them.

@@ -4,7 +4,7 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { PdfReply, ReturnName } from '../operations.ts'
-import { busy, showError } from './portal.ts'
+import { showError, unlessBusy } from './portal.ts'
 
 /** Returns a button that downloads the PDF of a filed return. It needs no listener of its own. `period` is MMYYYY, `style` is CSS. */
 export const pdfButton = (name: ReturnName, gstin: string, period: string, style = '') =>
@@ -29,7 +29,7 @@ async function save(return_type: ReturnName, gstin: string, ret_period: string) 
 }
 /** Saves the PDF of a filed return where the user wants it, and tells him the file or the error. `button` is disabled meanwhile. */
 export const downloadPdf = async (name: ReturnName, gstin: string, period: string, button?: HTMLButtonElement | null) =>
-  button ? busy(button, 'Preparing…', () => save(name, gstin, period)) : save(name, gstin, period)
+  button ? unlessBusy(button, 'Preparing…', () => save(name, gstin, period)) : save(name, gstin, period)
 
 document.addEventListener('click', ({ target }) => {
   const button = (target as Element).closest<HTMLButtonElement>('[data-filed-pdf]')

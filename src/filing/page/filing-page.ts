@@ -12,7 +12,7 @@ import { filingCompany } from './company.ts'
 import { openConnection } from './connection.ts'
 import { attachPdf } from './filed-pdf.ts'
 import { openLog } from './log.ts'
-import { type Period, type PeriodBoxes, periodBoxes } from './period-boxes.ts'
+import { filingPeriodBoxes, type Period, type PeriodBoxes } from './period-boxes.ts'
 import { portalOf, showError, showGuide } from './portal.ts'
 import { openPortalWork } from './portal-work.ts'
 import type { FilingPage, Profile, Visit } from './profile.ts'
@@ -66,7 +66,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
   })
   if (!company) return
   const { gstin } = company
-  const boxes = periodBoxes(gstin, profile.isQuarterly)
+  const boxes = filingPeriodBoxes(gstin, profile.isQuarterly)
   document.body.dataset.kbdNofocus = '' // the step that is open says where the cursor belongs
   show(frame(profile, company, boxes))
 
@@ -144,9 +144,9 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     log.show(undefined)
     const session = await portal.open(visit)
     if (!session) return
-    if (now.filed) void beside.filed(now)
+    if (now.filed) void beside.compareFiled(now)
     renew()
-    panels.showRead()
+    panels.showProgress()
     if (!visit.isRead) await showError(session, 'Could not read the filing status')
   }
   /** Opens the period in the boxes. Nothing of the last one stays. */

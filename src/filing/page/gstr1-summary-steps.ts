@@ -91,7 +91,7 @@ export function proceedStep(page: FilingPage<OwnOfGstr1>): Step<OwnOfGstr1> {
         }
       const shown = sentShown(
         sent,
-        { taken: `The portal has prepared ${label}`, waits: 'The portal is preparing the return', none: 'The portal refused to prepare the return' },
+        { taken: `The portal has prepared ${label}`, waits: 'The portal is preparing the return', refused: 'The portal refused to prepare the return' },
         { ...portalSays, next: isNil ? 'sign the return.' : 'review the portal’s summary.', mend: 'correct this, then upload again and repeat this step.' },
       )
       return { ...shown, back: 'Back' }

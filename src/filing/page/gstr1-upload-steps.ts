@@ -8,7 +8,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { rupees } from '../../toolkit/rules/inr.ts'
 import { isRefused, isTaken } from '../rules/progress.ts'
 import { type Gstr1Visit, type OwnOfGstr1, portalSays } from './gstr1-return.ts'
-import { busy, showError } from './portal.ts'
+import { showError, unlessBusy } from './portal.ts'
 import type { FilingPage, Step } from './profile.ts'
 import { sentShown } from './sent-shown.ts'
 import { tile } from './tile.ts'
@@ -61,7 +61,7 @@ export function prepareStep(page: FilingPage<OwnOfGstr1>): Step<OwnOfGstr1> {
             const file = await fromBooks(visit, page.gstin)
             if (!file) return
             keep(file, visit)
-            void page.beside.prepared(visit)
+            void page.beside.searchWithPeriodBefore(visit)
           })
         },
       },
@@ -77,7 +77,7 @@ export function prepareStep(page: FilingPage<OwnOfGstr1>): Step<OwnOfGstr1> {
     shown(now) {
       const { label, sent, filed } = now
       const { file, uploaded, isEmpty } = now.own
-      const beside = page.beside.shown(now)
+      const beside = page.beside.table(now)
       the<HTMLButtonElement>('#btnDlJson').disabled = !file
       if (file && file === uploaded && isRefused(sent.SAVE)) {
         const next = 'correct what was refused, then prepare the data again.'
@@ -130,7 +130,7 @@ export function uploadStep(page: FilingPage<OwnOfGstr1>): Step<OwnOfGstr1> {
               }
               // A bill may have been corrected since the data were prepared: the portal gets today's.
               const reviewed = tiles(own.file).text
-              const file = await busy(button, 'Preparing…', () => fromBooks(visit, page.gstin)).catch(
+              const file = await unlessBusy(button, 'Preparing…', () => fromBooks(visit, page.gstin)).catch(
                 ({ message }: Error) => void showError({ message }, 'Could not prepare the data'),
               )
               if (!file || visit !== page.now) return // another month was chosen meanwhile
@@ -160,7 +160,7 @@ export function uploadStep(page: FilingPage<OwnOfGstr1>): Step<OwnOfGstr1> {
         return { head: 'The portal gave no reference', says: 'Without one Nivra can’t tell whether the data was taken.', next: 'upload the data again.' }
       return sentShown(
         sent,
-        { taken: `The portal has the data of ${label}`, waits: 'The portal is working through the upload', none: 'The upload was refused' },
+        { taken: `The portal has the data of ${label}`, waits: 'The portal is working through the upload', refused: 'The upload was refused' },
         { ...portalSays, next: 'proceed to file.', mend: 'correct this in Nivra, then prepare the data again and upload it.' },
       )
     },

@@ -9,14 +9,14 @@ import { addMonths, type Day, dashedDay, financialYear, startYear, today } from 
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped, money } from '../../toolkit/rules/inr.ts'
 import type { SavedStatement } from '../operations.ts'
-import { type Gstr2bJson, reportedDocuments, type Statement, totalsOf } from '../rules/gstr2b.ts'
+import { type Gstr2bJson, reportedDocuments, type Statement, statementTotals } from '../rules/gstr2b.ts'
 import { type Gstr2bMatchRow, isBefore, type MatchState, matchBooks, matchStates } from '../rules/match-books.ts'
 import { daysOf, periodLabel, periodOf, shownTime, whoDid } from '../rules/portal.ts'
 import { filingCompany } from './company.ts'
 import { openConnection } from './connection.ts'
 import { documentsMarkup, openStatementDocuments } from './gstr2b-documents.ts'
 import { openLog } from './log.ts'
-import { type Answered, busy, type Portal, portalOf, showError, showGuide } from './portal.ts'
+import { type Answered, type Portal, portalOf, showError, showGuide, unlessBusy } from './portal.ts'
 import '../../toolkit/page/report-page.css'
 import './gstr2b.css'
 
@@ -71,7 +71,7 @@ function savedSaid({ saved, label }: Visit) {
 
 /** The credit of a statement, and how many documents of each kind it has. */
 function sumsOf(statement: Statement): Markup {
-  const { available, blocked, suppliers, b2b, notes, imports, reverse } = totalsOf(statement)
+  const { available, blocked, suppliers, b2b, notes, imports, reverse } = statementTotals(statement)
   const count = (many: number) => `${grouped(many)} document(s)`
   const tiles: [label: string, value: string, line: string, look?: string | false][] = [
     ['ITC available', money(available.tax), `IGST ${money(available.iamt)} · CGST ${money(available.camt)} · SGST ${money(available.samt)}`, 'main'],
@@ -209,7 +209,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
   }
 
   const openSaved = () =>
-    busy(button('btnOpenSaved'), 'Opening…', async () => {
+    unlessBusy(button('btnOpenSaved'), 'Opening…', async () => {
       const own = visit
       const reply = await call('gstr2bSaved', { ret_period: own.period, with_data: true })
       if (visit !== own) return
@@ -236,7 +236,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
       if (!(await ui.ask({ title: 'Download again?', text, yes: 'Download again', no: 'Use saved copy' }))) return openSaved()
       if (visit !== own) return
     }
-    await busy(button('btnDownload'), 'Downloading…', async () => {
+    await unlessBusy(button('btnDownload'), 'Downloading…', async () => {
       const reply = await downloaded(call, own)
       if (visit !== own) return
       if (!reply.success) {
@@ -254,7 +254,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
 
   async function matchAll() {
     const own = visit
-    const bought = await busy(button('btnMatch'), 'Matching…', () => purchasesFor(own.statement!.b2b, own.month)).catch(
+    const bought = await unlessBusy(button('btnMatch'), 'Matching…', () => purchasesFor(own.statement!.b2b, own.month)).catch(
       ({ message }: Error) => void ui.alert('Could not read purchases', message || 'Nivra’s GST Input data could not be read. Please try again.', 'error'),
     )
     if (!bought || visit !== own || !own.statement) return

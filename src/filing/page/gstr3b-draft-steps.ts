@@ -10,7 +10,7 @@ import { openGstr3bForm } from './gstr3b-form.ts'
 import { entriesWere, type OwnOfGstr3b, refusedSays } from './gstr3b-return.ts'
 import type { FilingPage, Step } from './profile.ts'
 import { sentShown } from './sent-shown.ts'
-import { taxesSaid, tile } from './tile.ts'
+import { taxesLine, tile } from './tile.ts'
 
 /** Highlights the button for the portal's values as the first thing to do. */
 function leadOn(isFirst: boolean) {
@@ -23,7 +23,7 @@ function figuresMarkup(tables: Gstr3bPayload, isPrepared: boolean) {
   const { outward, reverse, credit } = figuresOf(tables)
   const taxed = [outward, reverse].map(({ label, value, tax }) => tile(label, rupees(value), `Tax ${rupees(tax)}`))
   const prepared = tile('Prepared', isPrepared ? 'Yes' : 'Not yet', !isPrepared && 'Fill the tables in the previous step')
-  return html`<dl class="tiles">${taxed}${tile(credit.label, rupees(credit.value), taxesSaid(credit.taxes))}${prepared}</dl>`
+  return html`<dl class="tiles">${taxed}${tile(credit.label, rupees(credit.value), taxesLine(credit.taxes))}${prepared}</dl>`
 }
 
 /** Returns two steps, which share the tables: the user fills them in `prepare`, and `save` sends them. */
@@ -45,7 +45,7 @@ export function draftSteps(page: FilingPage<OwnOfGstr3b>): Record<'prepare' | 's
           changed: () => page.redraw(),
           filled(takesCredit) {
             page.now.takesCredit = takesCredit
-            void page.beside.prepared(page.now)
+            void page.beside.searchWithPeriodBefore(page.now)
           },
           onStep: () => void page.readLog(),
           reveal: () => page.go('prepare'),
@@ -53,13 +53,13 @@ export function draftSteps(page: FilingPage<OwnOfGstr3b>): Record<'prepare' | 's
       },
       renewed({ isRead, sent }) {
         if (!isRead) form.reset()
-        else if (sent.SAVE && !isUnsaved()) form.saved()
+        else if (sent.SAVE && !isUnsaved()) form.noteSaved()
       },
       shown(now) {
         const { label, sent, filed } = now
         const { isPrepared } = form
         leadOn(!isPrepared && !filed)
-        const more = page.beside.shown(now, true)
+        const more = page.beside.table(now, true)
         if (!isPrepared) return { head: `${label} isn’t prepared yet`, next: 'get the portal’s values, then fill the rest from Nivra.' }
         if (!sent.SAVE) return { head: `${label} is prepared, and not saved yet`, more, next: 'save the tables at the portal.' }
         if (isUnsaved()) return { head: `${label} has changed since it was saved`, look: 'warn', more, next: 'save the tables again.' }
@@ -88,7 +88,7 @@ export function draftSteps(page: FilingPage<OwnOfGstr3b>): Record<'prepare' | 's
                   (form.isPrepared && !isZero(form.payload())) ||
                   (await ui.ask({ title: 'Tables not prepared', text, yes: 'Save anyway', no: 'Go to Prepare', icon: 'warning' }))
                 if (!isWanted) return page.go('prepare')
-                const payload = await form.toSend()
+                const payload = await form.checkedPayload()
                 if (!payload) return
                 sending = payload
                 return ui.ask({
@@ -102,7 +102,7 @@ export function draftSteps(page: FilingPage<OwnOfGstr3b>): Record<'prepare' | 's
               taken(visit) {
                 delete visit.sent.OFFSET
                 Object.assign(visit, { hadSummary: false, isSigned: false, own: { saved: sending } })
-                if (visit === page.now) form.saved()
+                if (visit === page.now) form.noteSaved()
               },
             }),
         },
@@ -118,7 +118,12 @@ export function draftSteps(page: FilingPage<OwnOfGstr3b>): Record<'prepare' | 's
           }
         const shown = sentShown(
           sent,
-          { taken: `The portal has a draft of ${label}`, waits: 'The portal is working through the draft', none: 'The draft was refused', each: entriesWere },
+          {
+            taken: `The portal has a draft of ${label}`,
+            waits: 'The portal is working through the draft',
+            refused: 'The draft was refused',
+            each: entriesWere,
+          },
           {
             taken: 'Saved. Go to the next step to see the tax payable.',
             refused: refusedSays,

@@ -9,7 +9,7 @@ import { fillBought, fillCredit, fillFromPortal, fillSales } from '../rules/gstr
 import { spanOf } from '../rules/portal.ts'
 import { openGstr3bBoxes } from './gstr3b-boxes.ts'
 import { type MonthOf, monthReader } from './month-reader.ts'
-import { busy, type Portal, showError } from './portal.ts'
+import { type Portal, showError, unlessBusy } from './portal.ts'
 
 export interface Gstr3bOptions {
   gstin: string
@@ -49,8 +49,8 @@ const sourcesSaid = (sales: Sales, credit: Credit, span: string) =>
   ]}</ul>`
 
 /**
- * Draws the tables of GSTR-3B into `place`, for the user to fill in. `payload` returns the entered data. `toSend` checks them first, and returns undefined when
- * the user must correct something. `isPrepared` is true once something was entered. `saved` notes that the portal has the data, and `reset` empties all tables.
+ * Draws the tables of GSTR-3B into `place`, for the user to fill in. `payload` returns what is in them; `checkedPayload`, too, or undefined when the user must
+ * correct something first. Call `noteSaved` when the portal has the data, and `reset` to empty the tables.
  */
 export function openGstr3bForm(
   place: HTMLElement,
@@ -135,8 +135,8 @@ export function openGstr3bForm(
 
   place.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLButtonElement>('button')
-    if (button?.id === 'btnAutoLiab') void busy(button, 'Loading…', fromPortal)
-    if (button?.id === 'btnFillNivra') void busy(button, 'Reading Nivra…', fromBooks)
+    if (button?.id === 'btnAutoLiab') void unlessBusy(button, 'Loading…', fromPortal)
+    if (button?.id === 'btnFillNivra') void unlessBusy(button, 'Reading Nivra…', fromBooks)
     if (button?.id === 'btnClearForm') void clear()
     if (button?.id === 'btnPortalAnswer')
       void ui.alert('GST portal answer', html`<div class="log-entry"><pre tabindex="0">${JSON.stringify(answer, null, 2)}</pre></div>`, 'info')
@@ -150,7 +150,7 @@ export function openGstr3bForm(
       return isPrepared
     },
     /** Notes that the portal has the tables. */
-    saved() {
+    noteSaved() {
       isPrepared = true
       isOpen = false
     },
@@ -158,7 +158,7 @@ export function openGstr3bForm(
     reset,
     payload,
     /** Returns the data to send; undefined when the user must correct something first. He is told, and the cursor is there. */
-    async toSend(): Promise<Gstr3bPayload | undefined> {
+    async checkedPayload(): Promise<Gstr3bPayload | undefined> {
       const [missing] = withoutState(boxes.form)
       if (missing) {
         const all = withoutState(boxes.form).map(({ label }) => label)

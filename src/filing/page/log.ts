@@ -7,7 +7,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { LogRow } from '../operations.ts'
 import { logLines, periodLabel, resultOf, type StepWords, shownDetail, shownTime, stepLabel, whoDid } from '../rules/portal.ts'
-import { busy, type Portal, showError } from './portal.ts'
+import { type Portal, showError, unlessBusy } from './portal.ts'
 
 interface Options {
   call: Portal
@@ -77,9 +77,9 @@ export function openLog(place: HTMLElement, { call, gstin, period, fileStart, wo
 
   place.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLButtonElement>('button')
-    if (button?.id === 'btnLogRefresh') void busy(button, 'Refresh', refresh)
+    if (button?.id === 'btnLogRefresh') void unlessBusy(button, 'Refresh', refresh)
     else if (button?.id === 'btnLogCsv') void csv()
-    else if (button?.dataset.entry) void busy(button, '', () => view(Number(button.dataset.entry)))
+    else if (button?.dataset.entry) void unlessBusy(button, '', () => view(Number(button.dataset.entry)))
   })
   show(undefined)
   /** The id of the latest entry. */

@@ -14,8 +14,8 @@ const tried = <T extends object>(what: string, reading: Promise<T>) =>
   reading.catch((error: unknown) => ({ what, why: error instanceof Error ? error.message : String(error) }))
 
 /**
- * Returns functions that read a period's figures: `sales`, the GSTR-2B (`statement`), purchases (`bought`), and `credit`, which reads the GSTR-2B, or purchases
- * if there is none. What can't be read comes back as `what` and `why`. `month` returns the period, and is called for each reading.
+ * Returns functions that read a period's figures: `sales`, `purchases`, the GSTR-2B (`statement`), and `credit`, from the GSTR-2B or else from the purchases.
+ * They don't throw: a figure that can't be read comes back as its name (`what`) and the reason (`why`).
  */
 export function monthReader({ call, month }: { call: Portal; month: MonthOf }) {
   const sales = () => tried('Sales', readReturn(month().from, month().to).then(soldIn))
@@ -27,7 +27,7 @@ export function monthReader({ call, month }: { call: Portal; month: MonthOf }) {
         return data ? creditOf(reportedDocuments(data as Gstr2bJson)) : { none: true as const }
       }),
     )
-  const bought = () =>
+  const purchases = () =>
     tried(
       'Purchases',
       must('excelReport', { fromDate: month().from, toDate: month().to, mode: 'gstInput' }).then(rows => {
@@ -38,11 +38,11 @@ export function monthReader({ call, month }: { call: Portal; month: MonthOf }) {
   return {
     sales,
     statement,
-    bought,
+    purchases,
     /** Reads the credit from the GSTR-2B; if none was downloaded, from the purchases. */
     async credit() {
       const reported = await statement()
-      return 'none' in reported ? bought() : reported
+      return 'none' in reported ? purchases() : reported
     },
   }
 }

@@ -9,7 +9,7 @@ import type { NilFound } from './shared-steps.ts'
  * `says` a text for the user. `visit` has the period's days, and its name as `label`.
  */
 export async function lookForEntries(reader: ReturnType<typeof monthReader>, visit: { label: string; from: string; to: string }): Promise<NilFound> {
-  const [sales, bought, statement] = await Promise.all([reader.sales(), reader.bought(), reader.statement()])
+  const [sales, bought, statement] = await Promise.all([reader.sales(), reader.purchases(), reader.statement()])
   const unread = [sales, bought, statement].flatMap(part => ('why' in part ? html`<br>${part.what} could not be read: ${part.why}` : []))
   const found = [
     'any' in sales && sales.any && 'sales',

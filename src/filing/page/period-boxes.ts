@@ -20,13 +20,13 @@ function lastToFile(thisMonth: string, isByQuarter: boolean) {
   return month
 }
 
-export type PeriodBoxes = ReturnType<typeof periodBoxes>
+export type PeriodBoxes = ReturnType<typeof filingPeriodBoxes>
 
 /**
  * Returns the boxes as `typeTabs` and `monthBoxes`, for the page to draw; `chosen`, which returns the period in them; and `listen`, which is called once they
  * are on the page. `isQuarterly`: the return may also be filed by the quarter. This PC remembers for each GSTIN whether it is.
  */
-export function periodBoxes(gstin: string, isQuarterly = false) {
+export function filingPeriodBoxes(gstin: string, isQuarterly = false) {
   const thisMonth = today(new Date()).slice(0, 7)
   // Who files by the quarter finds this chosen the next time, too: a return of one month would lack the sales of two.
   const frequency = `gstFrequency_${gstin}`

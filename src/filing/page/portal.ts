@@ -1,5 +1,5 @@
 // What all pages need that speak to the GST portal: requests, error messages, and buttons that can't be pressed twice.
-import { working } from '../../gst/page/return-file.ts'
+import { withBusyButton } from '../../gst/page/return-file.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
@@ -21,7 +21,7 @@ export type Answered<Word extends PortalWord> = ReplyOf<Word> & { unanswered?: t
 export type Portal = <Word extends PortalWord>(action: Word, fields: FieldsOf<Word>) => Promise<Answered<Word>>
 
 /**
- * Returns a function that does a step at the GST portal for this GSTIN: it takes the step's name and fields, and returns the reply. It never throws; after an
+ * Returns the function that does steps at the GST portal for this GSTIN: it takes a step's name and fields, and returns the reply. It never throws; after an
  * error `success` is false.
  */
 export const portalOf =
@@ -41,11 +41,10 @@ export const showError = (reply: { message?: string; code?: string; hint?: strin
   ui.alert(title, refusalMarkup(reply), 'error')
 
 /**
- * Runs `work` and returns its result; meanwhile `button` is disabled and shows the text `says`. If the button is disabled from the start, `work` doesn't run,
- * and undefined comes back.
+ * Runs `work` and returns its result; meanwhile `button` is disabled and shows `text`. Does nothing and returns undefined while the button is disabled already.
  */
-export async function busy<T>(button: HTMLButtonElement, says: string, work: () => Promise<T>) {
-  if (!button.disabled) return working(button, work, says)
+export async function unlessBusy<T>(button: HTMLButtonElement, text: string, work: () => Promise<T>) {
+  if (!button.disabled) return withBusyButton(button, work, text)
 }
 
 export const showGuide = (title: string, content: Markup) => ui.form({ title, content, read: () => true, yes: 'Got it', no: '' })

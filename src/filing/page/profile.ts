@@ -66,8 +66,12 @@ export interface Step<Own> {
   isDone(now: Visit<Own>): boolean
   /** True when the step was done on an earlier visit, and must be repeated for those after it. */
   isMissed?(now: Visit<Own>): boolean
+  /** Returns a text for the step in the list of steps, in place of its status. */
   note?(now: Visit<Own>): string | false | undefined
-  /** Set when the portal works for a while on what this step sends. `check`: the id of the button that asks for the status. */
+  /**
+   * Set when the portal works for a while on what this step sends. `check`: the id of the button that asks for the status. `unasked`: the text until somebody has
+   * asked. `works`: a sentence on what the portal does meanwhile.
+   */
   sending?: { step: Sending; check: string; unasked: string; works: string }
   shown(now: Visit<Own>): Shown
   /** Called when the step is opened. */
@@ -83,15 +87,19 @@ export interface Profile<Own> {
   /** True when requests name the return. */
   isNamed: boolean
   way: Way
+  /** The keys of the steps, in their order. */
   flows: { regular: readonly string[]; nil: readonly string[] }
   isQuarterly?: true
+  /** The return's own names for steps of the log. */
   words: StepWords
+  /** What a company under the composition scheme reads instead. */
   composition: string
   /** Returns how the books differ from the return that was sent. `sent` is undefined for a Nil return. */
-  changed(sent: unknown, days: { from: string; to: string }): Promise<string[]>
+  differences(sent: unknown, days: { from: string; to: string }): Promise<string[]>
   /** How a filed return is put right. */
   amends: string
   guide(): Markup
+  /** Returns what this return adds to a period that is being opened. */
   begin(): Own
   steps(page: FilingPage<Own>): Record<string, Step<Own>>
 }

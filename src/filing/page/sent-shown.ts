@@ -15,24 +15,29 @@ const errorTable = (errors: unknown) => {
   )}</tbody></table>`
 }
 
+/** The headings for a step that the portal has taken, is working on, or has refused. */
+interface SentHeads {
+  taken: string
+  waits: string
+  refused: string
+  /** When the portal lists what it refused, the heading counts that: "1 invoice was", "2 invoices were" refused. */
+  each?: [one: string, several: string]
+}
+
 /**
- * Returns what the page shows of a step that was sent to the GST portal: taken, refused or still waiting. `what` has the headings; `each` is the beginning of
- * "invoice was refused" and "invoices were refused". `words` has the explanations, and what the user does next: `next` after success, `mend` after a refusal.
+ * Returns what the page shows of a step that was sent to the GST portal, with a heading from `heads` and an explanation from `texts`. `next` and `mend` say
+ * what the user does after a success and after a refusal.
  */
-export function sentShown(
-  sent: Sent,
-  what: { taken: string; waits: string; none: string; each?: [one: string, several: string] },
-  words: { taken: string; refused: string; next: string; mend: string },
-): Shown {
+export function sentShown(sent: Sent, heads: SentHeads, texts: { taken: string; refused: string; next: string; mend: string }): Shown {
   const { status } = sent
   if (isTaken(sent))
-    return { head: what.taken, look: 'good', says: sent.ref ? words.taken : sent.message || words.taken, sent, next: words.next, ahead: 'next' }
+    return { head: heads.taken, look: 'good', says: sent.ref ? texts.taken : sent.message || texts.taken, sent, next: texts.next, ahead: 'next' }
   if (isRefused(sent)) {
     const { length } = errorRows(sent.errors)
-    const [one, several] = what.each ?? ['document was', 'documents were']
-    const head = length > 0 ? `${length} ${length === 1 ? one : several} refused` : what.none
-    const says = status!.hint || words.refused
-    return { head, look: 'bad', says, more: errorTable(sent.errors), sent, next: words.mend, ahead: 'back', back: 'Prepare again' }
+    const [one, several] = heads.each ?? ['document was', 'documents were']
+    const head = length > 0 ? `${length} ${length === 1 ? one : several} refused` : heads.refused
+    const says = status!.hint || texts.refused
+    return { head, look: 'bad', says, more: errorTable(sent.errors), sent, next: texts.mend, ahead: 'back', back: 'Prepare again' }
   }
-  return { head: what.waits, look: 'warn', says: sent.waits ?? byStatus, sent, next: 'wait until it is processed.', ahead: 'none' }
+  return { head: heads.waits, look: 'warn', says: sent.waits ?? byStatus, sent, next: 'wait until it is processed.', ahead: 'none' }
 }

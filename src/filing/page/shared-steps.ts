@@ -57,7 +57,7 @@ export function nilStep<Own extends { nil?: NilFound }>(
           const visit = page.now
           if (visit.isOff) return
           await page.work(button, 'Checking…', 'Could not check Nivra', async () => {
-            ;[visit.own.nil] = await Promise.all([look(visit), page.beside.look(visit)])
+            ;[visit.own.nil] = await Promise.all([look(visit), page.beside.search(visit)])
             if (visit.own.nil.is !== 'wrong') return
             visit.isNilConfirmed = false
             if (visit === page.now) box('nilConfirm').checked = false
@@ -78,7 +78,7 @@ export function nilStep<Own extends { nil?: NilFound }>(
     shown(now) {
       const { label, isNilConfirmed } = now
       const { nil } = now.own
-      const more = nil && page.beside.shown(now)
+      const more = nil && page.beside.table(now)
       const next = isNilConfirmed ? 'go on to the next step.' : 'let Nivra look for entries of the period, then confirm.'
       const ahead = isNilConfirmed ? 'next' : !nil || nil.is === 'unknown' ? 'act' : 'none'
       if (!nil) return { head: `Was there nothing in ${label}?`, says: 'A Nil return says that there was nothing to report.', next, ahead }
@@ -195,13 +195,13 @@ interface FileStep<Own> {
 }
 
 /**
- * Returns the last step, which files the return. It shows a check list, refuses while something is missing, and asks the user once more before filing. `word`
- * is the name of the portal's request: "file" or "gstr3bFile".
+ * Returns the last step, which files the return. It shows a check list, to which `checks` adds lines, refuses while something is missing, and asks the user
+ * once more before filing. `word`: the portal's request, "file" or "gstr3bFile".
  */
 export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${title}`, name, word, checks, warns, checksum }: FileStep<Own>): Step<Own> {
   const all = (now: Visit<Own>): Check[] => {
     const hasPan = isPan.complete(panOf())
-    const beside = page.beside.counted(now)
+    const beside = page.beside.count(now)
     return [
       { name: 'GSTIN', value: page.gstin, isFine: true },
       { name: 'Return period', value: now.label, isFine: true },
@@ -235,8 +235,8 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
     const lacks = missing(now)
     if (lacks.length > 0)
       return void (await ui.alert('Almost there', html`Please complete:<ul class="lacks">${lacks.map(what => html`<li>${what}</li>`)}</ul>`))
-    const [warning] = await ui.busy('Comparing with your books…', () => Promise.all([!now.isNil && warns?.(now), page.beside.look(now)]))
-    const beside = page.beside.said(now)
+    const [warning] = await ui.busy('Comparing with your books…', () => Promise.all([!now.isNil && warns?.(now), page.beside.search(now)]))
+    const beside = page.beside.firstFew(now)
     page.redraw()
     const isEarly = now.to >= today(new Date()) && html`<br><b class="bad">${now.label} isn’t over yet: later bills won’t be in it.</b>`
     return ui.ask({

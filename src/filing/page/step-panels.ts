@@ -9,7 +9,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { lookOf } from '../rules/portal.ts'
 import { isRefused, type Sending } from '../rules/progress.ts'
-import { busy } from './portal.ts'
+import { unlessBusy } from './portal.ts'
 import type { Profile, Shown, Step, Visit } from './profile.ts'
 
 interface Options<Own> {
@@ -76,8 +76,8 @@ function highlight(panel: HTMLElement, ahead: Shown['ahead']) {
 }
 
 /**
- * Draws the list of steps and a panel for each; all panels are hidden. Returns functions that open a step: `go` by its key, `goBack`, `goNext`, and
- * `goToFirstUndone`. `beginPeriod` and `showRead` are for a period that is being opened. `draw` shows how far the steps are.
+ * Draws the list of a return's steps, and a panel for each. Returns functions that open a step, such as `go` by its key; `draw`, which shows how far the steps
+ * are; and for another period `beginPeriod`, and `showProgress` once its log was read.
  */
 export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Options<Own>) {
   the('.panels').innerHTML = html`${Object.entries(steps).map(panelMarkup)}`.text
@@ -159,7 +159,7 @@ export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Option
       const [button, work] = [the<HTMLButtonElement>(`#${id}`), once(act)]
       button.addEventListener('click', () => void work(button))
     }
-    if (sending) press(sending.check, button => busy(button, 'Checking…', () => check(sending.step)))
+    if (sending) press(sending.check, button => unlessBusy(button, 'Checking…', () => check(sending.step)))
     for (const { id, act } of acts) press(id, act)
     wire?.(panelOf(key))
   }
@@ -176,7 +176,7 @@ export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Option
       open(current, true)
     },
     /** Opens the first step that isn't done, now that the log was read. Whoever works in a step already stays there. */
-    showRead: () => (isAtWork ? redraw() : open(firstUndone(), true)),
+    showProgress: () => (isAtWork ? redraw() : open(firstUndone(), true)),
     draw() {
       rows.show(flow().map((key, place) => stepRow(key, place + 1, steps[key]!, now(), key === current)))
       drawPanel()

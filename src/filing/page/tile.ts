@@ -8,4 +8,4 @@ export const tile = (name: string, value: string | number, below: string | false
   html`<div><dt>${name}</dt><dd class="${isWarning && 'warn'}">${value}<small>${below}</small></dd></div>`
 
 /** Returns IGST, CGST and SGST in a line, such as below a figure. */
-export const taxesSaid = ({ iamt = 0, camt = 0, samt = 0 }: Partial<Taxes> = {}) => `IGST ${rupees(iamt)} · CGST ${rupees(camt)} · SGST ${rupees(samt)}`
+export const taxesLine = ({ iamt = 0, camt = 0, samt = 0 }: Partial<Taxes> = {}) => `IGST ${rupees(iamt)} · CGST ${rupees(camt)} · SGST ${rupees(samt)}`

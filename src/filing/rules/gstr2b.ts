@@ -245,10 +245,10 @@ export function creditOf(statement: Statement) {
 }
 
 /**
- * Returns the sums of a GSTR-2B: the credit that is available and that is blocked, the number of suppliers, and count and amount of invoices, notes, imports
- * and purchases with reverse charge.
+ * Returns the totals of a GSTR-2B: the credit that is `available` and that is `blocked`, the number of suppliers, and count and amount of invoices (`b2b`),
+ * notes, imports and purchases with reverse charge.
  */
-export function totalsOf(statement: Statement) {
+export function statementTotals(statement: Statement) {
   const all = allOf(statement)
   const { b2b, notes, imports } = statement
   const [available, blocked, reverse] = [all.filter(givesCredit), all.filter(row => !givesCredit(row)), all.filter(isReverse)]

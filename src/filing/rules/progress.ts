@@ -24,23 +24,23 @@ export interface Progress {
   isSigned: boolean
 }
 
-/** How a return is filed. `after`: the step after the upload. `settles`: a step that the portal takes without a reference is done. */
+/** How a return is filed. `after`: the step after the upload. `needsNoReference`: a step is done also when the portal takes it without a reference. */
 export interface Way {
   after: 'PROCEED' | 'OFFSET'
-  settles: boolean
+  needsNoReference: boolean
 }
 
 /**
- * Returns how far a return has got: the steps that were sent and their status (`sent`), whether the portal's summary was loaded afterwards (`hadSummary`), and
- * whether the signatory was sent a one-time password (`isSigned`). `history` is the server's log, newest first.
+ * Returns how far a return has got, by `history`, the server's log with the newest first: the steps that were `sent`, whether the portal's summary was loaded
+ * afterwards (`hadSummary`), and whether the signatory was sent a one-time password (`isSigned`).
  */
-export function progressOf(history: readonly LogRow[], { after, settles }: Way, isNil: boolean): Progress {
+export function progressOf(history: readonly LogRow[], { after, needsNoReference }: Way, isNil: boolean): Progress {
   const last = (step: string) => history.find(row => row.step === step && row.ok === 1)
   const isLater = (row: LogRow | undefined, than: LogRow | undefined) => row !== undefined && row.id > (than?.id ?? 0)
   const asSent = (row: LogRow): Sent => {
     const ref = row.ref_id
     const told = history.find(({ step, ref_id, status }) => step === `STATUS_${row.step}` && ref_id === ref && status)
-    return { ref, status: told ? statusFromCode(told.status) : settles && !ref ? statusFromCode('P') : undefined }
+    return { ref, status: told ? statusFromCode(told.status) : needsNoReference && !ref ? statusFromCode('P') : undefined }
   }
   const [save, next, summary, evc] = [last('SAVE'), last(after), last('SUMMARY'), last('EVC_OTP')]
   /** True when that step was for the same kind of return: a Nil return needs no upload, and goes on from no step of a regular one. */

@@ -13,8 +13,8 @@ test.each([
 ])('a filed return is compared with the books only when it is known what was sent: it %s', async (_how, steps, entry, isCompared) => {
   const history = steps.map((step, id) => ({ id, step, ok: 1 }))
   const call = (async (_action: string, asked: object) => ('id' in asked ? entry : { success: true, history })) as unknown as Portal
-  const profile = { name: 'GSTR1' as const, amends: '', changed: async () => ['SLT/26-27/1'] }
+  const profile = { name: 'GSTR1' as const, amends: '', differences: async () => ['SLT/26-27/1'] }
   const visit = { period: '112026', from: '2026-11-01', to: '2026-11-30' } as Visit<unknown>
-  await besideReturns({ profile, gstin: '', call, redraw: () => {} }).filed(visit)
+  await besideReturns({ profile, gstin: '', call, redraw: () => {} }).compareFiled(visit)
   expect(visit.since !== undefined).toBe(isCompared)
 })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { GstInputRow } from '../../gst/rules/excel-report.ts'
-import { reportedDocuments, totalsOf } from '../rules/gstr2b.ts'
+import { reportedDocuments, statementTotals } from '../rules/gstr2b.ts'
 import { isoFromAny, matchBooks } from '../rules/match-books.ts'
 
 const ctin = '29AADCK4455P1ZB'
@@ -125,7 +125,7 @@ test('the sums above the documents deduct credit notes, and count a document as 
       impg: [{ igst: 30 }],
     },
   })
-  expect(totalsOf(statement)).toEqual({
+  expect(statementTotals(statement)).toEqual({
     available: { tax: 45, iamt: 30, camt: 7, samt: 7, csamt: 1 },
     blocked: { tax: 18, count: 1 },
     suppliers: 2,

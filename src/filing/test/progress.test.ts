@@ -18,8 +18,8 @@ const log = (...rows: [step: string, ref?: string, status?: string, message?: st
       created_at: '2026-12-10 09:04:00',
     }))
     .reverse()
-const gstr1 = { after: 'PROCEED', settles: false } as const
-const gstr3b = { after: 'OFFSET', settles: true } as const
+const gstr1 = { after: 'PROCEED', needsNoReference: false } as const
+const gstr3b = { after: 'OFFSET', needsNoReference: true } as const
 const brief = ({ sent, hadSummary, isSigned }: ReturnType<typeof progressOf>) => [
   Object.entries(sent).map(([step, { ref, status }]) => `${step} ${ref} ${status?.code ?? '?'}`),
   hadSummary,

@@ -28,8 +28,8 @@ function* rowsOf({ heads, rows }: ReportSheet) {
 }
 
 /**
- * Returns what the host does for the GST pages: makes the accountant's report, compares books and return, and saves text files in a folder. `ask` runs another
- * of the host's operations by its name: "getGstWorkbook".
+ * Returns what the host does for the GST pages: it makes the accountant's report, compares books and return, and saves text files in a folder that the user
+ * chooses. `ask` runs another operation by its name.
  */
 export const gstWork = ({ desktop }: Host, documents: Documents, ask: ReturnType<typeof dispatcher>['ask']): WorkOf<typeof gst> => {
   async function must<T>(name: string, args: unknown, from: Page) {

@@ -5,7 +5,7 @@ import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { rupees } from '../../toolkit/rules/inr.ts'
 import { addressOf } from '../../toolkit/rules/records.ts'
-import { type Beside, reasons, taxesSaid } from '../rules/beside-return.ts'
+import { type Beside, reasons, taxesText } from '../rules/beside-return.ts'
 import './gst.css'
 
 function named({ what, record }: Beside) {
@@ -13,7 +13,7 @@ function named({ what, record }: Beside) {
   return address ? html`<a href="/${address.screen}?${new URLSearchParams(address.query as Record<string, string>).toString()}">${what}</a>` : what
 }
 const amounts = ({ tax, returned, taxable, value = taxable }: Beside) =>
-  tax ? html`${taxesSaid(tax)}${returned && html`<span class="second">in the return ${taxesSaid(returned)}</span>`}` : value !== undefined && rupees(value)
+  tax ? html`${taxesText(tax)}${returned && html`<span class="second">in the return ${taxesText(returned)}</span>`}` : value !== undefined && rupees(value)
 
 /**
  * Returns a table of what a return lacks or has with other values, grouped by reason; false when there is nothing. If `found` is null, as the books couldn't be

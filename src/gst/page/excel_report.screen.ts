@@ -16,7 +16,7 @@ import type { TextFile } from '../operations.ts'
 import type { Mode, Modes } from '../rules/excel-report.ts'
 import { sheetXml, type XmlSheet, xmlSheets } from '../rules/report-xml.ts'
 import { liveLists, type ReportList, sheetLists } from './report-lists.ts'
-import { working } from './return-file.ts'
+import { withBusyButton } from './return-file.ts'
 import { addTallyButton } from './tally-export.ts'
 import '../../toolkit/page/report-page.css'
 import './gst.css'
@@ -112,7 +112,7 @@ const exportXml = once(async (wanted: XmlSheet | 'all') => {
   if (fromDate > toDate) return ui.alert('Check dates', 'From Date cannot be after To Date.')
   const read = reader()
   const sheet = (key: XmlSheet) => sheetXml(key, { fromDate, toDate }, read, new Date())
-  await working(toggle, async () => {
+  await withBusyButton(toggle, async () => {
     try {
       if (wanted !== 'all') {
         const { name, text } = await sheet(wanted)

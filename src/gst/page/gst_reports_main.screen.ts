@@ -9,7 +9,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import { combinedWorkbook } from '../rules/combined-workbook.ts'
 import type { Answered } from '../rules/section-copies.ts'
-import { readSections, working } from './return-file.ts'
+import { readSections, withBusyButton } from './return-file.ts'
 import '../../toolkit/page/report-page.css'
 import './gst.css'
 
@@ -92,6 +92,6 @@ const downloadAllGSTR1Reports = once(async () => {
   }
 })
 const button = the<HTMLButtonElement>('#btnDownloadAllGSTR1')
-button.addEventListener('click', () => void working(button, downloadAllGSTR1Reports))
+button.addEventListener('click', () => void withBusyButton(button, downloadAllGSTR1Reports))
 addKeys([{ key: 'Alt+G', label: 'GST portal file', act: '[data-gstr1-json]' }])
 search.focus()

@@ -11,8 +11,8 @@ import { buildReturn, countsOf, withShortNumbers } from '../rules/return-json.ts
 import { besideMarkup } from './beside-return.ts'
 
 /**
- * Reads the six sections of a period's GSTR-1 from the server, and returns the answer for each. If one can't be read, it throws an error that names this
- * section.
+ * Reads the six sections of a period's GSTR-1, and returns the server's answers by their names: `b2b`, `hsn`. If one can't be read, it throws an error that
+ * names this section.
  */
 export async function readSections(fromDate: string, toDate: string) {
   const period = { fromDate, toDate }
@@ -34,11 +34,11 @@ export async function readSections(fromDate: string, toDate: string) {
 export const readReturn = async (fromDate: string, toDate: string) =>
   withShortNumbers(buildReturn({ ...(await readSections(fromDate, toDate)), fromDate, toDate }))
 
-/** Runs `work` and returns its result. Meanwhile `button` is disabled and shows the text `says`; afterwards it has its own text and the cursor again. */
-export async function working<T>(button: HTMLButtonElement | null | undefined, work: () => Promise<T>, says = 'Preparing...') {
+/** Runs `work` and returns its result. Meanwhile `button` is disabled and shows `text`; afterwards it is as before, also the cursor. */
+export async function withBusyButton<T>(button: HTMLButtonElement | null | undefined, work: () => Promise<T>, text = 'Preparing...') {
   const own = button?.innerHTML
   const hadCursor = button && document.activeElement === button
-  if (button) Object.assign(button, { disabled: true, innerHTML: html`<span class="spinner-border spinner-border-sm"></span> ${says}`.text })
+  if (button) Object.assign(button, { disabled: true, innerHTML: html`<span class="spinner-border spinner-border-sm"></span> ${text}`.text })
   try {
     return await work()
   } finally {
@@ -58,14 +58,14 @@ export const exportRange = once(async (fromDate: string, toDate: string, button?
   if (!fromDate || !toDate) return ui.alert('Select dates', 'Please select both From Date and To Date.')
   if (fromDate > toDate) return ui.alert('Check dates', 'From Date cannot be after To Date.')
   try {
-    const file = await working(button, () => readReturn(fromDate, toDate))
+    const file = await withBusyButton(button, () => readReturn(fromDate, toDate))
     const { gstin, fp } = file
     if (!gstin) return await ui.alert('GSTIN missing', 'Add your GSTIN in Org Master first — the GST portal JSON needs it.')
     const { invoices, consumers, notes, hsn, series } = countsOf(file)
     if (invoices + consumers + notes + hsn + series === 0) return await ui.alert('No data', 'No GSTR-1 data found for the selected date range.', 'info')
     const name = `GSTR1_${gstin}_${fp}.json`
     download(JSON.stringify(file), name, 'application/json;charset=utf-8')
-    const beside = await working(button, () => ask('besideReturn', { fromDate, toDate, gstin }))
+    const beside = await withBusyButton(button, () => ask('besideReturn', { fromDate, toDate, gstin }))
     await ui.alert(
       'GSTR-1 JSON downloaded',
       html`<b>${name}</b><br>Return period: ${fp.slice(0, 2)}/${fp.slice(2)}<br>B2B invoices: ${invoices}\u00a0 |\u00a0 B2CS rows: ${consumers}<br>CDNR notes: ${notes}\u00a0 |\u00a0 HSN rows: ${hsn}\u00a0 |\u00a0 Doc series: ${series}${

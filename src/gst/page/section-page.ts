@@ -18,14 +18,14 @@ import {
   countedText,
   isFigure,
   rowCount,
-  runs,
   type Section,
   type SectionColumn,
   type SectionRow,
   sectionOf,
   sections,
+  sectionTotals,
+  spannedCells,
   sumText,
-  totalsOf,
 } from '../rules/sections.ts'
 import './gst.css'
 
@@ -47,9 +47,9 @@ const headOf = ({ title }: Section, { org, fromDate, toDate }: Answered): Markup
 
 function footOf(section: Section, rows: readonly SectionRow[]) {
   if (rows.length === 0) return html``
-  const { sums, count } = totalsOf(section, rows)
+  const { sums, count } = sectionTotals(section, rows)
   const first = section.columns.findIndex(({ name }) => name in sums)
-  const [, ...others] = runs(section.columns, name => name in sums)
+  const [, ...others] = spannedCells(section.columns, name => name in sums)
   const cell = ({ name, span }: { name?: string; span: number }) =>
     html`<td class="amount" colspan="${span}">${
       name &&
@@ -107,7 +107,7 @@ export async function openSection(screen: Section['screen']) {
   function showAround(shown: Answered | undefined) {
     the('#recordCount').textContent = rowCount(section, shown?.rows.length ?? 0)
     if (shown) the('#reportHeader').innerHTML = headOf(section, shown).text
-    const above = shown?.rows.length ? totalsOf(section, shown.rows).above : []
+    const above = shown?.rows.length ? sectionTotals(section, shown.rows).above : []
     the('#summaryStrip').innerHTML =
       html`${above.map(({ label, value, isCount }) => html`<div><span>${label}</span><b>${sumText(value, isCount)}</b></div>`)}`.text
   }

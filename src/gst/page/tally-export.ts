@@ -48,18 +48,20 @@ const exportFile = once(async ({ button, label = 'GST', ...asked }: Exported) =>
   }
 })
 
-interface Button {
+interface TallyButton {
   sales?: TallyAsked['sales']
   returns?: TallyAsked['returns']
   purchases?: true
+  /** A part of the file's name. */
   label: string
+  /** Returns the id of the chosen customer, or null for all. */
   party?: () => number | null
 }
 /**
- * Adds the button "Tally XML" to `tools`, with the key Alt+X. It downloads documents of the page's period as a file for Tally. `sales`, `returns` and
- * `purchases` say which, `label` is part of the file's name, and `party` returns the id of the chosen customer, or null for all.
+ * Adds the button "Tally XML" (Alt+X) to `tools`, which downloads the documents of the page's period as a file for Tally. `sales` and `returns` name their
+ * buyers: "b2b", "b2c" or "all"; without them the file has none.
  */
-export function addTallyButton(tools: HTMLElement, { sales = '', returns = '', purchases, label, party }: Button) {
+export function addTallyButton(tools: HTMLElement, { sales = '', returns = '', purchases, label, party }: TallyButton) {
   tools.insertAdjacentHTML(
     'beforeend',
     html`<button type="button" class="btn btn-quiet" id="tallyXmlBtn" data-tally-xml>Tally XML <span class="key">ALT+X</span></button>`.text,

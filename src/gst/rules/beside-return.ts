@@ -167,8 +167,8 @@ const asBeside = ({ reason, kind, id, number, day, name, isInput, ...tax }: TaxE
 })
 
 /**
- * Returns a row for each document or amount in the books that a period's GST return lacks or has with another value. `workbook` has the period's documents;
- * `entries` are those whose tax in the accounts differs from the return; `gstin` is the company's.
+ * Returns a row for each document or amount in the books that a period's GST return lacks or has with another value. `entries`: the documents on which the tax
+ * heads and the return disagree. `gstin`: the company's own.
  */
 export const besideReturn = (workbook: GstWorkbook, entries: readonly TaxEntry[], gstin: string): Beside[] => [
   ...entries.map(asBeside),
@@ -195,11 +195,11 @@ export const besideOf = (found: readonly Beside[], name: 'GSTR1' | 'GSTR3B', tak
 
 const taxNames = { igst: 'IGST', cgst: 'CGST', sgst: 'SGST' } as const
 /** Returns the taxes that aren't 0 as a text: "CGST ₹540.00 · SGST ₹540.00". */
-export const taxesSaid = (taxes: Taxes) =>
+export const taxesText = (taxes: Taxes) =>
   Object.entries(taxNames)
     .flatMap(([tax, name]) => (taxes[tax as keyof Taxes] ? `${name} ${rupees(taxes[tax as keyof Taxes])}` : []))
     .join(' · ')
 
 /** Returns a row in one line: "Other Income 12, 24 Dec 2026, CGST ₹540.00 · SGST ₹540.00: Other income with GST". */
-export const besideSaid = ({ reason, what, day, tax, taxable, value = taxable }: Beside) =>
-  `${[what, day && shownDay(day), tax ? taxesSaid(tax) : value && rupees(value)].filter(Boolean).join(', ')}: ${reasons[reason].title}`
+export const besideText = ({ reason, what, day, tax, taxable, value = taxable }: Beside) =>
+  `${[what, day && shownDay(day), tax ? taxesText(tax) : value && rupees(value)].filter(Boolean).join(', ')}: ${reasons[reason].title}`

@@ -4,7 +4,7 @@ import { plainNumber } from '../../toolkit/rules/inr.ts'
 import { block, element, type Xml, xmlFile } from '../../toolkit/rules/xml.ts'
 import type { Period } from '../operations.ts'
 import type { Answered } from './section-copies.ts'
-import { cellText, countedText, figureOf, isFigure, type Section, type SectionColumn, sections, totalsOf } from './sections.ts'
+import { cellText, countedText, figureOf, isFigure, type Section, type SectionColumn, sections, sectionTotals } from './sections.ts'
 
 interface Look {
   bold?: true
@@ -83,7 +83,7 @@ const looksOf: Record<SectionColumn['kind'], Style> = {
 
 function worksheet(section: Section, answer: Answered, { fromDate, toDate }: Period, now: Date) {
   const { columns, combinedSums, counted } = section
-  const { sums, count, above } = totalsOf(section, answer.rows)
+  const { sums, count, above } = sectionTotals(section, answer.rows)
   const { org_name, org_addr, org_gst } = answer.org
   const about = [org_addr, org_gst && `GSTIN - ${org_gst}`].filter(Boolean).join('   |   ')
   const whole = (text: string, look: Style, height?: number) => row([words(text, look, columns.length)], height)

@@ -4,7 +4,18 @@ import { formats, sheetFormat } from '../../print/rules/report-document.ts'
 import { dashedDay, dateTimeText } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { SectionReply } from '../operations.ts'
-import { cellText, countedText, figureOf, isFigure, runs, type Section, type SectionColumn, type SectionRow, sumText, totalsOf } from './sections.ts'
+import {
+  cellText,
+  countedText,
+  figureOf,
+  isFigure,
+  type Section,
+  type SectionColumn,
+  type SectionRow,
+  sectionTotals,
+  spannedCells,
+  sumText,
+} from './sections.ts'
 
 /** A section's rows with the company and the period. */
 export type Answered = SectionReply<SectionRow>
@@ -17,7 +28,7 @@ const about = ({ org: { org_addr, org_gst } }: Answered) =>
 
 /** The last line of a table: `says` up to the first column with a sum, then each sum under its column. */
 function lastLine({ columns }: Section, sums: Record<string, number>, says: string, cell: (text: string, span: number, sum?: number) => Markup) {
-  const [, ...others] = runs(columns, name => name in sums)
+  const [, ...others] = spannedCells(columns, name => name in sums)
   const first = columns.findIndex(({ name }) => name in sums)
   const isCount = (name: string) => columns.find(column => column.name === name)!.kind === 'count'
   return html`${cell(says, first)}${others.map(({ name, span }) => cell(name ? sumText(sums[name]!, isCount(name)) : '', span, name && !isCount(name) ? sums[name] : undefined))}`
@@ -54,9 +65,12 @@ const named = (name: string) => html`<!--[if gte mso 9]><xml><x:ExcelWorkbook><x
  */
 export function sectionSheet(section: Section, answer: Answered, now: Date): Markup {
   const { columns, sums: sumsAbove, sumsHidden, headsAligned, counted, sheet, width } = section
-  const { sums, count, above } = totalsOf(section, answer.rows)
+  const { sums, count, above } = sectionTotals(section, answer.rows)
   const wide = (look: string, text: unknown) => html`<tr class="${look}"><td colspan="${columns.length}">${text}</td></tr>`
-  const over = runs(columns, name => sumsAbove.some(({ over }) => over === name)).map(run => ({ ...run, sum: above.find(({ over }) => over === run.name) }))
+  const over = spannedCells(columns, name => sumsAbove.some(({ over }) => over === name)).map(run => ({
+    ...run,
+    sum: above.find(({ over }) => over === run.name),
+  }))
   const hidden = sumsHidden && html` style="display: none"`
   return html`<!doctype html><html xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:x="urn:schemas-microsoft-com:office:excel" xmlns="http://www.w3.org/TR/REC-html40"><head><meta charset="utf-8">${named(sheet)}
 <style>${sheetStyle}</style></head><body><table width="${width}" style="width: ${width}px"><colgroup>${columns.map(({ widths: [own] }) => html`<col width="${own}" style="width: ${own}px">`)}</colgroup>
@@ -105,7 +119,7 @@ tfoot td { background: #e2e8f0; font-weight: 700; text-align: right }
 /** Returns a section of GSTR-1 as an HTML page to print. `answer` has the rows, company and period; `now` is printed as the time at which the copy was made. */
 export function sectionPage(section: Section, answer: Answered, now: Date): Markup {
   const { columns, counted, textSize, screen } = section
-  const { sums, count, above } = totalsOf(section, answer.rows)
+  const { sums, count, above } = sectionTotals(section, answer.rows)
   const side = (column: SectionColumn) => html` style="text-align: ${alignOf(column)}"`
   return html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${section.onPaper}</title><style>@page { size: A4 ${columns.length > 7 && 'landscape'}; margin: 10mm }${pageStyle}
 table { font-size: ${textSize}px }</style></head><body>

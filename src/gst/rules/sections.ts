@@ -295,16 +295,20 @@ export interface Totals {
   sums: Record<string, number>
   /** How many documents there are, or rows in a section without documents. */
   count: number
+  /**
+   * The figures above the list, each over the column `over`. `isCount`: a whole number, no amount. `isTally`: it counts rows or different values, and is no sum
+   * of the column.
+   */
   above: { label: string; over: string; value: number; isCount: boolean; isTally: boolean }[]
 }
 
 const distinct = (rows: readonly SectionRow[], field: string) => new Set(rows.map(row => row[field])).size
 
 /**
- * Returns the sums of a section's columns (`sums`), the number of its documents (`count`), and the figures to show above the list (`above`). A document with
- * several rows counts once; in a section without documents the rows are counted.
+ * Returns a section's totals: the `sums` of its columns, the `count` of its documents, and the figures that are shown `above` the list. A document with several
+ * rows counts once.
  */
-export function totalsOf({ columns, document, sums }: Section, rows: readonly SectionRow[]): Totals {
+export function sectionTotals({ columns, document, sums }: Section, rows: readonly SectionRow[]): Totals {
   const first = new Map(rows.toReversed().map(row => [row[document ?? ''], row]))
   const firsts = rows.filter(row => first.get(row[document ?? '']) === row)
   const summed = columns.flatMap(({ name, sum }) =>
@@ -332,17 +336,17 @@ export const countedText = (says: string, count: number, word?: string) => (word
 /** Returns the number of rows with the section's word for them: "3 records". Empty for 0. */
 export const rowCount = ({ rows: [one, more] }: Section, count: number) => (count === 0 ? '' : `${count} ${count === 1 ? one : more}`)
 
-export interface Run {
+export interface SpannedCell {
   /** The column, if the cell has a content. */
   name?: string
   span: number
 }
 /**
- * Returns the cells of a table row in which only some columns have content. `has` tells by a column's name whether it has. Empty columns beside each other
- * become one cell, whose `span` is their number.
+ * Returns the cells of a table row in which only some columns have content: those for which `has` returns true. Empty columns beside each other become one
+ * cell, whose `span` is their number.
  */
-export function runs(columns: readonly SectionColumn[], has: (name: string) => boolean): Run[] {
-  const line: Run[] = []
+export function spannedCells(columns: readonly SectionColumn[], has: (name: string) => boolean): SpannedCell[] {
+  const line: SpannedCell[] = []
   for (const { name } of columns) {
     const last = line.at(-1)
     if (has(name)) line.push({ name, span: 1 })

@@ -4,7 +4,7 @@ import { gst, type SectionReply } from '../operations.ts'
 import { combinedWorkbook } from '../rules/combined-workbook.ts'
 import { buildReturn, type ReturnData, withShortNumbers } from '../rules/return-json.ts'
 import { sectionPage, sectionSheet } from '../rules/section-copies.ts'
-import { cellText, rowCount, type SectionRow, sectionOf, sections, totalsOf } from '../rules/sections.ts'
+import { cellText, rowCount, type SectionRow, sectionOf, sections, sectionTotals } from '../rules/sections.ts'
 
 const now = new Date('2026-11-12T10:05:00Z')
 const org = { org_name: 'Rao & <Sons>', org_gst: '29ABCPL1234F1Z0' }
@@ -17,12 +17,12 @@ const invoices: SectionRow[] = [
 
 test('a document with several rates counts once; a missing amount is blank in copies', () => {
   const b2b = sectionOf('gstr1_b2b_sez_de')
-  expect(totalsOf(b2b, invoices)).toMatchObject({ count: 1, sums: { invValue: 1191, taxableValue: 123466.8, cess: 0.5 } })
+  expect(sectionTotals(b2b, invoices)).toMatchObject({ count: 1, sums: { invValue: 1191, taxableValue: 123466.8, cess: 0.5 } })
   expect(rowCount(b2b, 2)).toBe('2 records')
   const [, cess] = [b2b.columns[11]!, b2b.columns[12]!]
   expect([cellText(cess, invoices[0]!, false), cellText(cess, invoices[0]!)]).toEqual(['0.00', ''])
   expect(b2b.columns.map(column => cellText(column, invoices[1]!)).slice(3, 8)).toEqual(['06-Aug-2026', '1,191.00', '27-Maharashtra', 'Y', ''])
-  const notes = totalsOf(sectionOf('gstr1_cdnr'), [
+  const notes = sectionTotals(sectionOf('gstr1_cdnr'), [
     { noteId: 1, gstin: 'A', noteValue: 10 },
     { noteId: 2, gstin: 'A', noteValue: 10 },
   ])

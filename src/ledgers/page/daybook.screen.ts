@@ -1,6 +1,6 @@
 // The day book: every document and every payment of a period, with the money that it moved.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
-import { ownDocumentKeys } from '../../print/page/report-files.ts'
+import { offerReportFiles } from '../../print/page/report-files.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -183,7 +183,7 @@ addKeys([
   },
 ])
 
-ownDocumentKeys(page.list, () => dayBookDocument(recordsOf(page.list.found()), asked, new Date()))
+offerReportFiles(page.list, () => dayBookDocument(recordsOf(page.list.found()), asked, new Date()))
 
 async function restore({ type, user, search, page: at, row }: State['daybook']) {
   await users

@@ -22,8 +22,8 @@ const isOwed = (docType?: DocType) => docType !== 'PURCHASE' && !returnTypes.has
 type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'invoiceNo' | 'org_new_stat'> & { created_usr: number | null; totals?: InvoiceData['totals'] }
 
 /**
- * Returns the functions for printed bills. `printMeta` reads what the server adds to a bill, and `share` copies a bill's PDF to the clipboard. `print`,
- * `printOld`, `show`, `printReturn` and `mail` take a template or file name, and return the function that does this with a bill.
+ * Returns the functions for printed bills. `print`, `show` (as a PDF), `mail`, `printEarlierLayout` and `printReturn` return a function that does this with a
+ * bill's print data. `share` copies a bill's PDF to the clipboard, and `printMeta` reads what the server adds to a bill.
  */
 export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, documents: Documents) {
   async function printMeta({ docType, purInvoiceId, created_usr, invoiceNo, org_new_stat = 0, totals }: Printed): Promise<PrintMeta> {
@@ -78,7 +78,7 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     print: (template: TemplateId) => async (data: InvoiceData) =>
       documents.print(await drawn(template, data), 'Invoice', { direct: data.directPrint === true }),
     /** Prints in the earlier layout, which no company can choose. */
-    printOld: (name: string) => async (data: InvoiceData) =>
+    printEarlierLayout: (name: string) => async (data: InvoiceData) =>
       documents.print(oldCopies(data, await printMeta(data)), name, { direct: data.directPrint === true }),
     /** Opens the PDF, never goes straight to a printer. */
     show: (template: TemplateId, name: string) => async (data: InvoiceData) => documents.print(await drawn(template, data), name, { direct: false }),

@@ -21,8 +21,8 @@ const rows: { [Key in Name]: Row<PrintSettings[Key]> } = {
 }
 
 /**
- * Returns `read`, which returns all settings for how this PC prints, and `set`: `set('font')` returns the function that saves the font. A value that isn't
- * allowed is replaced by an allowed one, and the answer has the value that was saved.
+ * Returns `read`, which returns all settings for how this PC prints, and `set`: `set('font')` returns the function that saves the font. In place of a value
+ * that isn't allowed it saves an allowed one, and answers that.
  */
 export function openPrintSettings(folder: string) {
   const fileOf = <Key extends Name>(name: Key) => jsonFile<Pick<PrintSettings, Key>>(join(folder, `${rows[name].file}.json`))

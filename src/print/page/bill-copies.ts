@@ -10,7 +10,7 @@ import type { InvoiceData } from '../rules/document.ts'
 import { templateOf } from '../rules/templates.ts'
 import { noMailServer } from '../rules/unsent.ts'
 import { offerCopies } from './offer-copies.ts'
-import { payloadOf, printOpen, printWithBalance, templateFor } from './open-bill.ts'
+import { printDataOf, printOpen, printWithBalance, templateFor } from './open-bill.ts'
 
 /**
  * Makes the buttons for printing and sharing work on a sales page. Each bill is also mailed once it is paid, if the company wants that and the customer has an
@@ -36,14 +36,14 @@ export function offerBillCopies({ bill, payment }: Pick<OpenedSale, 'bill' | 'pa
   })
 
   const payload = (settings: Settings, isPrinted: boolean) =>
-    payloadOf(bill, settings, { ...(isPrinted && !bill.side.fees && { pending: oldBalance }), soldUnits: true })
+    printDataOf(bill, settings, { ...(isPrinted && !bill.side.fees && { pending: oldBalance }), soldUnits: true })
   offerCopies(payment, { share: 'saveShareInvoiceBtn', print: 'printInvoiceBtn2' }, payload, id => templateFor(bill, id))
 
   /** Mails the bill while the user goes on. If that fails, the host says so on whatever page is open by then. */
   async function mail() {
     const settings = settingsOf(await ask('getSettings'))
     if (!settings.send_email) return
-    const payload = await payloadOf(bill, settings, { pending: oldBalance, soldUnits: true })
+    const payload = await printDataOf(bill, settings, { pending: oldBalance, soldUnits: true })
     const { success, message } = await ask(templateOf(settings.template_id).mail, payload)
     if (success) ui.toast('Mail Sent', 'success', 'Invoice mailed successfully')
     else if (message === noMailServer) ui.toast(message, 'warning')

@@ -15,8 +15,8 @@ const COUNTER = 'nivra_pos_kot_seq'
 export const kotPrinters = () => Promise.all([ask('get-invoice-print-preview'), ask('get-printer-list')])
 
 /**
- * Asks the user for the printer of a kitchen ticket, and returns its name; "CANCELLED" when the user cancels. When this PC has no printer or shows previews,
- * null comes back without a question. `found` is what `kotPrinters` returned.
+ * Asks the user for the printer of a kitchen ticket. Returns its name, "CANCELLED" when the user cancels, or null without a question when this PC has no
+ * printer or shows previews. `found`: what `kotPrinters` has returned.
  */
 export async function pickKotPrinter(found = kotPrinters()): Promise<{ printerName: string } | 'CANCELLED' | null> {
   const [{ preview }, all] = await found
@@ -76,7 +76,7 @@ async function tell(ticket: FailedTicket) {
   await ask('settleTicket', { id: ticket.id, again })
 }
 
-/** Shows the user each kitchen ticket that wasn't printed, with its dishes, and asks whether to print it again. Tickets that were shown before are skipped. */
+/** Shows the user each kitchen ticket that wasn't printed, with its dishes, and prints it again if he wants. Tickets that were shown before are skipped. */
 export function tellFailed(tickets: FailedTicket[]) {
   for (const ticket of tickets) {
     if (told.has(ticket.id)) continue

@@ -10,7 +10,7 @@ import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
-import { listModel, ownModel } from '../rules/list-model.ts'
+import { listFileModel, listModel } from '../rules/list-model.ts'
 import { sendModel, type Way, whileFiltered } from './export-model.ts'
 import { printPage } from './print-page.ts'
 
@@ -55,7 +55,9 @@ async function exportOwn(list: AnyList) {
   const rows = recordsOf(list.found())
   const searched = list.searched()
   if (rows.length === 0) return ui.alert('Nothing to export', searched ? 'No records match the search.' : 'The list is empty.', 'info')
-  return sendModel(ownModel(list.file!(), rows, searched, today(new Date())), 'xlsx', { exported: ['Exported', `${counted(rows.length, 'record')} saved`] })
+  return sendModel(listFileModel(list.file!(), rows, searched, today(new Date())), 'xlsx', {
+    exported: ['Exported', `${counted(rows.length, 'record')} saved`],
+  })
 }
 
 function exportAs(list: AnyList, way: Way) {

@@ -7,8 +7,8 @@ import { type Printing, printPayload } from '../rules/print-payload.ts'
 import { readSettings, termsOf } from './bill-settings.ts'
 import { InvoiceDirectPrint } from './direct-print.ts'
 
-/** Returns the print data of the bill on the screen. */
-export async function payloadOf(bill: SaleBill, settings: Settings, printing: Omit<Printing, 'terms'>) {
+/** Returns the print data of the bill on the screen. `printing`: what the customer owed before, and which units the lines have. */
+export async function printDataOf(bill: SaleBill, settings: Settings, printing: Omit<Printing, 'terms'>) {
   const billed = { userId: bill.facts.userId, customerType: bill.pricing().customerType, totals: bill.totals() }
   const payload = printPayload({ ...bill.now, party: bill.now.party! }, billed, { terms: await termsOf(settings), ...printing })
   return bill.side.fees ? { ...payload, org_new_stat: 1, salesType: bill.now.salesType } : payload
@@ -23,7 +23,7 @@ export async function printWithBalance(bill: SaleBill) {
   if (!settings) return false
   const { party, savedId } = bill.now
   const owed = bill.side.fees ? undefined : await ask('getCustomerPendingAmountSigned', { cus_id: party!.id, exclude_inv_id: savedId ?? 0 })
-  const payload = await payloadOf(bill, settings, { pending: owed?.final_credit, soldUnits: false })
+  const payload = await printDataOf(bill, settings, { pending: owed?.final_credit, soldUnits: false })
   return (await InvoiceDirectPrint.printInvoice(templateFor(bill, settings.template_id), payload)).success
 }
 
@@ -35,5 +35,5 @@ export async function printOpen(bill: SaleBill, own: Partial<InvoiceData>) {
   const reply = await ask('getSettings')
   if (!reply.success) return
   const settings = settingsOf(reply)
-  return InvoiceDirectPrint.printInvoice(templateFor(bill, settings.template_id), { ...(await payloadOf(bill, settings, { soldUnits: true })), ...own })
+  return InvoiceDirectPrint.printInvoice(templateFor(bill, settings.template_id), { ...(await printDataOf(bill, settings, { soldUnits: true })), ...own })
 }

@@ -51,15 +51,15 @@ export const copyButtons = html`${button('saveShareBtn', 'Save & Share', 'CTRL+H
 interface Copies {
   print(id: number): Promise<unknown>
   share(id: number, note: string): Promise<unknown>
-  /** Runs before any copy is made. The text that it returns is shown with the order's number. */
-  before?(id: number, wasSaved: boolean): Promise<string>
+  /** Runs after each save, before the copy. The text that it returns is shown with the order's number. */
+  afterSave?(id: number, wasSaved: boolean): Promise<string>
 }
 
 /**
- * Makes the buttons "Save & Share" and "Save & Print" save the order, and then call `share` or `print` with its id. After every save, also one without a copy,
- * `before` is called first, and at last a fresh page opens.
+ * Makes the buttons "Save & Share" and "Save & Print" save the order, and then call `share` or `print` with its id. `afterSave` runs after every save, also one
+ * without a copy. At last a fresh page opens.
  */
-export function offerOrderCopies(bill: Pick<Bill, 'generate' | 'saved' | 'close' | 'renew'> & { side: { words: Words } }, { print, share, before }: Copies) {
+export function offerOrderCopies(bill: Pick<Bill, 'generate' | 'saved' | 'close' | 'renew'> & { side: { words: Words } }, { print, share, afterSave }: Copies) {
   let next: Copies['share'] | undefined
   const saveAnd = (then: typeof next) =>
     once(async () => {
@@ -75,7 +75,7 @@ export function offerOrderCopies(bill: Pick<Bill, 'generate' | 'saved' | 'close'
   bill.saved.on(async ({ invoiceId, number, wasSaved }) => {
     bill.close()
     try {
-      const more = await before?.(invoiceId, wasSaved)
+      const more = await afterSave?.(invoiceId, wasSaved)
       await next?.(invoiceId, [bill.side.words.saved(number, wasSaved), number, more].filter(Boolean).join(' · '))
     } catch (error) {
       console.error(error)

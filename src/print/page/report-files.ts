@@ -14,10 +14,10 @@ export function download(text: string | Blob, name: string, type = 'text/csv') {
 }
 
 /**
- * Makes Alt+E save a report for Excel and Alt+D print it, and adds buttons for both to `tools`. Each waits until `list` is read, and then calls `make`, which
- * returns the document, and the file's name without extension. A report too wide for paper is offered for Excel instead.
+ * Makes Alt+E save a report for Excel and Alt+D print it, with buttons for both in `tools`. `make` returns the document and its file's name, without extension;
+ * it is called once `list` is read. A report too wide for paper is offered for Excel instead.
  */
-export function ownDocumentKeys(list: AnyList, make: () => { document: ReportDocument; name: string }, tools?: HTMLElement) {
+export function offerReportFiles(list: AnyList, make: () => { document: ReportDocument; name: string }, tools?: HTMLElement) {
   const row = (key: string, label: string, title: string, text: string, act: () => unknown) => ({
     key,
     label,

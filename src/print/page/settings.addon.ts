@@ -3,7 +3,7 @@ import { settingsPage } from '../../organisation/page/settings-page.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import type { PrintReply } from '../operations.ts'
 import { languages, type PrintSettings, THERMAL_PAPER_SIZES, type ThermalFont } from '../rules/roll.ts'
-import { lookAt, templateCards } from './template-cards.ts'
+import { showSample, templateCards } from './template-cards.ts'
 
 const widths = Object.fromEntries(THERMAL_PAPER_SIZES.map(size => [size, `${size} mm`]))
 const fonts: Record<ThermalFont, string> = { classic: "The printer's own", modern: 'Modern' }
@@ -68,5 +68,5 @@ settingsPage.on(async ({ choices, preferences }) => {
 
 document.addEventListener('click', ({ target }) => {
   const sheet = (target as Element).closest<HTMLElement>('.settings .template-sheet')
-  if (sheet) lookAt(sheet)
+  if (sheet) showSample(sheet)
 })

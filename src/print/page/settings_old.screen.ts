@@ -7,7 +7,7 @@ import { richBox, richValue } from '../../toolkit/page/rich-box.ts'
 import { richText } from '../../toolkit/page/rich-text.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { lookAt, templateCards } from './template-cards.ts'
+import { showSample, templateCards } from './template-cards.ts'
 import '../../organisation/page/settings.css'
 import './settings-old.css'
 
@@ -72,7 +72,7 @@ form.addEventListener('click', ({ target }) => {
   const { section } = (target as Element).closest<HTMLElement>('.tab')?.dataset ?? {}
   if (section) open(section)
   const sheet = (target as Element).closest<HTMLElement>('.template-sheet')
-  if (sheet) lookAt(sheet)
+  if (sheet) showSample(sheet)
 })
 form.addEventListener('submit', async event => {
   event.preventDefault()

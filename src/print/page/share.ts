@@ -17,8 +17,8 @@ const apps: [app: OutsideApp | 'folder', name: string, icon: string][] = [
 ]
 
 /**
- * Tells the user that a file is on the clipboard, offers the programs in `among`, and opens the one that is picked. `title` and `says` are the message. If the
- * file couldn't be copied, its folder opens instead, and the text `drag` says what to do.
+ * Tells the user that a file is on the clipboard, and opens the program that he picks from `among`. `title` and `says` are the message. If the file couldn't be
+ * copied, its folder opens instead, and the text `drag` says what to do.
  */
 export async function offerToPaste(
   { filePath, clipboardCopied }: ShareReply,

@@ -28,8 +28,8 @@ export async function templateCards(name: string, current?: string) {
   )}</div>`
 }
 
-/** Shows a template's sample bill large, in a pop-up. `sheet` is the small one on the template's card. */
-export function lookAt(sheet: HTMLElement) {
+/** Shows the sample bill of a template large, in a pop-up. `sheet` is the small one on the template's card. */
+export function showSample(sheet: HTMLElement) {
   const title = the('b', sheet.parentElement!).textContent
   void ui.form({ title, content: html`<div class="template-look">${asMarkup(sheet.outerHTML)}</div>`, read: () => false })
 }

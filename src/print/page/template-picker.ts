@@ -7,7 +7,7 @@ import { templateOf } from '../rules/templates.ts'
 import { templateCards } from './template-cards.ts'
 
 /** Lets the user pick a template, and saves it for the whole company. */
-export async function chooseInvoiceTemplate() {
+export async function chooseInvoiceTemplate(): Promise<void> {
   const { template_id: current } = settingsOf(await ask('getSettings'))
   const chosen = await ui.form({
     title: 'Invoice Template',

@@ -58,8 +58,8 @@ export interface Amount {
 }
 
 /**
- * Returns a bill's table with the columns in `all`: the lines, a row of sums named `label`, the `amounts`, and `end`, the end of the document. Empty lines fill
- * it up to `rows` lines. A long `end` comes below the table instead of in its last row.
+ * Returns a bill's table: its `lines` with the columns in `all`, a row of sums named `label`, the `amounts` below, and the `end` of the document. Empty lines
+ * fill it up to `rows` lines.
  */
 export function lineTable(all: PrintedColumn[], { lines, label, rows = 0, amounts = [], end }: LineTable): Markup {
   const columns = all.filter(({ when = true }) => when)

@@ -111,10 +111,10 @@ export function listModel<Row>({ title, columns, found, sums, about, isFiltered,
 }
 
 /**
- * Returns a list as a table for its workbook, with the file's own columns, not the screen's. Columns without any text are left out. Below the title are the
- * number of rows, the `searched` text and the day.
+ * Returns the rows of a list as a table for a workbook, with the columns that the list has for files. Columns without any text are left out. Below the title
+ * are the number of rows, the `searched` text and the day.
  */
-export function ownModel<Row>({ title, base, columns }: ListFile<Row>, rows: readonly Row[], searched: string, day: Day): TableModel {
+export function listFileModel<Row>({ title, base, columns }: ListFile<Row>, rows: readonly Row[], searched: string, day: Day): TableModel {
   const text = (column: Column<Row>, row: Row) => {
     const value = column.words ? column.words(row) : String(cellValue(column, row) ?? '').trim()
     if (value === '' || value.toLowerCase() === 'null') return ''

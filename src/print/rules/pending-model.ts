@@ -9,9 +9,11 @@ export interface PendingList<Row> {
   fileBase?: string
   rows: readonly Row[]
   party: (row: Row) => string | null | undefined
+  /** Returns the document's number or description. */
   doc: (row: Row) => string | null | undefined
   amount: (row: Row) => number | string | null | undefined
   date?: (row: Row) => string | null | undefined
+  /** The heading of the documents' column. */
   docLabel?: string
   /** The word for one party, and for several: "party", "parties". */
   partyNoun?: [one: string, several: string]

@@ -22,7 +22,7 @@ import {
   sumOf,
   totalQty,
 } from './print-meta.ts'
-import { clean, cut, type Grid, label, left, type Row, right, sides, wrap } from './slip.ts'
+import { clean, cut, type Grid, label, padAfter, padBefore, type Row, sides, wrap } from './slip.ts'
 import { addedUp } from './taxes.ts'
 import { upiAddress } from './upi.ts'
 import { wordsOf } from './words.ts'
@@ -44,7 +44,13 @@ function table([serial, name, ...figures]: string[], cols: number) {
     if (blank > room / 3) end = blank
   }
   const [qty, rate, sum] = figures.map(clean)
-  const line = [left(clean(serial), SERIAL), left(item.slice(0, end), room), right(qty!, QTY), right(rate!, RATE), right(sum!, AMOUNT)].join(' ')
+  const line = [
+    padAfter(clean(serial), SERIAL),
+    padAfter(item.slice(0, end), room),
+    padBefore(qty!, QTY),
+    padBefore(rate!, RATE),
+    padBefore(sum!, AMOUNT),
+  ].join(' ')
   return { line, rest: item.slice(end) }
 }
 

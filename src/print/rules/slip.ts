@@ -84,9 +84,9 @@ export function cut(text: string, cells: number) {
   return kept
 }
 /** Fills the text with blanks on its right, up to so many cells. */
-export const left = (text: string, cells: number) => text + ' '.repeat(Math.max(cells - cellsOf(text), 0))
+export const padAfter = (text: string, cells: number) => text + ' '.repeat(Math.max(cells - cellsOf(text), 0))
 /** Fills the text with blanks on its left, up to so many cells. */
-export const right = (text: string, cells: number) => ' '.repeat(Math.max(cells - cellsOf(text), 0)) + text
+export const padBefore = (text: string, cells: number) => ' '.repeat(Math.max(cells - cellsOf(text), 0)) + text
 
 /** Splits a text into lines of at most `cells` letters. A word that is longer than a line loses its end; with `splits` it goes on in the next line. */
 export function wrap(text: unknown, cells: number, { splits = false } = {}): string[] {
@@ -108,7 +108,7 @@ export function wrap(text: unknown, cells: number, { splits = false } = {}): str
 export function sides(one: unknown, other: unknown, cells: number) {
   const end = clean(other)
   const room = cells - cellsOf(end) - 1
-  return left(cut(clean(one), room), room) + right(end, cells - room)
+  return padAfter(cut(clean(one), room), room) + padBefore(end, cells - room)
 }
 
 /** Returns a row with a name on the left and its value on the right. */

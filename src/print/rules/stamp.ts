@@ -44,13 +44,13 @@ export function dineOf(given: unknown): Dine | undefined {
 }
 
 /**
- * Returns a bill's table and waiter as a text: "Table: 4  |  Waiter: Ravi"; empty without either. `made` comes from the page and `saved` from the server. If
- * they differ, the table is that of `made`, and the waiter that of `saved`.
+ * Returns a bill's table and waiter as a text: "Table: 4 | Waiter: Ravi"; empty without either. Where they differ, the table is that `onPage`, and the waiter
+ * the `saved` one.
  */
-export function dineLine(made: Dine | undefined, saved: Dine | undefined) {
-  const table = made?.table || saved?.table
-  const waiter = saved?.waiter || made?.waiter
-  const label = saved?.waiter_label || made?.waiter_label || 'Waiter'
+export function dineLine(onPage: Dine | undefined, saved: Dine | undefined) {
+  const table = onPage?.table || saved?.table
+  const waiter = saved?.waiter || onPage?.waiter
+  const label = saved?.waiter_label || onPage?.waiter_label || 'Waiter'
   return [table && `Table: ${table}`, waiter && `${label}: ${waiter}`].filter(Boolean).join('  |  ')
 }
 

@@ -37,6 +37,7 @@ export interface StatementLine {
    */
   kind?: 'group' | 'item' | 'ledger' | 'sub' | 'special' | 'profit' | 'loss' | 'diff'
   text?: string
+  /** The amount in the inner column, for details, or in the outer one, for what they come to. */
   inner?: number
   outer?: number
 }

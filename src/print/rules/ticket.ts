@@ -1,5 +1,5 @@
 // Writes the tickets that tell the kitchen what to cook, for whom, and what has changed.
-import { clean, cut, type Grid, left, type Row, right, type Style, wrap } from './slip.ts'
+import { clean, cut, type Grid, padAfter, padBefore, type Row, type Style, wrap } from './slip.ts'
 
 export interface KotRequest {
   /** The ticket's number; "SHIFT" when guests change their table, "CANCEL" when they give something back. */
@@ -19,7 +19,7 @@ const QTY = 6
 function dish(name: string, qty: unknown, { cols }: Grid) {
   const room = Math.max(8, cols - QTY - 1)
   const [first = '', ...rest] = wrap(name, room)
-  return [`${left(first, room)} ${right(cut(clean(qty), QTY), QTY)}`, ...rest]
+  return [`${padAfter(first, room)} ${padBefore(cut(clean(qty), QTY), QTY)}`, ...rest]
 }
 
 /**

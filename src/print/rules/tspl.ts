@@ -31,7 +31,7 @@ function codeSize(text: string) {
 }
 
 /** Returns in `all` every row of a slip with its position on the page, and the page's `height`, both in dots. */
-export function placed(rows: Laid[], { width }: TsplPage) {
+function positioned(rows: Laid[], { width }: TsplPage) {
   const all: Placed[] = []
   const usable = width - 2 * MARGIN
   let y = MARGIN
@@ -88,7 +88,7 @@ const millimetres = (height: number) => Math.ceil((height + 16) / 8) + 2
  * printed instead of them.
  */
 export function tspl(rows: Laid[], page: TsplPage, drawn?: PackedBitmap) {
-  const { all, height } = placed(rows, page)
+  const { all, height } = positioned(rows, page)
   const strips: string[] = []
   for (let y = 0; drawn && y < drawn.height; y += 200) strips.push(bitmap(rowsOf(drawn, y, 200), 0, y))
   const commands = drawn ? [...strips, ...all.filter(one => !('text' in one || 'bar' in one)).map(written)] : all.map(written)
@@ -98,7 +98,7 @@ export function tspl(rows: Laid[], page: TsplPage, drawn?: PackedBitmap) {
 
 /** Returns a slip's texts and rules as a drawing in Nivra's own font, stretched to the width of the paper. Pictures and QR codes aren't in it. */
 export function drawingOfPage(rows: Laid[], page: TsplPage): Drawing {
-  const { all, height } = placed(rows, page)
+  const { all, height } = positioned(rows, page)
   const usable = page.width - 2 * MARGIN
   const stretch = Math.max(1, usable / (page.cols * CELL))
   const items = all.flatMap((one): Drawing['items'] => ('text' in one ? [item(one, stretch, page.weight)] : 'bar' in one ? [one] : []))

@@ -67,7 +67,7 @@ await openTradePage(purchaseOrder, {
     offerOrderCopies(bill, {
       print: printPo,
       share: sharePo,
-      async before(id, wasSaved) {
+      async afterSave(id, wasSaved) {
         if (wasSaved || !send_email || !bill.now.party?.cus_email) return ''
         const { sent, message } = await emailPo(id)
         ui.toast(message, sent ? 'success' : 'warning')

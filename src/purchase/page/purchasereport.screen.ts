@@ -2,7 +2,7 @@
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { readSettings } from '../../print/page/bill-settings.ts'
 import { InvoiceDirectPrint } from '../../print/page/direct-print.ts'
-import { ownDocumentKeys } from '../../print/page/report-files.ts'
+import { offerReportFiles } from '../../print/page/report-files.ts'
 import { shareInvoice } from '../../print/page/share.ts'
 import { templateAside } from '../../print/page/template-aside.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
@@ -92,5 +92,5 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
   open: { label: 'Edit', act: edit },
   create: { label: 'New Purchase', act: () => go('purchaseorder') },
 })
-ownDocumentKeys(page.list, () => purchaseDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))
+offerReportFiles(page.list, () => purchaseDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))
 await page.load()

@@ -1,6 +1,6 @@
 // The sales of each user by product and day.
 import { placeName } from '../../organisation/rules/places.ts'
-import { ownDocumentKeys } from '../../print/page/report-files.ts'
+import { offerReportFiles } from '../../print/page/report-files.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -68,5 +68,5 @@ const page = reportPage<StaffSales, DailySalesFor>({
 })
 the('.page-head .figure').outerHTML = '<span class="muted" id="reportTitle"></span>'
 addKeys([{ key: 'Alt+G', label: 'Run Report', act: () => page.loadAnew() }])
-ownDocumentKeys(page.list, () => dailyDocument(recordsOf(page.list.found()), asked, new Date()), the('.head-tools'))
+offerReportFiles(page.list, () => dailyDocument(recordsOf(page.list.found()), asked, new Date()), the('.head-tools'))
 await page.load()

@@ -3,7 +3,7 @@ import type { InvoiceReportFilter, InvoiceReportRow } from '../../billing/operat
 import { customerFilter } from '../../masters/page/customer-filter.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { placeName } from '../../organisation/rules/places.ts'
-import { ownDocumentKeys } from '../../print/page/report-files.ts'
+import { offerReportFiles } from '../../print/page/report-files.ts'
 import { previewSaved, printSaved, shareSaved } from '../../print/page/saved-sale.ts'
 import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
@@ -81,5 +81,5 @@ const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
   open: { label: 'Edit', act: edit },
   create: { label: 'New Invoice', act: () => go('billing') },
 })
-ownDocumentKeys(page.list, () => invoiceDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))
+offerReportFiles(page.list, () => invoiceDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))
 await page.load()

@@ -1,5 +1,5 @@
 // The sales report for accountants: each bill's customer on the debit side, the ledgers of the bill on the credit side.
-import { ownDocumentKeys } from '../../print/page/report-files.ts'
+import { offerReportFiles } from '../../print/page/report-files.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { day } from '../../toolkit/page/report-filters.ts'
@@ -55,5 +55,5 @@ const page = reportPage<Line, { fromDate: string; toDate: string }>({
   },
 })
 the('.page-head .figure').outerHTML = '<span class="muted">Sales Report</span>'
-ownDocumentKeys(page.list, () => salesDocument(recordsOf(page.list.found()), answer, new Date()), the('.head-tools'))
+offerReportFiles(page.list, () => salesDocument(recordsOf(page.list.found()), answer, new Date()), the('.head-tools'))
 await page.load()

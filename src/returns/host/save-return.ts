@@ -19,7 +19,7 @@ import {
   type WhichReturn,
 } from '../operations.ts'
 import { billsIn, isCancelled, returnNumberOf, whichBills } from '../rules/return-copy.ts'
-import { beyondBill, shortOf } from '../rules/return-lines.ts'
+import { firstBeyondBill, firstShort } from '../rules/return-lines.ts'
 import { asReturn } from '../rules/warranty-copy.ts'
 
 export interface ReturnKept extends AnyKept<ReturnRecord> {
@@ -120,7 +120,7 @@ export function returnSaver(name: keyof typeof kinds) {
     const others = all.filter(({ id, inv_id }) => bills.includes(inv_id) && !own?.mas.some(header => header.id === id))
     const ids = new Map(others.map(({ id, group_id }) => [group_id || `one ${id}`, id])).values()
     const saved = await Promise.all([...ids].map(id => kind.read(cloud, id)))
-    const beyond = beyondBill(
+    const beyond = firstBeyondBill(
       items,
       billed?.items ?? [],
       saved.flatMap(other => other?.sub ?? []),
@@ -153,7 +153,7 @@ export function returnSaver(name: keyof typeof kinds) {
     if (tooMuch) return refused(tooMuch)
     const found = contentOfSaved(before)
     record.judge('return', found)
-    const short = kind.inStock && (await shortOf(goods, { wanted: asked.items, taken: before?.sub ?? [] }, inStock(cloud, kind.inStock)))
+    const short = kind.inStock && (await firstShort(goods, { wanted: asked.items, taken: before?.sub ?? [] }, inStock(cloud, kind.inStock)))
     if (short) return { success: false, isShort: true, message: `${short.name} available stock is only ${plainNumber(short.available)}` }
     const [header] = before?.mas ?? []
     // Some servers find a return by its bills, so a bill is still named when nothing of it comes back any more.

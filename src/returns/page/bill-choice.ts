@@ -17,7 +17,10 @@ interface ChoiceOptions {
   lastRead: () => Promise<unknown>
 }
 
-/** Adds lists to choose from to the boxes for the party and the bill. Returns functions that show a return's party there, and that read the lists. */
+/**
+ * Lets the user choose party and bill in their boxes, from lists. Returns `show`, which shows the party of a return there, `empty`, which empties both boxes,
+ * and `readNames`, which reads the lists.
+ */
 export function billChoice({ words, side, bills: readBills, billText }: ReturnProfile, { read, lastRead }: ChoiceOptions) {
   const partyBox = the<HTMLInputElement>('#customerSearch')
   const billBox = the<HTMLInputElement>('#invoiceSearch')

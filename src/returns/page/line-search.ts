@@ -15,8 +15,8 @@ type Batch = Catalogue['batches'][number]
 const asProduct = ({ prod_id: id, prod_name, barcode }: BillLine): Found => ({ id, prod_name, barcode, batch_id: null })
 
 /**
- * Makes the search box narrow the list to the lines that match. Returns `narrow`, which searches again among the lines that `lines` returns, and functions that
- * empty the box, move the cursor to what was found, and read the barcodes.
+ * Makes the search box narrow `list` to the lines that match a typed text or a scanned barcode. Returns `narrow`, which searches again among `lines`, `empty`,
+ * which empties the box, `focusFirst`, and `readCatalogue`, which reads the barcodes.
  */
 export function lineSearch(list: ListTable<ReturnLine>, lines: () => readonly ReturnLine[], wordsOf: ReturnPart['wordsOf']) {
   const box = the<HTMLInputElement>('#productFilterInput')
@@ -56,7 +56,7 @@ export function lineSearch(list: ListTable<ReturnLine>, lines: () => readonly Re
     narrow,
     empty: () => void (box.value = ''),
     /** Moves the cursor to the first line that is found, without waiting for a pause in typing. `read` resolves when the lines are there. */
-    lead(read: Promise<unknown>): undefined {
+    focusFirst(read: Promise<unknown>): undefined {
       const typed = box.value
       void read.then(() => {
         box.value = typed

@@ -18,7 +18,10 @@ export interface Loaded {
 
 export type OpenReturn = ReturnType<typeof openReturn>
 
-/** Returns a return to work on, with functions that change and add up its quantities. It is empty when nothing was `loaded`. `day`: the date on the page. */
+/**
+ * Returns a return to work on, empty when nothing was `loaded`. `setQuantity` changes how much of a line comes back, `chosen` returns the lines of which
+ * something does, and `totals` adds them up. `day`: the date on the page.
+ */
 export function openReturn({ figures, taxNeedsGstin }: ReturnProfile, { loaded, saved, joins }: Loaded, day: Day) {
   const header = saved?.mas[0]
   const customer = loaded?.customer

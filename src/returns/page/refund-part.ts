@@ -47,12 +47,12 @@ export function refundPart({ refund: pay, print }: RefundedProfile): ReturnPart 
       async function copy() {
         if (onPage().lines.length === 0)
           return ui.alert('No Return Items', 'Please enter a return quantity for at least one product before downloading the copy.')
-        await printCopy({ print }, async () => returnCopy({ ...onPage(), refund: popup.refund() }))
+        await printCopy({ print }, async () => returnCopy({ ...onPage(), refund: popup.typed() }))
       }
       the('#downloadReturnPdfBtn').addEventListener('click', once(copy))
     },
     show({ saved }) {
-      popup.hold(saved ? { ...refundIn(saved), bank_ref_no: saved.acc?.bank_ref_no ?? '' } : { in_cash: 0, in_bank: 0, in_credit: 0 })
+      popup.fill(saved ? { ...refundIn(saved), bank_ref_no: saved.acc?.bank_ref_no ?? '' } : { in_cash: 0, in_bank: 0, in_credit: 0 })
     },
     async booked(open, saved, day) {
       const { customer, number } = open

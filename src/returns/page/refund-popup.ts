@@ -31,8 +31,8 @@ export interface Refunded {
 const boxes = moneyBoxes({ cash: 'retCash', bank: 'retBank', credit: 'retCredit' })
 
 /**
- * Adds the pop-up that asks how a return is refunded. Returns `open`, which shows it and resolves once the refund is saved, `hold`, which fills in a saved
- * refund, and `refund`, which returns the typed refund.
+ * Adds the pop-up that asks how a return is refunded. Returns `open`, which shows it and resolves once the refund is saved; `fill`, which fills in a saved
+ * refund; and `typed`, which returns the refund in the boxes.
  */
 export function refundPopup() {
   the('#page').insertAdjacentHTML(
@@ -106,12 +106,12 @@ export function refundPopup() {
       return openModal(modal, { stays: true })
     },
     /** Fills the boxes with a saved refund, which the return's copy shows. */
-    hold({ in_cash, in_bank, in_credit, bank_ref_no }: Refund) {
+    fill({ in_cash, in_bank, in_credit, bank_ref_no }: Refund) {
       before = { in_cash, in_bank }
       for (const [way, amount] of Object.entries({ cash: in_cash, bank: in_bank, credit: in_credit })) boxes.box(way as 'cash').value = String(amount || '')
       if (bank_ref_no === undefined) BankRef.reset(bank)
       else BankRef.set(bank, bank_ref_no)
     },
-    refund,
+    typed: refund,
   }
 }

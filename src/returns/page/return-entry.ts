@@ -230,7 +230,7 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
   ])
   /** Moves the cursor to the first quantity, once the lines are there. */
   const toLines = () => void loading.then(() => now.lines.length > 0 && goods.first().focus())
-  const toFound = () => search.lead(loading)
+  const toFound = () => search.focusFirst(loading)
   focusFlow('#page', [
     { at: '#customerSearch, #invoiceSearch', Enter: toLines },
     { at: '#returnDate', Enter: goods.first },

@@ -5,7 +5,10 @@ import type { ReturnRecord } from '../operations.ts'
 import type { OpenReturn } from './open-return.ts'
 import type { ReturnProfile } from './profile.ts'
 
-/** Returns what shows a return's number, and what reads it from the page. `next`: where users may type a number, this returns the one that is offered. */
+/**
+ * Returns the controls of a return's number on the page: `show` shows it, `text` returns it. Where users may type a number, `next` returns the one to offer,
+ * and `typed` what they have typed.
+ */
 export function returnNumber(next: ReturnProfile['nextNumber'], date: HTMLInputElement) {
   const box = document.querySelector<HTMLInputElement>('#returnInvNum')
   let open: OpenReturn | undefined

@@ -30,8 +30,8 @@ function paidOf(lines: readonly BillLine[], { av_amt, cgst_amt, sgst_amt, igst_a
 }
 
 /**
- * Returns the lines of bills less discounts that only the list of bills (`bills`) shows. A discount that lines of one GST rate share is taken off their
- * amounts. A discount on the whole bill is divided among its lines, as `bill_discount`.
+ * Returns the lines of bills less discounts that they don't name, which follow from the bills' totals in `bills`. A discount on the whole bill is divided among
+ * its lines, as `bill_discount`; another is taken off the lines of its GST rate.
  */
 export function paidLines(lines: readonly BillLine[], bills: readonly BillSums[]): BillLine[] {
   const sums = new Map(bills.map(bill => [bill.id, bill]))

@@ -17,7 +17,7 @@ export interface Copied {
   total?: number
 }
 
-/** Returns what is printed of a return. */
+/** Returns a return as it is printed or shown on its copy. */
 export function returnCopy({ number, date, customer, lines, refund, total }: Copied): ReturnCopy {
   const { amount, discount, exact, rounded: fresh } = returnTotals(lines)
   const rounded = total ?? fresh

@@ -51,7 +51,7 @@ const left = (quantity: number) => Math.max(Number(quantity.toFixed(4)), 0)
  * Returns the first product of which too little is in stock to go back: its `name`, and how much is `available`. Undefined when there is enough. `wanted`: the
  * lines that go back now. `taken`: the lines of the saved return that is corrected, whose goods count as in stock.
  */
-export async function shortOf(
+export async function firstShort(
   goods: readonly Goods[],
   { wanted, taken }: Record<'wanted' | 'taken', readonly { prod_id: number; qty: number }[]>,
   inStock: (prod_id: number) => Promise<number>,
@@ -76,7 +76,7 @@ const returnedOf = ({ invoice_id, prod_id }: Item, lines: readonly SavedLine[]) 
  * Returns the first line that would bring back more than its bill still has, with the `most` that can come back; undefined when there is none. `billed`: the
  * lines of the bills; `returned`: the lines that other returns have brought back.
  */
-export function beyondBill(items: readonly Item[], billed: readonly BillLine[], returned: readonly SavedLine[]) {
+export function firstBeyondBill(items: readonly Item[], billed: readonly BillLine[], returned: readonly SavedLine[]) {
   for (const item of items) {
     const of = billed.find(line => line.bill_id === item.invoice_id && line.prod_id === item.prod_id)
     const most = of && left(of.qty - returnedOf(item, returned))

@@ -12,7 +12,7 @@ import { returnsWork } from '../host/work.ts'
 import { type BillLine, type ReturnRow, returns, type SavedReturn } from '../operations.ts'
 import { paidLines } from '../rules/paid-lines.ts'
 import { whichBills } from '../rules/return-copy.ts'
-import { bookedShare, movesMonth, returnLines, returnRecord, returnTotals, shortOf, withMore, withSaved } from '../rules/return-lines.ts'
+import { bookedShare, firstShort, movesMonth, returnLines, returnRecord, returnTotals, withMore, withSaved } from '../rules/return-lines.ts'
 import { listedReturns, withTaxTypes } from '../rules/return-rows.ts'
 
 const line: BillLine = {
@@ -141,7 +141,7 @@ test.each([
   ['a service needs no stock', 0, [1], [], 0, undefined],
 ])('%s', async (_rule, pieces, wanted, taken, stock, available) => {
   const lines = (quantities: number[]) => quantities.map(qty => ({ prod_id: 1, qty }))
-  const short = await shortOf([{ prod_id: 1, name: 'Tea', pieces }], { wanted: lines(wanted), taken: lines(taken) }, async () => stock)
+  const short = await firstShort([{ prod_id: 1, name: 'Tea', pieces }], { wanted: lines(wanted), taken: lines(taken) }, async () => stock)
   expect(short?.available).toBe(available)
 })
 

@@ -45,6 +45,7 @@ export interface AdvanceProfile {
   money: AdvanceMoney
   /** True when the page saves without a party, and leaves it to the server to refuse that. */
   serverDecides?: true
+  /** Deletes an advance without a question. */
   deletesAtOnce?: true
 }
 

@@ -8,7 +8,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { Contra, ContraEntry } from '../operations.ts'
-import { dateBox, doneOrWhy, periodBoxes, setToday, voucherPage } from './voucher-page.ts'
+import { dateBox, doneOrWhy, listPeriodBoxes, setToday, voucherPage } from './voucher-page.ts'
 import '../../trade/page/money-boxes.css'
 
 const kinds = ['Cash → Bank', 'Bank → Cash', 'Bank → Bank']
@@ -104,7 +104,7 @@ const bankText = ({ contra_stat, from_bank, from_bank_name, to_bank, to_bank_nam
     ? `${labelOf(from_bank, from_bank_name)} → ${labelOf(to_bank, to_bank_name)}`
     : (known.get(contra_stat === 0 ? to_bank : from_bank)?.label ?? contra_bank)
 
-const period = periodBoxes(async () => {
+const period = listPeriodBoxes(async () => {
   const { from_date, to_date } = period.now()
   if (from_date && to_date && from_date > to_date) return ui.alert('Invalid Date Range', 'From date cannot be after To date.')
   await page.reload()

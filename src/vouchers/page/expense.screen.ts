@@ -1,5 +1,5 @@
 // Enters expenses: the head, the party, the GST, how the expense was paid, and the supplier's bill as a file.
-import { ownDocumentKeys } from '../../print/page/report-files.ts'
+import { offerReportFiles } from '../../print/page/report-files.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { fileBox } from '../../toolkit/page/file-box.ts'
@@ -18,7 +18,7 @@ import { moneyPart } from './money-part.ts'
 import { partyPart } from './party-part.ts'
 import { printExpense } from './print-vouchers.ts'
 import { taxPart } from './tax-part.ts'
-import { dateBox, periodBoxes, saveVoucher, setToday, voucherPage } from './voucher-page.ts'
+import { dateBox, listPeriodBoxes, saveVoucher, setToday, voucherPage } from './voucher-page.ts'
 
 /** The head of expenses for which no other was chosen. */
 const UNMAPPED = 7
@@ -27,7 +27,7 @@ const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 const amount = () => Number(box('exp_amt').value) || 0
 const party = partyPart('Supplier')
 const tax = taxPart({ amount, inOne: true, changed: () => follow() })
-const total = () => toPaise(amount() + tax.now().cgst + tax.now().sgst)
+const total = () => toPaise(amount() + tax.amounts().cgst + tax.amounts().sgst)
 
 let editing: Expense | undefined
 let head = UNMAPPED
@@ -140,7 +140,7 @@ const form: Editor<Expense> = {
     fileBox.put(expense.invoice_doc)
     const used = expense.adv_id ? expense.adv_inv_amt : 0
     showAdvance(used > 0 ? { id: expense.adv_id, adv_name: '', rem_adv_amt: used } : undefined, used)
-    await Promise.all([tax.put(expense), part.fill(expense)])
+    await Promise.all([tax.fill(expense), part.fill(expense)])
     showSums()
     const found = used > 0 && (await ask('getAdvanceById', expense.adv_id))
     // What this expense has used of the advance counts as free for it.
@@ -178,7 +178,7 @@ const form: Editor<Expense> = {
     cus_id: party.id(),
     exp_cus_name: party.name(),
     exp_amt: amount(),
-    ...tax.saved(),
+    ...tax.fields(),
     ...part.split(),
     adv_id: applied > 0 ? advance!.id! : 0,
     adv_inv_amt: applied,
@@ -202,7 +202,7 @@ async function whyKept(id: number | null, word: 'Update' | 'Delete') {
   if (paid) return { title: `Cannot ${word}`, text: settledWords(`Outstanding adjusted. Not able to ${word}. Contact admin.`, paid) }
 }
 
-const period = periodBoxes(() => page.reload())
+const period = listPeriodBoxes(() => page.reload())
 const page = voucherPage<ExpenseRow, Expense, Expense>({
   title: 'Expense',
   ids: { form: 'expenseForm', create: 'create', save: 'saveBtn', cancel: 'cancelEditBtn' },
@@ -242,6 +242,6 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
 })
 
 period.placed(today(new Date()))
-ownDocumentKeys(page.lists[0]!, () => ({ document: expenseDocument(page.lists[0]!.rows(), period.now()), name: 'Expense_Report' }), the('.head-tools'))
+offerReportFiles(page.lists[0]!, () => ({ document: expenseDocument(page.lists[0]!.rows(), period.now()), name: 'Expense_Report' }), the('.head-tools'))
 await page.reload()
 await page.openNamed(async open => open())

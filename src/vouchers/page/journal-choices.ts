@@ -6,7 +6,10 @@ import type { HeadReference } from '../rules/references.ts'
 
 export type JournalChoices = ReturnType<typeof journalChoices>
 
-/** Reads the ledgers, and returns functions that find them. `loaded` resolves when the ledgers are there. */
+/**
+ * Reads the ledgers, and returns functions that find them: `like` by a part of their name, `named` by the whole name. `loaded` resolves when the ledgers are
+ * there.
+ */
 export function journalChoices() {
   let ledgers: (Ledger & { low: string })[] = []
   const loaded = ask('jvLedgers').then(all => {

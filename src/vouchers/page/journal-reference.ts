@@ -74,7 +74,10 @@ interface ReferenceOptions {
   changed: () => void
 }
 
-/** Returns what controls the boxes of a line's reference, which are in its `row`. They are hidden while the line's ledger needs no reference. */
+/**
+ * Returns the controls of a line's reference, whose boxes are in `row`: `begin` shows a saved one, `typed` returns the one in the boxes. They are hidden while
+ * the line's ledger needs no reference.
+ */
 export function journalReference(row: HTMLElement, { line, owners, journalId, billChosen, changed }: ReferenceOptions) {
   const type = the<HTMLSelectElement>('.ref-type', row)
   const owner = the<HTMLInputElement>('.ref-owner', row)

@@ -8,10 +8,10 @@ import { financialYear, isDay, startYear, today } from '../../toolkit/rules/cale
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { JournalRow, JournalVoucher } from '../operations.ts'
-import { type Fault, linesToSave, totalsOf } from '../rules/journal.ts'
+import { type Fault, journalTotals, linesToSave } from '../rules/journal.ts'
 import { journalLines, linesMarkup, totalsText } from './journal-lines.ts'
 import { printJournal } from './print-vouchers.ts'
-import { dateBox, periodBoxes, setToday, voucherPage } from './voucher-page.ts'
+import { dateBox, listPeriodBoxes, setToday, voucherPage } from './voucher-page.ts'
 import './journal.css'
 
 type Collected = ReturnType<typeof linesToSave>
@@ -75,7 +75,7 @@ const form: Editor<JournalVoucher, Typed> = {
       if (entered.line !== undefined) lines.lead(entered.line)
       return false
     }
-    return ui.ask({ title: id ? 'Save changes?' : 'Accept?', text: `Journal for ₹ ${money(totalsOf(entered).dr)}`, yes: 'Yes', no: 'No' })
+    return ui.ask({ title: id ? 'Save changes?' : 'Accept?', text: `Journal for ₹ ${money(journalTotals(entered).dr)}`, yes: 'Yes', no: 'No' })
   },
   focus: () => lines.focus(),
 }
@@ -90,7 +90,7 @@ const print = Object.assign(document.createElement('button'), {
 print.addEventListener('click', () => printJournal(editing!.id))
 
 const asked = ask('getActiveFYdate')
-const period = periodBoxes(() => page.reload())
+const period = listPeriodBoxes(() => page.reload())
 let saved: { id: number; vch_no: string; warning?: string } | undefined
 const page = voucherPage<JournalRow, Typed, JournalVoucher>({
   title: 'Journal',

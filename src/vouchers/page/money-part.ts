@@ -29,8 +29,8 @@ const field = { cash: 'in_cash', bank: 'in_bank', credit: 'in_credit', provision
 type Fields<W extends Way> = MoneySplit & Record<(typeof field)[W], number>
 
 /**
- * Returns the part of a voucher's form that says how it is paid: `markup` has the boxes for the amounts, and `account` the choice of the bank account. Call
- * `placed` once both are on the page. `fill` shows a saved voucher's payment, and `split` returns the typed payment.
+ * Returns the part of a voucher's form that says how the amount `due` is paid: `markup` has the boxes for the amounts, and `account` the choice of the bank
+ * account. Call `placed` once both are on the page. `fill` shows a saved payment, and `split` returns the typed one.
  */
 export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, exceeds, before, changed = () => {} }: Options<W>) {
   const boxes = moneyBoxes(ids, before)

@@ -26,7 +26,7 @@ const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 const amount = () => Number(box('other_amt').value) || 0
 const party = partyPart('Customer')
 const tax = taxPart({ amount, inOne: false, changed: () => follow() })
-const total = () => toPaise(amount() + tax.now().cgst + tax.now().sgst)
+const total = () => toPaise(amount() + tax.amounts().cgst + tax.amounts().sgst)
 
 let editing: OtherIncome | undefined
 let type: IncomeType | undefined
@@ -120,7 +120,7 @@ const form: Editor<OtherIncome> = {
     box('inc_descr').value = row.inc_descr ?? ''
     box('other_amt').value = String(row.other_amt || '')
     party.put(row.cus_id, row.other_cus_name || row.cus_name || '')
-    await Promise.all([tax.put(row), part.fill(row)])
+    await Promise.all([tax.fill(row), part.fill(row)])
     showSums()
   },
   reset() {
@@ -140,7 +140,7 @@ const form: Editor<OtherIncome> = {
     inc_id: type?.id ?? null,
     inc_descr: box('inc_descr').value,
     other_amt: amount(),
-    ...tax.saved(),
+    ...tax.fields(),
     ...part.split(),
     cus_id: party.id(),
     other_cus_name: party.name(),

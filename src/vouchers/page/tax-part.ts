@@ -10,9 +10,8 @@ import { taxOf } from '../rules/expense.ts'
 const NO_TAX = '1'
 
 /**
- * Returns the part of a voucher's form for GST: `put` shows the tax of a saved entry, `now` returns the typed tax, and `saved` returns that tax with its type
- * and rate. `amount` returns the amount before tax. `inOne`: IGST is returned whole as `cgst`, not in two halves. `changed` is called when another type or rate
- * is chosen.
+ * Returns the part of a voucher's form for GST. `fill` shows the tax of a saved entry, `amounts` returns the typed tax, and `fields` also its type and rate.
+ * `amount` returns the amount before tax. `inOne`: IGST is returned whole as `cgst`, not in two halves.
  */
 export function taxPart({ amount, inOne, changed }: { amount: () => number; inOne: boolean; changed: () => void }) {
   const type = () => the<HTMLSelectElement>('#tax_type')
@@ -66,7 +65,7 @@ export function taxPart({ amount, inOne, changed }: { amount: () => number; inOn
         })
     },
     /** Shows the GST of a saved entry. Without a tax amount, it shows "No GST", whatever type and rate are saved. */
-    async put({ tax_type, tax_id, cgst, sgst }: { tax_type: number; tax_id: number; cgst: number; sgst: number }) {
+    async fill({ tax_type, tax_id, cgst, sgst }: { tax_type: number; tax_id: number; cgst: number; sgst: number }) {
       await ready
       const isTaxed = cgst > 0 || sgst > 0
       offer(tax_id, cgst + sgst)
@@ -83,10 +82,10 @@ export function taxPart({ amount, inOne, changed }: { amount: () => number; inOn
       rate().value = isRegistered ? NO_TAX : ''
       show()
     },
-    now: () => taxOf(amount(), type().value === '' ? 0 : percent(), inOne && type().value === '1'),
-    saved: () => ({ tax_type: Number(type().value) || 0, tax_id: Number(rate().value) || 0, ...part.now() }),
+    amounts: () => taxOf(amount(), type().value === '' ? 0 : percent(), inOne && type().value === '1'),
+    fields: () => ({ tax_type: Number(type().value) || 0, tax_id: Number(rate().value) || 0, ...part.amounts() }),
     showFigures() {
-      const { cgst, sgst } = part.now()
+      const { cgst, sgst } = part.amounts()
       const isBetween = type().value === '1'
       const rows = isBetween ? [['IGST', percent(), cgst + sgst] as const] : [['CGST', percent() / 2, cgst] as const, ['SGST', percent() / 2, sgst] as const]
       for (const [at, row] of [the('#cgstRow'), the('#sgstRow')].entries()) {

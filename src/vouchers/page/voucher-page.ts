@@ -55,8 +55,8 @@ export const doneOrWhy = ({ success, message }: Accepted) => success || message 
 export const setToday = (id: string) => void (dateBox(id).value = today(new Date()))
 
 /**
- * Builds the page for a kind of dated entries, such as expenses, with a form and a list. Returns the page's controls, which read the list again and open an
- * entry.
+ * Builds the page for a kind of dated entries, such as expenses, with a form and a list. Returns the page's controls: `reload` reads the list again, `edit`
+ * opens an entry.
  */
 export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   date,
@@ -126,10 +126,10 @@ export const savedOrWhy = (answer: VoucherAnswer): true | string | Fault =>
   answer.success || (answer.title ? { title: answer.title, text: answer.message, icon: 'error' } : answer.message)
 
 /**
- * Returns two date boxes for the period of a list: `placed` fills them, and `now` returns the chosen days. `changed` is called whenever one of them changes.
- * The last argument has the ids of the boxes.
+ * Returns the boxes for the period of a list (`markup`): `placed` fills them and calls `changed` after each change, and `now` returns the chosen days. The last
+ * argument has the ids of the boxes.
  */
-export function periodBoxes(changed: () => unknown, [first, last] = ['from_date', 'to_date']) {
+export function listPeriodBoxes(changed: () => unknown, [first, last] = ['from_date', 'to_date']) {
   return {
     markup: html`<label for="${first}">From</label><input class="form-control" id="${first}" type="date"><label for="${last}">To</label><input class="form-control" id="${last}" type="date">`,
     placed(from: string, to = today(new Date())) {

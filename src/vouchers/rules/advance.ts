@@ -21,7 +21,7 @@ export function useNote(advance: Amounts) {
   return usedOf(advance) > 0 ? `This advance is being used (${rupees(usedOf(advance))} used, ${rupees(leftOf(advance))} left)` : ''
 }
 
-/** Returns the title and text of a message when an advance can't be edited or deleted, because a bill has used some of it; undefined when it can. */
+/** Returns the title and text of the error for an advance that can't be edited or deleted, because a bill has used some of it; undefined when it can. */
 export function whyFixed(advance: Amounts, doing: 'edit' | 'delete') {
   if (usedOf(advance) === 0) return
   const [title, done] = doing === 'edit' ? ['Cannot Edit', 'edited'] : ['Cannot Delete', 'deleted']

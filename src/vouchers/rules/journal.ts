@@ -1,4 +1,5 @@
 // Adds up a journal's lines, proposes what the next line needs, and finds what keeps the journal from being saved.
+import type { JournalLine } from '../../books/journals.ts'
 import { isDay } from '../../toolkit/rules/calendar.ts'
 import { compareMoney, grouped, money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Ledger } from '../operations.ts'
@@ -24,7 +25,7 @@ export interface Totals {
 }
 
 /** Returns the totals of both sides (`dr`, `cr`), and by how much the debit side is `ahead`. */
-export function totalsOf(lines: readonly Pick<TypedLine, 'dr_cr' | 'amount'>[]): Totals {
+export function journalTotals(lines: readonly Pick<TypedLine, 'dr_cr' | 'amount'>[]): Totals {
   const sum = (side: number) => toPaise(lines.reduce((total, { dr_cr, amount }) => total + (dr_cr === side ? toPaise(amount) : 0), 0))
   const [dr, cr] = [sum(1), sum(0)]
   return { dr, cr, ahead: toPaise(dr - cr) }
@@ -83,7 +84,7 @@ export interface Fault {
  * Returns a journal's lines in the form in which they are saved, without empty lines. When something keeps the journal from being saved, returns the first
  * fault instead.
  */
-export function linesToSave(typed: readonly TypedLine[]) {
+export function linesToSave(typed: readonly TypedLine[]): JournalLine[] | Fault {
   const lines = typed.filter(({ ledger, amount }) => ledger || amount)
   const fault = (why: string, line?: TypedLine): Fault => ({ why, ...(line && { line: typed.indexOf(line) }) })
   for (const line of lines) {
@@ -102,7 +103,7 @@ export function linesToSave(typed: readonly TypedLine[]) {
     if (compareMoney(settled.get(key)!, pending) > 0)
       return fault(`${label} has only ₹ ${money(pending)} pending, but its lines come to ₹ ${money(settled.get(key))}.`)
   }
-  const { dr, cr } = totalsOf(lines)
+  const { dr, cr } = journalTotals(lines)
   if (!(dr > 0 && cr > 0)) return fault('Enter at least one Debit and one Credit line.')
   if (dr !== cr) return fault(`Debit (${money(dr)}) and Credit (${money(cr)}) totals must be equal.`)
   return lines.map(({ dr_cr, ledger, amount, ref }) => ({
