@@ -200,7 +200,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
       if (window) voice.leave(window)
       if (window) unfinished.leave(window)
       if (window) held.leave(window)
-      return pictures.at(path) ?? (shipped && dress(shipped, path))
+      return pictures.pictureAt(path) ?? (shipped && dress(shipped, path))
     },
     media: (path: string) => mediaAt(cloud.base ?? '', path),
     framed: lessons.leads,

@@ -435,10 +435,10 @@ test.each([1, 2, 3])(
 )
 
 /** Saves unfinished documents once more, as users do; `between` runs before that. Nothing was paid on another PC. */
-const tireless = ({ kind, ...unfinished }: Unfinished, between: () => void) =>
+const tireless = ({ saverOf: kind, ...unfinished }: Unfinished, between: () => void) =>
   ({
     ...unfinished,
-    kind(...[name, row]: Parameters<typeof kind>) {
+    saverOf(...[name, row]: Parameters<typeof kind>) {
       const save = kind(name, row)
       let drafts = 0
       return async (...[asking, ...more]: Parameters<typeof save>) => {

@@ -29,11 +29,11 @@ vi.mock(import('../../src/toolkit/host/unfinished.ts'), async load => {
   return {
     openUnfinished(...around) {
       const unfinished = openUnfinished(...around)
-      const kind: typeof unfinished.kind = (name, kind) => {
+      const kind: typeof unfinished.saverOf = (name, kind) => {
         made.set(name, kind.made as Made<unknown>)
-        return unfinished.kind(name, kind)
+        return unfinished.saverOf(name, kind)
       }
-      return { ...unfinished, kind }
+      return { ...unfinished, saverOf: kind }
     },
   }
 })

@@ -3,7 +3,7 @@ import type { Day } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { compareMoney, money, sumOf, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { allocate, cashFirst, less, type Received, type Share } from '../toolkit/rules/received.ts'
+import { allocate, cashFirst, minus, type Received, type Share } from '../toolkit/rules/received.ts'
 import { advanceKind, cancelAdvance, saveAdvance } from './advances.ts'
 import { rebook } from './balances.ts'
 import { among, type Database } from './database.ts'
@@ -79,7 +79,7 @@ export async function settle(
     const due = owed.get(acc_id) ?? 0
     if (compareMoney(amount + discount, due) > 0) throw new Refusal(`Only ₹ ${money(due)} is still pending on one of these bills`)
     const paid = cashFirst(left, amount)
-    left = less(left, paid)
+    left = minus(left, paid)
     if (compareMoney(paid.in_cash + paid.in_bank, amount) !== 0) throw new Refusal('The bills take more than the amount entered')
     await pay(db, side, await billToSettle(db, side, acc_id), entry_date, { ...kept, ...paid, discount, created_usr })
   }

@@ -1,7 +1,7 @@
 // What screens ask the host for about the owners' capital, loans, deposits, reserve funds, and the balances with which a company's books open.
 import type { InvestOpening } from '../books/openings.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { keptNames, type NameAnswer, type Named } from '../toolkit/rules/name-master.ts'
+import { keptNames, type NameAnswer, type NameRow } from '../toolkit/rules/name-master.ts'
 import { type Accepted, type ApiReply, accepted, local, read, refused, type Tells, unrefused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { MoneySplit, VoucherAnswer } from '../vouchers/operations.ts'
 
@@ -104,7 +104,7 @@ export interface OpenDeposit {
 }
 
 /** A kind of capital, loan or deposit, as its master shows it. */
-export interface KeptType extends Named {
+export interface KeptType extends NameRow {
   name: string
   active: boolean
   fixed: boolean
@@ -114,7 +114,7 @@ export interface Types {
 }
 export type KeptTypes = NameAnswer<Types>
 
-export interface Investor extends Named {
+export interface Investor extends NameRow {
   name: string
   active: boolean
   /** The share of the profit in per cent; it counts while the investor is active. */

@@ -3,7 +3,7 @@
 import type { Founded, Registration, RegistrationSent, Sent } from '../core/operations.ts'
 import type { Managed, PermissionSet, PermissionsToSave } from '../organisation/operations.ts'
 import type { ConsoleKind } from '../toolkit/rules/consoles.ts'
-import { type Accepted, type ApiReply, type Asking, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, type AskedAs, local, read, refused, write } from '../toolkit/rules/operations.ts'
 import type { ConsoleEvent } from './rules/activity.ts'
 import type { Client } from './rules/clients.ts'
 import type { OtpList } from './rules/otp-list.ts'
@@ -51,7 +51,7 @@ type WithCode<T> = T & { secure_code: string }
  * Returns fields for the description of an operation, which make it return the server's whole reply, also when that is a refusal: the page reads its `status`.
  * `as`: whose login the request needs.
  */
-export const wholeReply = <Answer extends ApiReply>(as: Asking) => ({
+export const wholeReply = <Answer extends ApiReply>(as: AskedAs) => ({
   as,
   answer: (reply: ApiReply) => reply as Answer,
   otherwise: (message: string, reply: ApiReply) => ({ ...reply, message }) as Answer,

@@ -13,7 +13,7 @@ import { billSettledBy } from '../books/settled-by.ts'
 import { linkStockToBill, takeFromStock } from '../books/stock.ts'
 import { entryDay, needOpenYear } from '../books/years.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
-import { less } from '../toolkit/rules/received.ts'
+import { minus } from '../toolkit/rules/received.ts'
 import { unusedOf } from '../trade/rules/money-split.ts'
 import { done, isSettled, type Request, refuse, type Subsystem } from './answers.ts'
 import { billOrder } from './pos.ts'
@@ -168,7 +168,7 @@ export const billing: Subsystem = {
       const owned = await advanceOfBill(db, trade, sent.invoice_adv_id)
       await needOpenYear(db, sent.entry_date)
       // A sale names the whole amount of its advance; a purchase only what is left of it, without what others have used.
-      const used = owned && trade === 'purchase' ? less(owned, unusedOf(owned, owned.rem_adv_amt)) : { in_cash: 0, in_bank: 0 }
+      const used = owned && trade === 'purchase' ? minus(owned, unusedOf(owned, owned.rem_adv_amt)) : { in_cash: 0, in_bank: 0 }
       const [in_cash, in_bank] = [used.in_cash + (sent.target_cash || 0), used.in_bank + (sent.target_bank || 0)]
       if (toPaise(in_cash + in_bank) <= 0) {
         if (owned && sent.cancel_if_zero) await cancelAdvance(db, owned.adv_id)

@@ -14,7 +14,7 @@ import { addMonths, type Day, monthEnd, today } from '../toolkit/rules/calendar.
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { sumOf, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { plain } from '../toolkit/rules/sheet-import.ts'
+import { comparableCell } from '../toolkit/rules/sheet-import.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { unaskedAdvances } from './hr-claims.ts'
 import { daysBetween, daysIn, monthFor } from './hr-days.ts'
@@ -145,7 +145,7 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
   }
   const structures = rows.map(({ emp_id, emp_name }) => ({ emp_id, emp_name, ...pay.payFor(emp_id, ym) }))
   const monthOf = monthFor(days, ym)
-  const names = groupsOf(staff, ({ emp_name }) => plain(emp_name))
+  const names = groupsOf(staff, ({ emp_name }) => comparableCell(emp_name))
   return {
     rows,
     left_out: paid.length,
@@ -175,7 +175,7 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
       const [first] = revisions.map(({ eff_from }) => eff_from).sort()
       return !structure && first ? [{ emp_name, from: first }] : []
     }),
-    namesakes: [...new Set(rows.flatMap(({ emp_name }) => (names.get(plain(emp_name))!.length > 1 ? [emp_name] : [])))],
+    namesakes: [...new Set(rows.flatMap(({ emp_name }) => (names.get(comparableCell(emp_name))!.length > 1 ? [emp_name] : [])))],
   }
 }
 

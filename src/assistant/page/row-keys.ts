@@ -9,5 +9,5 @@ export function rowKeys(body: HTMLElement, stops: string) {
   }
   const cursor = gridCursor({ body, beside }, stops)
   const ways = { ArrowDown: 1, ArrowUp: -1 }
-  return addKeys(Object.entries(ways).map(([key, by]) => ({ key, layer: 'popup' as const, when: cursor.isHere, act: () => void cursor.rows(by) })))
+  return addKeys(Object.entries(ways).map(([key, by]) => ({ key, layer: 'popup' as const, when: cursor.isHere, act: () => void cursor.moveRows(by) })))
 }

@@ -123,7 +123,7 @@ export function statementSide(into: HTMLElement, { open, active, clear }: Option
     })
   search.addEventListener('input', () => list.rows().length === 0 && draw()) // the text of an empty list depends on the search, too
 
-  const select = ({ id }: LineNow) => cursor.start(`line:${id}`)
+  const select = ({ id }: LineNow) => cursor.markRow(`line:${id}`)
   return {
     draw(fresh: Matching) {
       matching = fresh

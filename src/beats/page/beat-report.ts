@@ -8,7 +8,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { once } from '../../toolkit/page/once.ts'
-import { choice, party } from '../../toolkit/page/report-filters.ts'
+import { choiceFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import { cellAmount, cellText, cellValue, isFigure } from '../../toolkit/rules/columns.ts'
@@ -105,7 +105,7 @@ function customerFilter(customers: readonly BeatCustomer[]) {
     ({ cus_name }) => cus_name,
     ({ label }) => label,
   )
-  const box = party({
+  const box = partyFilter({
     id: 'repCustomer',
     hint: 'All customers',
     says: 'Customer',
@@ -137,8 +137,8 @@ export function beatReport(into: HTMLElement, office: Office) {
   const { me, customers } = office.meta
   const period = periodBoxes('rep', office)
   const salesman = salesmanBox(office, 'repSalesman')
-  const kindBox = choice({ id: 'repKind', says: 'Report', choices: me.sales ? choices.slice(0, -1) : choices })
-  const beatBox = choice({ id: 'repBeat', says: 'Beat', choices: [['', 'All beats']] })
+  const kindBox = choiceFilter({ id: 'repKind', says: 'Report', choices: me.sales ? choices.slice(0, -1) : choices })
+  const beatBox = choiceFilter({ id: 'repBeat', says: 'Beat', choices: [['', 'All beats']] })
   const customerBox = customerFilter(customers)
 
   into.innerHTML =

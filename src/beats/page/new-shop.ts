@@ -2,7 +2,7 @@
 import { partyPopup } from '../../masters/page/party-popup.ts'
 import { taxTypeBetween } from '../../masters/rules/party.ts'
 import { ask } from '../../toolkit/page/ask.ts'
-import { the, write } from '../../toolkit/page/dom.ts'
+import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { gstin, phone } from '../../toolkit/rules/fields.ts'
@@ -76,7 +76,7 @@ export function newShop(day: DayState): () => Promise<unknown> {
     /** For add-ons of other makers that fill the form: sets the tax type by a GSTIN. */
     beatCusTaxFromGst(given: string) {
       const { gst_state } = day.meta.org_cfg
-      if (gstin.complete(given) && gst_state) write(the('#shop_tax_type'), String(taxTypeBetween(gst_state, given.slice(0, 2))))
+      if (gstin.complete(given) && gst_state) enterValue(the('#shop_tax_type'), String(taxTypeBetween(gst_state, given.slice(0, 2))))
     },
   })
   async function wrong(title: string, text: string, box: HTMLElement) {

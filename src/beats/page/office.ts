@@ -1,7 +1,7 @@
 // What the tabs of Beat Management share: the user, the company's beats, and the way from a run to its day.
 import { must } from '../../toolkit/page/ask.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
-import { choice, type day } from '../../toolkit/page/report-filters.ts'
+import { choiceFilter, type dayFilter } from '../../toolkit/page/report-filters.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -50,12 +50,16 @@ export function openOffice(meta: BeatMeta, countWaiting: () => void): Office {
 
 /** Returns the box that chooses a salesman; its value is his id, or 0 for all. Users who are salesmen get no box: the server sends them only their own. */
 export const salesmanBox = ({ meta }: Office, id: string) => {
-  const box = choice({ id, says: 'Salesman', choices: [['', 'All salesmen'], ...meta.salesmen.map(({ id, name }): [string, string] => [String(id), name])] })
+  const box = choiceFilter({
+    id,
+    says: 'Salesman',
+    choices: [['', 'All salesmen'], ...meta.salesmen.map(({ id, name }): [string, string] => [String(id), name])],
+  })
   const value = () => Number(box.value())
   return meta.me.sales ? { markup: html``, value: () => 0 } : { ...box, value }
 }
 /** The boxes for the two days of a period. */
-export type Days = Record<'from' | 'to', ReturnType<typeof day>>
+export type Days = Record<'from' | 'to', ReturnType<typeof dayFilter>>
 
 /** Opens a beat's day on the page Today's Beat. Refuses days to come, and for a salesman also past days, after a message. */
 export function openRun({ meta: { me, today } }: Office, { date, beat_id, salesman_id }: Run) {

@@ -1,6 +1,6 @@
 // The tab that shows how far each run of a day has got.
 import { must } from '../../toolkit/page/ask.ts'
-import { day } from '../../toolkit/page/report-filters.ts'
+import { dayFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
@@ -22,7 +22,7 @@ const bar = (percent: number) => html`<progress max="100" value="${percent}" ari
 /** Fills the tab with the beats of a day and how far each has got. Returns `shown`, to be called whenever the tab opens: it reads the list. */
 export function runStatus(into: HTMLElement, office: Office) {
   const { today } = office.meta
-  const date = day({ id: 'statusDate', label: 'Date', begins: today })
+  const date = dayFilter({ id: 'statusDate', label: 'Date', begins: today })
   const asked = () => date.value() || today
   const times = ({ plan }: DayRun) => plan && [clockOf(plan.started_at), plan.plan_stat === completed && clockOf(plan.completed_at)].filter(Boolean).join(' – ')
   const stateOf = ({ date, plan }: DayRun) => runState(date, plan?.plan_stat, today)

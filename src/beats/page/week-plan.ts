@@ -75,7 +75,7 @@ export function weekPlan(into: HTMLElement, office: Office) {
       await read(start)
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
-      list.unread(error.message)
+      list.showUnread(error.message)
       await ui.alert('Not done', error.message, 'error')
     }
   }

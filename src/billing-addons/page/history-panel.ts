@@ -1,6 +1,6 @@
 // The panel with a customer's history, from which the user puts products, or a whole bill, on the open bill.
 import type { Party } from '../../masters/operations.ts'
-import { use } from '../../toolkit/page/controls.ts'
+import { useControl } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { opensUnasked } from '../../toolkit/page/double-tap.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -52,12 +52,12 @@ function addPanelKeys(dock: HTMLElement, { toBill, addTicked, addRow }: PanelAct
     const boxes = [search, ...quantitiesIn(dock)]
     const place = boxes.indexOf(document.activeElement as HTMLInputElement)
     if (place < 0 || boxes.length === 1) return false
-    use(boxes[Math.max(0, Math.min(place + by, boxes.length - 1))]!)
+    useControl(boxes[Math.max(0, Math.min(place + by, boxes.length - 1))]!)
   }
   function enter() {
     const at = document.activeElement as HTMLElement
     const [first] = quantitiesIn(dock)
-    if (at === search) return void (first && use(first))
+    if (at === search) return void (first && useControl(first))
     if (at.matches('.cell')) return void addRow(idAt(at), true)
     at.click()
   }
@@ -114,7 +114,7 @@ export function historyPanel(bill: Bill, answerOf: (party: Party) => HistoryAnsw
     document.body.classList.remove('pbh-docked')
   }
   atEnd(close)
-  const toBill = () => use(the(bill.view.product))
+  const toBill = () => useControl(the(bill.view.product))
 
   // ---- putting products on the bill
 
@@ -143,7 +143,7 @@ export function historyPanel(bill: Bill, answerOf: (party: Party) => HistoryAnsw
     chosen.typed.delete(id)
     draw()
     const now = quantitiesIn(dock)
-    if (byEnter) use(now[Math.min(place + 1, now.length - 1)] ?? search)
+    if (byEnter) useControl(now[Math.min(place + 1, now.length - 1)] ?? search)
     else toBill()
   }
   async function addTicked() {

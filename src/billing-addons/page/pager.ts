@@ -49,7 +49,7 @@ export function installPager(bill: Bill, kind: Kind) {
       await leaveFor(
         next,
         { title: leave, text: "Changes you haven't saved here will be lost.", yes: 'Yes, leave', no: 'Stay' },
-        { more: !invoiceId && bill.now.lines.length > 0, spares: invoiceId ? undefined : date },
+        { alwaysAsks: !invoiceId && bill.now.lines.length > 0, mayLose: invoiceId ? undefined : date },
       )
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error

@@ -1,7 +1,7 @@
 // Opens a WhatsApp chat with a message about the finished bill, which the user can send.
 import { settingsOf } from '../../core/rules/settings.ts'
 import { ask } from '../../toolkit/page/ask.ts'
-import { plainText } from '../../toolkit/page/rich-text.ts'
+import { plainFromRich } from '../../toolkit/page/rich-text.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { Due } from '../../trade/page/payment-popup.ts'
 
@@ -17,7 +17,7 @@ export async function notifyCustomer({ party, number, total }: Due, owes = () =>
   if (!send_whatsapp) return
   const { success, final_credit } = await owes() // where it can't be read, the message leaves it out instead of saying 0
   const names: Record<string, string> = { name: party.cus_name, inv_no: number, amount: money(total) }
-  const greeting = (whatsapp_rtf ? plainText(whatsapp_rtf) : usual).replace(/\{(name|inv_no|amount)\}/g, (_, name: string) => names[name]!)
+  const greeting = (whatsapp_rtf ? plainFromRich(whatsapp_rtf) : usual).replace(/\{(name|inv_no|amount)\}/g, (_, name: string) => names[name]!)
   const text = `
 ${greeting}
 

@@ -49,7 +49,7 @@ export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
 
   catalogue: {
     // One copy serves for all days: a new day opens with yesterday's catalogue.
-    first: (inv_date, fresh, wanted) => cachedFirst('getBillingData', { inv_date }, fresh, 'getBillingData', { wanted }),
+    first: (inv_date, fresh, wanted) => cachedFirst('getBillingData', { inv_date }, fresh, 'getBillingData', { refreshIf: wanted }),
     fresh: inv_date => freshCopy('getBillingData', { inv_date }, 'getBillingData'),
     again: ({ date, salesType }, before) => (date && date !== before.date && salesType === 0 ? () => must('getBillingData', { inv_date: date }) : undefined),
     hasStock: true,

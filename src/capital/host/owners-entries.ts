@@ -105,7 +105,7 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
 export function ownersEntries(unfinished: Unfinished) {
   function entries<Kind extends OwnersKind>(name: Kind) {
     const { completion, save, remove } = voucherSaver<OwnersEntries[Kind]>(kinds[name])
-    const inRecord = unfinished.kind<VoucherKept<OwnersEntries[Kind]>, OwnersEntries[Kind]>(name, completion)
+    const inRecord = unfinished.saverOf<VoucherKept<OwnersEntries[Kind]>, OwnersEntries[Kind]>(name, completion)
     return {
       save: (entry: OwnersEntries[Kind], party: string, draft: string, from: Page) =>
         inRecord({ id: entry.id, draft, asked: entry }, from, (cloud, record) => save(cloud, record, entry, party)),

@@ -142,7 +142,7 @@ const names = await namesPage<Investor, { investors: Investor[] }>(
       <p class="muted">Shares hold from the active financial year on. Earlier years keep theirs.</p>`,
   },
 )
-boxes.on(names.list)
+boxes.attachTo(names.list)
 
 async function saveShares(): Promise<unknown> {
   if (!mayChange || !isDirty()) return

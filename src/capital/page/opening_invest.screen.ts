@@ -83,7 +83,7 @@ async function load() {
   const { success, message, data } = await ui.busy('Loading...', () => ask('getOpeningInvest'))
   if (!success || !data) {
     known = { ...known, rows: [] }
-    list.unread(message || 'Could not load')
+    list.showUnread(message || 'Could not load')
     await ui.alert('Error', message || 'Could not load', 'error')
   } else {
     known = data

@@ -1,5 +1,5 @@
 // Describes the kinds of openings that the plain import takes, and reads their amounts from boxes and workbooks.
-import { plain, recordsIn, type Sheet, type SheetCell, type SheetLine } from '../../toolkit/rules/sheet-import.ts'
+import { comparableCell, recordsIn, type Sheet, type SheetCell, type SheetLine } from '../../toolkit/rules/sheet-import.ts'
 import type { ImportedRecord, OpeningImportRow } from '../operations.ts'
 
 interface Kind {
@@ -81,7 +81,7 @@ export function importLines(kind: ImportKind, cells: readonly SheetCell[][], rec
   const { name: field, sheet: says } = kindsOfImport[kind]
   const byName = new Map(records.map(record => [String(record[field] ?? '').toLowerCase(), record]))
   return recordsIn(sheet, cells)
-    ?.filter(({ cells }) => [cells.name, cells.debit, cells.credit].some(cell => plain(cell) !== ''))
+    ?.filter(({ cells }) => [cells.name, cells.debit, cells.credit].some(cell => comparableCell(cell) !== ''))
     .map(({ cells }, place) => {
       const name = String(cells.name).trim()
       const [debit, credit] = [numberIn(cells.debit), numberIn(cells.credit)]

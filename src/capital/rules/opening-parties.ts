@@ -2,7 +2,7 @@
 import { html } from '../../toolkit/rules/html.ts'
 import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
-import { plain, recordsIn, type Sheet, type SheetCell, type SheetLine, singleSpaced } from '../../toolkit/rules/sheet-import.ts'
+import { comparableCell, recordsIn, type Sheet, type SheetCell, type SheetLine, singleSpaced } from '../../toolkit/rules/sheet-import.ts'
 import type { OpeningImportRow, OpeningParty } from '../operations.ts'
 
 export type PartyKind = 'debtors' | 'creditors'
@@ -109,7 +109,7 @@ function amountFault(amount: number | null, word: string) {
 export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], parties: readonly OpeningParty[]) {
   const byName = new Map<string, OpeningParty[]>()
   for (const party of parties) {
-    const key = plain(party.cus_name)
+    const key = comparableCell(party.cus_name)
     const namesakes = byName.get(key)
     if (namesakes) namesakes.push(party)
     else if (key) byName.set(key, [party])

@@ -149,9 +149,9 @@ const outbox = list<SentBill>('outbox', {
 
 /** Returns what to do when these lists can't be read: they stay as they were, and an empty one shows the message. */
 const unread =
-  (...lists: Pick<ListTable<never>, 'unread'>[]) =>
+  (...lists: Pick<ListTable<never>, 'showUnread'>[]) =>
   (message: string) => {
-    for (const list of lists) list.unread(message)
+    for (const list of lists) list.showUnread(message)
   }
 
 // ---- reading
@@ -176,7 +176,7 @@ async function searchDirectory() {
   await exchange.search(directorySearch.value, message => {
     isRead = false
     if (message.includes('Community')) void ui.toast(message, 'info')
-    directory.unread(message)
+    directory.showUnread(message)
   })
   if (isRead && known.found) directory.show(known.found)
 }
@@ -190,7 +190,7 @@ async function readLinks() {
     })
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
-    links.unread(error.message)
+    links.showUnread(error.message)
   }
 }
 

@@ -81,7 +81,7 @@ let typeOn = () => {}
 export async function request<T>(button: HTMLButtonElement, work: () => Promise<T>): Promise<T | undefined> {
   if (busy) return
   busy = button.disabled = true
-  const held = button.matches('.btn-primary') ? holdKeys({ ends: true }) : undefined // it leads to the next step
+  const held = button.matches('.btn-primary') ? holdKeys({ ignoresRepeat: true }) : undefined // it leads to the next step
   typeOn = () => held?.()
   the('#loader').hidden = false
   try {

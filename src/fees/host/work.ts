@@ -15,7 +15,7 @@ import { type FeeKept, feeSaves } from './save-fee-bill.ts'
 
 /** Returns the functions that save fee bills, their payments, and their files for the tax portals. */
 export const feesWork = (unfinished: Unfinished, host: Pick<Host, 'cloud' | 'desktop'>) => {
-  const save = unfinished.kind<FeeKept, SaleToSave>('feeBill', {
+  const save = unfinished.saverOf<FeeKept, SaleToSave>('feeBill', {
     screen: 'educationbill',
     made: madeFeeBill,
     arrived: feeSaves.arrived,

@@ -47,7 +47,7 @@ export const feeBill: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
 
   catalogue: {
     ...sale.catalogue,
-    first: (inv_date, fresh, wanted) => cachedFirst('getBillingDataedu', { inv_date }, fresh, 'getBillingDataedu', { wanted }),
+    first: (inv_date, fresh, wanted) => cachedFirst('getBillingDataedu', { inv_date }, fresh, 'getBillingDataedu', { refreshIf: wanted }),
     fresh: inv_date => freshCopy('getBillingDataedu', { inv_date }, 'getBillingDataedu'),
     again: ({ date, salesType }, before) => (date && date !== before.date && salesType === 0 ? () => must('getBillingDataedu', { inv_date: date }) : undefined),
   },

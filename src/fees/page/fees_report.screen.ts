@@ -10,7 +10,7 @@ import { templateAside } from '../../print/page/template-aside.ts'
 import { printPayload } from '../../print/rules/print-payload.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
-import { day, party } from '../../toolkit/page/report-filters.ts'
+import { dayFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { addDays, formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
@@ -72,9 +72,9 @@ async function pdf(row: FeeReportRow) {
 const now = today(new Date())
 const page = reportPage<FeeReportRow, FeeReportFilter>({
   filters: {
-    fromDate: day({ id: 'fromDate', label: 'From', begins: addDays(now, -29) }),
-    toDate: day({ id: 'toDate', label: 'to', begins: now }),
-    customerId: party({
+    fromDate: dayFilter({ id: 'fromDate', label: 'From', begins: addDays(now, -29) }),
+    toDate: dayFilter({ id: 'toDate', label: 'to', begins: now }),
+    customerId: partyFilter({
       id: 'customerSearch',
       hint: 'All students',
       says: 'Student',
@@ -94,7 +94,7 @@ const page = reportPage<FeeReportRow, FeeReportFilter>({
       { name: 'grand_tot_amt', head: 'Amount', kind: 'amount', sum: 'main' },
     ],
     record: ({ id }) => `fees:${id}`,
-    off: ({ del_flag }) => del_flag !== 0 && 'Cancelled',
+    whyOff: ({ del_flag }) => del_flag !== 0 && 'Cancelled',
     words: ({ inv_num, cus_name, grand_tot_amt, inv_date }) => [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n'),
     name: ({ cus_name }) => cus_name,
     empty: 'No invoices found',

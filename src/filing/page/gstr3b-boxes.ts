@@ -93,11 +93,11 @@ function addWays(body: HTMLElement) {
     'input[data-box]',
   )
   const ways: Record<string, () => unknown> = {
-    Enter: () => cursor.along(1, true) || body.closest('.step-panel')?.querySelector<HTMLElement>('[data-next]')?.focus(),
-    ArrowUp: () => cursor.rows(-1),
-    ArrowDown: () => cursor.rows(1),
-    'Ctrl+Home': () => cursor.end(false),
-    'Ctrl+End': () => cursor.end(true),
+    Enter: () => cursor.moveInRow(1, true) || body.closest('.step-panel')?.querySelector<HTMLElement>('[data-next]')?.focus(),
+    ArrowUp: () => cursor.moveRows(-1),
+    ArrowDown: () => cursor.moveRows(1),
+    'Ctrl+Home': () => cursor.toListEnd(false),
+    'Ctrl+End': () => cursor.toListEnd(true),
   }
   addKeys(Object.entries(ways).map(([key, act]) => ({ key, when: cursor.isHere, act })))
 }

@@ -1,6 +1,6 @@
 // Shows the key list (Alt+K): every key that works on the screen, from the table of keys.
 import { keyName, shownKey } from '../../toolkit/page/key-name.ts'
-import { addKeys, type KeyRow, type Layer, labelledKeys, offers, toFocus } from '../../toolkit/page/keys.ts'
+import { addKeys, type KeyRow, type Layer, labelledKeys, toFocus, usableTarget } from '../../toolkit/page/keys.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
 const line = (keys: string, says: string, works = true) => html`<tr class="${!works && 'off'}"><td>${keys}</td><td>${says}</td></tr>`
@@ -25,7 +25,9 @@ function sections() {
   const everywhere = listed('frame', 'standard')
   const parts = [filter, screen, everywhere.filter(row => !isTool(row)), everywhere.filter(isTool)]
   const lines = parts.map(rows =>
-    rows.toSorted((a, b) => digit(a) - digit(b)).map(row => line(shownKey(row.key).replaceAll('+', ' + '), row.says ?? row.label!, offers(row) !== undefined)),
+    rows
+      .toSorted((a, b) => digit(a) - digit(b))
+      .map(row => line(shownKey(row.key).replaceAll('+', ' + '), row.says ?? row.label!, usableTarget(row) !== undefined)),
   )
   return [moving, ...lines].filter(part => part.length > 0)
 }

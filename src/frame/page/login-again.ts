@@ -6,8 +6,8 @@ import { addKeys, toFocus } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { followNotice } from '../../toolkit/page/notices.ts'
 import { forgetReturn } from '../../toolkit/page/return-trip.ts'
-import { atRest, isBusy, takeBack, ui } from '../../toolkit/page/ui.ts'
-import { giveUp, isUnsaved } from '../../toolkit/page/unsaved.ts'
+import { closeAlert, isBusy, typingEnded, ui } from '../../toolkit/page/ui.ts'
+import { forgetUnsaved, isUnsaved } from '../../toolkit/page/unsaved.ts'
 import type { OpenClient } from '../../toolkit/rules/consoles.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { pills } from './client-pill.ts'
@@ -55,7 +55,7 @@ function cover() {
 async function toConsole({ org_name, secure_code, mode }: OpenClient) {
   if (sessionStorage[TOLD]) return
   sessionStorage[TOLD] = '1'
-  await atRest()
+  await typingEnded()
   const name = org_name || secure_code
   const text = `Somebody has logged in to ${name} with the login that you work with. Open it again from the console to go on. What you entered here stays until you leave.`
   if (await ui.ask({ title: 'This client’s login has ended', text, yes: pills[mode].back, no: 'Stay here', icon: 'warning' })) await ask('supportBackToConsole')
@@ -75,7 +75,7 @@ export function installLoginAgain() {
     if (client) return toConsole(client)
     isEnded = true
     const who = (await ask('getLocalUser'))?.user_id
-    await atRest() // or the text being typed would go into the password
+    await typingEnded() // or the text being typed would go into the password
     if (isEnded && !ended) ended = { words, who, uncover: cover() }
   }
 
@@ -86,14 +86,14 @@ export function installLoginAgain() {
     const { words, who, uncover } = ended
     ended = undefined
     if (now.user_id !== who) {
-      giveUp()
+      forgetUnsaved()
       sessionStorage.clear()
       forgetReturn()
       return location.replace('/home')
     }
     if (!isUnsaved() && !isBusy() && !topModal()) return location.reload() // the page has read nothing since the login ended
     uncover()
-    takeBack(words)
+    closeAlert(words)
     readAgain()
   }
 

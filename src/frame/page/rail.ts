@@ -1,7 +1,7 @@
 // Shows the shortcut rail at the right edge: the keys that have an effect on the screen at this moment. A click on one presses the key.
 import { hook } from '../../toolkit/page/hook.ts'
 import { shownKey } from '../../toolkit/page/key-name.ts'
-import { type KeyRow, labelledKeys, layers, offers, pressKey, whenKeysChange } from '../../toolkit/page/keys.ts'
+import { type KeyRow, labelledKeys, layers, pressKey, usableTarget, whenKeysChange } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { watch, watchAttribute } from '../../toolkit/page/watch.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -26,7 +26,7 @@ function groups() {
   const seen = new Set<unknown>()
   const isNew = (what: unknown) => !seen.has(what) && seen.add(what)
   const shown = layers.flatMap(labelledKeys).filter(row => {
-    const target = offers(row)
+    const target = usableTarget(row)
     return target && isNew(row.key) && row.label && isNew(target)
   })
   const headings = [...new Set(shown.map(headingOf))].sort((a, b) => shared.indexOf(a) - shared.indexOf(b))

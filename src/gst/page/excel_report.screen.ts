@@ -6,7 +6,7 @@ import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { leaveBoxes } from '../../toolkit/page/leave-boxes.ts'
 import { once } from '../../toolkit/page/once.ts'
-import { day } from '../../toolkit/page/report-filters.ts'
+import { dayFilter } from '../../toolkit/page/report-filters.ts'
 import { rowMenu } from '../../toolkit/page/row-menu.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -23,8 +23,8 @@ import './gst.css'
 
 const now = today(new Date())
 const boxes = {
-  fromDate: day({ id: 'fromDate', label: 'From', begins: now }),
-  toDate: day({ id: 'toDate', label: 'to', begins: now }),
+  fromDate: dayFilter({ id: 'fromDate', label: 'From', begins: now }),
+  toDate: dayFilter({ id: 'toDate', label: 'to', begins: now }),
   customerId: customerFilter('customerSelect'),
 }
 const tabs = (id: string, lists: Record<string, { tab: string }>) =>

@@ -59,7 +59,7 @@ function made<Row extends object>({ columns, read, number, empty = 'No data', fo
   const cursor = listCursor(list, { active: () => !into.hidden, leave: () => the('#toDate').focus() })
   return {
     into,
-    start: cursor.start,
+    start: cursor.markRow,
     fill: ask =>
       list.read(
         read(ask).then(entries => {

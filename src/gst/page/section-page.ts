@@ -5,7 +5,7 @@ import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { day, type ReportFilter } from '../../toolkit/page/report-filters.ts'
+import { dayFilter, type ReportFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
@@ -74,8 +74,8 @@ export async function openSection(screen: Section['screen']) {
 
   const page = reportPage<SectionRow, Period>({
     filters: {
-      fromDate: waits(day({ id: 'fromDate', label: 'From', begins: now })),
-      toDate: waits(day({ id: 'toDate', label: 'to', begins: now })),
+      fromDate: waits(dayFilter({ id: 'fromDate', label: 'From', begins: now })),
+      toDate: waits(dayFilter({ id: 'toDate', label: 'to', begins: now })),
     },
     async read(asked) {
       const turn = ++reading

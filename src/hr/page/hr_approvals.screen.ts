@@ -67,7 +67,7 @@ async function draw({ into, isOver }: At) {
     list.body.addEventListener('pointerdown', () => void (now = place))
     const start = (row: number) => {
       const found = list.rows().at(row) ?? list.rows().at(-1)
-      if (found) cursor.start(`${name}:${found.id}`)
+      if (found) cursor.markRow(`${name}:${found.id}`)
     }
     async function decided({ id }: RequestOf<Name>) {
       const row = list.rows().findIndex(one => one.id === id)

@@ -14,7 +14,7 @@ export function openingList<Row>({ open, opens = 'Open', ...options }: Opening<R
   const list = listTable<Row>(options)
   const { search } = options
   const isHere = () => {
-    if (!list.into.isConnected) cursor.end() // another tab is shown now
+    if (!list.into.isConnected) cursor.removeKeys() // another tab is shown now
     return list.into.checkVisibility()
   }
   const cursor = listCursor(list, { search, active: isHere, leave: () => search?.focus(), ...(open && { open: { label: opens, act: open } }) })
@@ -30,7 +30,7 @@ export function openingList<Row>({ open, opens = 'Open', ...options }: Opening<R
     /** Makes the keys continue at a record's row, or at the first one without `rk`. */
     goOn(rk?: string) {
       ;(document.activeElement as HTMLElement | null)?.blur()
-      cursor.start(rk)
+      cursor.markRow(rk)
     },
   }
 }

@@ -5,7 +5,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { type Choice, choice, day } from '../../toolkit/page/report-filters.ts'
+import { type Choice, choiceFilter, dayFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { goFrom, takeReturn } from '../../toolkit/page/return-trip.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -13,7 +13,7 @@ import type { Column } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
-import { dayBookTypes, keyOf, type Named, namedAs } from '../../toolkit/rules/records.ts'
+import { dayBookTypes, keyOf, type NamedRecord, namedAs } from '../../toolkit/rules/records.ts'
 import type { DayBookRow } from '../operations.ts'
 import { comesTo, type DayBookEntry, type DayBookFilter, dayBookDocument, dayBookEntries, partyText, typeText } from '../rules/day-book.ts'
 import { canOpenRecord, recordAddress } from './open-source.ts'
@@ -83,7 +83,7 @@ const columns: Column<DayBookEntry>[] = [
 /** The page opens with the copy of the day book that this PC keeps. Until the newer entries have come, no files can be made. */
 let news: 'waiting' | 'failed' | undefined
 let asked: DayBookFilter
-let book: Promise<readonly DayBookRow[]> = cachedFirst('getDayBook', undefined, arrived, 'getDayBook', { told })
+let book: Promise<readonly DayBookRow[]> = cachedFirst('getDayBook', undefined, arrived, 'getDayBook', { onRefresh: told })
 let rows: readonly DayBookRow[] | undefined
 
 function arrived(fresh: readonly DayBookRow[]) {
@@ -121,10 +121,10 @@ const recordOf = (entry: DayBookEntry) => {
 const now = today(new Date())
 const page = reportPage<DayBookEntry, DayBookFilter>({
   filters: {
-    from: day({ id: 'fromDate', label: 'From', begins: left?.from ?? now }),
-    to: day({ id: 'toDate', label: 'to', begins: left?.to ?? now }),
-    type: choice({ id: 'typeFilter', says: 'Type', choices: [['ALL', 'All types'], ...dayBookTypes.map((type): Choice => [type, typeName(type)])] }),
-    user: choice({ id: 'userFilter', says: 'User', choices: [['ALL', 'All Users']], added: users }),
+    from: dayFilter({ id: 'fromDate', label: 'From', begins: left?.from ?? now }),
+    to: dayFilter({ id: 'toDate', label: 'to', begins: left?.to ?? now }),
+    type: choiceFilter({ id: 'typeFilter', says: 'Type', choices: [['ALL', 'All types'], ...dayBookTypes.map((type): Choice => [type, typeName(type)])] }),
+    user: choiceFilter({ id: 'userFilter', says: 'User', choices: [['ALL', 'All Users']], added: users }),
   },
   async read(filter) {
     asked = filter
@@ -150,7 +150,7 @@ the('.page-head .figure').insertAdjacentHTML('afterend', '<span class="muted" id
 
 // ---- from an entry to its record, and back
 
-const named = ({ type, sub, pass, group, isWhole, date }: DayBookEntry): Named | undefined => {
+const named = ({ type, sub, pass, group, isWhole, date }: DayBookEntry): NamedRecord | undefined => {
   const kind = namedAs(type)
   return kind && { ...kind, sub, pass, group, isWhole, day: date }
 }
@@ -198,7 +198,7 @@ async function restore({ type, user, search, page: at, row }: State['daybook']) 
   the<HTMLInputElement>('#searchInput').value = search
   await page.load()
   const entry = recordsOf(page.list.found())[(at - 1) * rowsAPage + row]
-  if (entry) page.cursor.start(recordOf(entry))
+  if (entry) page.cursor.markRow(recordOf(entry))
 }
 if (left) await restore(left)
 else await page.load()

@@ -38,10 +38,10 @@ export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, allLi
   function select() {
     const row = currentRow()
     const line = current()
-    if (!row || !line) return sheet.cursor.start()
+    if (!row || !line) return sheet.cursor.markRow()
     toggle(line)
     const next = sheet.list.beside(row, 1)
-    if (next) sheet.cursor.start(next.dataset.rk)
+    if (next) sheet.cursor.markRow(next.dataset.rk)
     mark()
   }
 
@@ -53,7 +53,7 @@ export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, allLi
     picked.clear()
     hiddenChanged(groups.flat())
     mark()
-    if (!currentRow()) sheet.cursor.start()
+    if (!currentRow()) sheet.cursor.markRow()
   }
 
   function unhide(count: number) {
@@ -85,7 +85,7 @@ export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, allLi
       const line = sheet.list.rowOf(event.target as Element)
       if (!line || !(event.ctrlKey || event.metaKey)) return
       event.stopPropagation()
-      sheet.cursor.start((event.target as Element).closest<HTMLElement>('tr')!.dataset.rk)
+      sheet.cursor.markRow((event.target as Element).closest<HTMLElement>('tr')!.dataset.rk)
       toggle(line)
       mark()
     },

@@ -156,7 +156,7 @@ export function ledgerSheet<Row extends object>({
       show(sheet)
       if (!fault) return
       for (const button of files) button.disabled = true
-      list.unread(fault)
+      list.showUnread(fault)
       ui.toast('The ledger could not be read', 'error', fault)
     },
     (title, period) => {

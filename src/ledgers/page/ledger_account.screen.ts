@@ -85,13 +85,13 @@ const load = latest(
   ({ rows, fault }) => {
     list.show(rows, byGroups)
     if (!fault) return
-    list.list.unread(fault)
+    list.list.showUnread(fault)
     ui.toast('The ledgers could not be read', 'error', fault)
   },
   list.wait,
 )
 for (const box of [fromBox, toBox]) box.addEventListener('change', () => fromBox.value && toBox.value && load())
-leaveBoxes('.head-boxes input', () => list.cursor.start())
+leaveBoxes('.head-boxes input', () => list.cursor.markRow())
 
 const left = takeReturn<Left & { stmt?: Partial<Period> }>('ledger_account')
 forgetReturn()

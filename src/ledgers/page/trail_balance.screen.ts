@@ -86,10 +86,10 @@ const load = latest(
   ({ fault, ...read }) => {
     shown = read
     list.show(read.lines, read.byGroups)
-    list.cursor.start()
+    list.cursor.markRow()
     for (const button of files) button.disabled = fault !== ''
     if (!fault) return
-    list.list.unread(fault)
+    list.list.showUnread(fault)
     ui.toast('The trial balance could not be read', 'error', fault)
   },
   () => {

@@ -66,12 +66,12 @@ const load = latest(
   read => {
     if (typeof read === 'string') {
       // What is on show stays.
-      if (!lines) list.list.unread(read)
+      if (!lines) list.list.showUnread(read)
       return ui.toast('The trial balance could not be read', 'error', read)
     }
     lines = read
     list.show(lines, false)
-    list.cursor.start()
+    list.cursor.markRow()
   },
 )
 for (const box of boxes) box.addEventListener('change', load)

@@ -1,10 +1,10 @@
 // Finds the record behind an entry of a ledger.
-import { kindFrom, type Named, type RecordName, recordKinds } from '../../toolkit/rules/records.ts'
+import { kindFrom, type NamedRecord, type RecordName, recordKinds } from '../../toolkit/rules/records.ts'
 import type { SettlementAsked } from '../operations.ts'
 import { dayOf, idIn, type Line, tradeOf } from './entries.ts'
 
 /** The record that the entry names; or a later payment, whose id only the server knows; or a bill of which only the number is known. */
-export type Source = Named | { kind: RecordName; settlement: SettlementAsked } | { number: string; prefer: 'sale' | 'purchase' }
+export type Source = NamedRecord | { kind: RecordName; settlement: SettlementAsked } | { number: string; prefer: 'sale' | 'purchase' }
 
 const says = (line: Line, words: RegExp) => words.test(`${line.details ?? ''} ${line.particulars}`)
 

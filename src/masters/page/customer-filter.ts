@@ -1,10 +1,10 @@
 // A filter for reports: a box to choose one customer or student.
 import { ask } from '../../toolkit/page/ask.ts'
-import { party } from '../../toolkit/page/report-filters.ts'
+import { partyFilter } from '../../toolkit/page/report-filters.ts'
 
 /** Returns a report's filter: a box, with this id, in which one customer or student is searched and chosen. */
 export const customerFilter = (id = 'customerSearch', who: 'Customer' | 'Student' = 'Customer') =>
-  party({
+  partyFilter({
     id,
     hint: `All ${who.toLowerCase()}s`,
     says: who,

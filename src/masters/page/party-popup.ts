@@ -1,7 +1,7 @@
 // The pop-up in which a party is added or changed, without leaving the document that needs it.
 import { askLater } from '../../frame/page/title-bar.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
-import { addElement, the, write } from '../../toolkit/page/dom.ts'
+import { addElement, enterValue, the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
@@ -138,7 +138,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
     closeModal(modal)
     return party.cus_name
   }
-  const save = once(() => keysWaitFor(saveNow(), { ends: true }))
+  const save = once(() => keysWaitFor(saveNow(), { ignoresRepeat: true }))
   offerForm(modal, { boxes: form.boxes, save })
 
   async function open(filled: Party | undefined, start: Partial<Party> = {}) {
@@ -149,7 +149,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
     else {
       form.reset()
       form.put({ ...form.collect(), cus_cat, ...start })
-      if (start.gst_num) write(form.box('gst_num'), start.gst_num) // state and tax follow it, as if typed
+      if (start.gst_num) enterValue(form.box('gst_num'), start.gst_num) // state and tax follow it, as if typed
       own?.emptied()
     }
     form.showField('cus_cat', false) // the page decides between customer and supplier

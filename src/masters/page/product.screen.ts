@@ -2,7 +2,7 @@
 import { settingsOf } from '../../core/rules/settings.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
-import { the, write } from '../../toolkit/page/dom.ts'
+import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { goOn } from '../../toolkit/page/focus-flow.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -169,7 +169,7 @@ addKeys([
     act() {
       const box = document.activeElement as HTMLInputElement
       if (!box.matches('#page input:not([type=checkbox], [type=radio], [readonly])') || !box.value) return false
-      write(box.dataset.for ? the(`#${box.dataset.for}`) : box, '')
+      enterValue(box.dataset.for ? the(`#${box.dataset.for}`) : box, '')
     },
   },
 ])

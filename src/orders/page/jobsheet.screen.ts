@@ -10,7 +10,7 @@ import { listTable } from '../../toolkit/page/list-table.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
-import { day } from '../../toolkit/page/report-filters.ts'
+import { dayFilter } from '../../toolkit/page/report-filters.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { mayReplace } from '../../toolkit/page/unsaved.ts'
 import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
@@ -42,8 +42,8 @@ const form = recordForm<Boxes>(
     ],
   },
 )
-const from = day({ id: 'fromDate', label: 'From', begins: '' })
-const to = day({ id: 'toDate', label: 'to', begins: '' })
+const from = dayFilter({ id: 'fromDate', label: 'From', begins: '' })
+const to = dayFilter({ id: 'toDate', label: 'to', begins: '' })
 
 show(html`<div class="page-head"><h1>Job Sheet</h1><span class="muted" id="jobNumber"></span><div class="head-tools"></div></div>
   <div class="form-and-list"><form class="sheet" id="jobForm" autocomplete="off" novalidate><div class="inner">${form.markup}</div>
@@ -88,7 +88,7 @@ async function reload() {
   const jobs = must('getJobSheets', { fromDate: from.value(), toDate: to.value(), search: search.value.trim() })
   if (!(await list.read(jobs, { anew: true }))) return
   const open = `jobsheet:${form.collect().id}`
-  if (list.holds(open)) cursor.start(open)
+  if (list.holds(open)) cursor.markRow(open)
 }
 
 /** All customers but students. */
@@ -116,12 +116,12 @@ async function open(id: number) {
   const job = await ui.busy('Loading job sheet...', () => ask('getJobSheetById', id))
   if (!job) return ui.alert('Not Found', 'This job sheet could not be loaded.', 'error')
   fill(job)
-  cursor.start(`jobsheet:${id}`)
+  cursor.markRow(`jobsheet:${id}`)
 }
 
 function begin() {
   fill()
-  cursor.stop()
+  cursor.unmark()
   form.box('job_date').focus()
 }
 
@@ -200,7 +200,7 @@ async function find() {
   await reload()
   if (searching !== own) return
   searching = undefined
-  if (document.activeElement === document.body) cursor.start()
+  if (document.activeElement === document.body) cursor.markRow()
 }
 search.addEventListener('input', () => {
   clearTimeout(searching)

@@ -9,7 +9,7 @@ import { printPayload } from '../../print/rules/print-payload.ts'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import { go } from '../../toolkit/page/go.ts'
-import { day } from '../../toolkit/page/report-filters.ts'
+import { dayFilter } from '../../toolkit/page/report-filters.ts'
 import { type ReportPageOptions, reportPage } from '../../toolkit/page/report-page.ts'
 import type { RowAction } from '../../toolkit/page/row-menu.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -110,8 +110,8 @@ export const paperList = <Row extends PaperRow>({
 }: PaperList<Row>) =>
   reportPage<Row, PaperFilter>({
     filters: {
-      fromDate: day({ id: 'fromDate', label: 'From', begins: '' }),
-      toDate: day({ id: 'toDate', label: 'to', begins: '' }),
+      fromDate: dayFilter({ id: 'fromDate', label: 'From', begins: '' }),
+      toDate: dayFilter({ id: 'toDate', label: 'to', begins: '' }),
       customerId: customerFilter('customerSearch', screen === 'educationbill' ? 'Student' : 'Customer'),
     },
     read,
@@ -120,7 +120,7 @@ export const paperList = <Row extends PaperRow>({
       bodyId: 'reportTableBody',
       columns,
       record: ({ id }) => `${kind}:${id}`,
-      off: ({ del_flag }) => del_flag !== 0 && off,
+      whyOff: ({ del_flag }) => del_flag !== 0 && off,
       words: ({ inv_num, cus_name, grand_tot_amt, inv_date }) => [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n'),
       name: ({ cus_name }) => cus_name,
       empty,

@@ -19,9 +19,9 @@ interface At {
  */
 export function openRouteMap(into: HTMLElement, { clicked, dragged }: { clicked: (at: At) => void; dragged: (stop: Stop, at: At) => void }) {
   const view = mapView(into, { zoomControl: true, attributionControl: true, center: [20.5937, 78.9629], zoom: 5 })
-  const pins = view.layer()
+  const pins = view.addLayer()
   if (lacks('map')) view.note(comesFrom('map'))
-  else void ask('mapTiles').then(servers => view.world(servers))
+  else void ask('mapTiles').then(servers => view.loadWorld(servers))
   view.map.on('click', ({ latlng }) => clicked(latlng))
   new ResizeObserver(() => view.map.invalidateSize()).observe(into)
 

@@ -5,7 +5,7 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
-import { type Choice, choice, day } from '../../toolkit/page/report-filters.ts'
+import { type Choice, choiceFilter, dayFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
@@ -24,13 +24,13 @@ const states: Record<number, { text: string; look: string }> = {
 const stateOf = ({ del_flag }: OrderRow) => states[del_flag] ?? { text: 'Cancelled', look: 'off' }
 
 const routes = await ask('routeList')
-const routeChoice = choice({
+const routeChoice = choiceFilter({
   id: 'routeFilter',
   says: 'Route',
   searched: true,
   choices: [['', 'All routes'], ...routes.map(({ id, route_name }): Choice => [String(id), route_name])],
 })
-const locationChoice = choice({ id: 'locationFilter', says: 'Location', choices: [['', 'All locations']] })
+const locationChoice = choiceFilter({ id: 'locationFilter', says: 'Location', choices: [['', 'All locations']] })
 
 const edit = ({ id }: OrderRow) => go('so_order', { edit: id })
 
@@ -75,8 +75,8 @@ const cancel = ({ id, so_num }: OrderRow): Promise<unknown> =>
 
 const page = reportPage<OrderRow, Filter>({
   filters: {
-    fromDate: day({ id: 'fromDate', label: 'From', begins: '' }),
-    toDate: day({ id: 'toDate', label: 'to', begins: '' }),
+    fromDate: dayFilter({ id: 'fromDate', label: 'From', begins: '' }),
+    toDate: dayFilter({ id: 'toDate', label: 'to', begins: '' }),
     customerId: customerFilter(),
     routeId: routeChoice,
     routeLocId: locationChoice,

@@ -2,7 +2,7 @@
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
-import { awaitsChoice } from '../../toolkit/page/fields.ts'
+import { stopAtNoChoice } from '../../toolkit/page/fields.ts'
 import { stepPanels } from '../../toolkit/page/form-steps.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -192,7 +192,7 @@ next.addEventListener('click', () => {
     const entered = isSaved ? [] : enteredBanks()
     return void (entered && save(entered))
   }
-  if (awaitsChoice()) return
+  if (stopAtNoChoice()) return
   const fault = organisationFault(organisation())
   if (fault) {
     say(fault.text)

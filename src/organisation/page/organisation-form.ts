@@ -1,5 +1,5 @@
 // The organisation's form: name and address, tax registration, document numbers, the look of printed documents, and bank accounts.
-import { the, write } from '../../toolkit/page/dom.ts'
+import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { type Check, type Field, recordForm } from '../../toolkit/page/record-form.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
 import { hasGst, pan, pin } from '../../toolkit/rules/fields.ts'
@@ -146,8 +146,8 @@ export function followGstin(box: BoxOf) {
 export const fillTypes = (box: BoxOf) => (taxpayer: Taxpayer) => {
   const [ownership, registration] = [box('ownership_type') as HTMLSelectElement, box('org_gst_type')]
   const [owned, registered] = [ownershipOf(taxpayer), registrationOf(taxpayer)]
-  if (owned && [...ownership.options].some(({ value }) => value === owned)) write(ownership, owned)
-  if (registered) write(registration, registered)
+  if (owned && [...ownership.options].some(({ value }) => value === owned)) enterValue(ownership, owned)
+  if (registered) enterValue(registration, registered)
   box('org_name').dispatchEvent(new Event('blur')) // as if the name had been typed
 }
 

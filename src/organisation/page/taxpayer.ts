@@ -2,7 +2,7 @@
 //
 //   fetchTaxpayer({ gstin: form.box('gst_num'), boxes: { name: form.box('cus_name'), … }, next: form.box('cus_phone') })
 import { ask } from '../../toolkit/page/ask.ts'
-import { write } from '../../toolkit/page/dom.ts'
+import { enterValue } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -26,7 +26,7 @@ export interface TaxpayerForm {
 }
 
 function empty(box: Box) {
-  write(box, '')
+  enterValue(box, '')
   box.classList.remove('is-invalid', 'pg-invalid')
   box.focus()
 }
@@ -73,8 +73,8 @@ const fetchFor = once(async ({ gstin, boxes, next, also }: TaxpayerForm, button:
   if (!name) return gstin.focus()
   const { legal_name, trade_name, address, pincode: pin, city, pan } = taxpayer
   const known = { name: (name === 'trade' && trade_name) || legal_name || trade_name, address, pin, city, pan }
-  if (taxpayer.gstin) write(gstin, taxpayer.gstin)
-  for (const [field, box] of Object.entries(boxes) as [keyof typeof known, Box][]) if (known[field]) write(box, known[field])
+  if (taxpayer.gstin) enterValue(gstin, taxpayer.gstin)
+  for (const [field, box] of Object.entries(boxes) as [keyof typeof known, Box][]) if (known[field]) enterValue(box, known[field])
   also?.(taxpayer)
   const goOn = next.checkVisibility() ? next : gstin
   goOn.focus()

@@ -115,7 +115,7 @@ async function follow(cloud: UserCloud, record: Saving, { date, rows }: DayOfWag
  * later.
  */
 export function wagesOfDay(unfinished: Unfinished) {
-  const inRecord = unfinished.kind<Own, DayOfWages>('payrollDay', {
+  const inRecord = unfinished.saverOf<Own, DayOfWages>('payrollDay', {
     screen: 'payroll',
     made: {
       word,

@@ -109,7 +109,7 @@ export function wagePayments({
     empty: 'No payroll saved for this day',
     unfound: 'No matching employees',
   })
-  ticks.on(list)
+  ticks.attachTo(list)
   cursor = gridCursor(list, 'input[data-box]:enabled, .row-actions button') as GridCursor
   the('#selectAllHead').innerHTML = html`<input type="checkbox" id="selectAllWages" title="Select all" aria-label="Select all" data-no-unsaved>`.text
   the('.list-sheet', into).insertAdjacentHTML(
@@ -185,9 +185,9 @@ export function wagePayments({
   const toAll = () => (all().disabled ? search : all()).focus()
   const first = async () => {
     await list.ready()
-    if (!cursor.end(false)) button().focus()
+    if (!cursor.toListEnd(false)) button().focus()
   }
-  const last = () => void (cursor.end(true) || search.focus())
+  const last = () => void (cursor.toListEnd(true) || search.focus())
   addKeys([
     { key: 'Enter', when: at(() => date), act: () => search.focus() },
     ...['Enter', 'ArrowDown'].flatMap(key => [
@@ -206,12 +206,12 @@ export function wagePayments({
     ...['ArrowUp', 'Escape'].map(key => ({ key, when: at(all), act: () => search.focus() })),
     ...['ArrowUp', 'ArrowLeft'].map(key => ({ key, when: at(button), act: last })),
     ...Object.entries({
-      ArrowRight: () => cursor.along(1),
-      ArrowLeft: () => cursor.along(-1),
-      ArrowUp: () => cursor.rows(-1) || toAll(),
-      ArrowDown: () => cursor.rows(1) || button().focus(),
-      Home: () => cursor.end(false),
-      End: () => cursor.end(true),
+      ArrowRight: () => cursor.moveInRow(1),
+      ArrowLeft: () => cursor.moveInRow(-1),
+      ArrowUp: () => cursor.moveRows(-1) || toAll(),
+      ArrowDown: () => cursor.moveRows(1) || button().focus(),
+      Home: () => cursor.toListEnd(false),
+      End: () => cursor.toListEnd(true),
       Escape: () => search.focus(),
     }).map(([key, act]) => ({ key, when: cursor.isHere, act: () => void act() })),
     { key: 'Enter', when: () => cursor.isHere() && here().matches('input'), act: () => void pay(list.rowOf(here())!) },

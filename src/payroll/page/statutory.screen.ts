@@ -38,11 +38,11 @@ const boxes = listBoxes<Row, DuePart>({
   columns: { igst: box('igst'), cgst: box('cgst'), sgst: box('sgst'), other_amt: box('other_amt') },
   changed: () => redraw(),
   ways: cursor => ({
-    ArrowLeft: () => cursor.along(-1),
-    ArrowRight: () => cursor.along(1),
-    ArrowUp: () => cursor.rows(-1) || head.focus(),
-    ArrowDown: () => cursor.rows(1) || saveButton().focus(),
-    Enter: () => cursor.along(1, true) || saveButton().focus(),
+    ArrowLeft: () => cursor.moveInRow(-1),
+    ArrowRight: () => cursor.moveInRow(1),
+    ArrowUp: () => cursor.moveRows(-1) || head.focus(),
+    ArrowDown: () => cursor.moveRows(1) || saveButton().focus(),
+    Enter: () => cursor.moveInRow(1, true) || saveButton().focus(),
   }),
 })
 const typed = (which: readonly Row[] = rows) => which.map(row => [row, boxes.textsOf(row)] as const)
@@ -71,7 +71,7 @@ const list: ListTable<Row> = listTable<Row>({
     html`<tr><td colspan="${isGst() ? 4 : 1}">${isGst() ? 'Net GST payable' : 'Total'}</td><td class="amount"><b id="dueNet">${dueOf(head.value, typed()).toFixed(2)}</b></td></tr>`,
   empty: 'Nothing to enter',
 })
-const cursor = boxes.on(list)
+const cursor = boxes.attachTo(list)
 function redraw() {
   list.draw()
 }
@@ -121,7 +121,7 @@ const entry = dayEntry<Row[]>({
   show: found => place(found ?? []),
   unread(why) {
     place([])
-    list.unread(why)
+    list.showUnread(why)
   },
   isTyped: () => boxes.typed().length > 0,
   back(key) {
@@ -131,7 +131,7 @@ const entry = dayEntry<Row[]>({
   },
 })
 
-const save = entry.saving(async key => {
+const save = entry.saveHandler(async key => {
   if (!key) return ui.alert('Select date')
   const asked = { date: date.value, statutory_id: head.value }
   const lines = typed()
@@ -150,19 +150,19 @@ const save = entry.saving(async key => {
 })
 
 saveButton().addEventListener('click', save)
-for (const box of [date, head]) box.addEventListener('change', () => void entry.changed())
-date.addEventListener('blur', () => void entry.left())
-const first = () => void entry.enter(() => cursor.end(false) || saveButton().focus())
+for (const box of [date, head]) box.addEventListener('change', () => void entry.dateChanged())
+date.addEventListener('blur', () => void entry.dateLeft())
+const first = () => void entry.enterPressed(() => cursor.toListEnd(false) || saveButton().focus())
 const at = (element: () => HTMLElement) => () => document.activeElement === element()
 addKeys([
   { key: 'Alt+S', label: 'Save', act: () => void save() },
   { key: 'Alt+1', label: 'Date', act: '#pay_date' },
   { key: 'Alt+F', label: 'Head', act: '#statutory_id' },
-  { key: 'Home', act: () => void cursor.end(false) },
-  { key: 'End', act: () => void cursor.end(true) },
+  { key: 'Home', act: () => void cursor.toListEnd(false) },
+  { key: 'End', act: () => void cursor.toListEnd(true) },
   { key: 'Enter', when: at(() => date), act: () => head.focus() },
   { key: 'Enter', when: at(() => head), act: first },
-  { key: 'ArrowUp', when: at(saveButton), act: () => void cursor.end(true) },
+  { key: 'ArrowUp', when: at(saveButton), act: () => void cursor.toListEnd(true) },
 ])
 
 const edited = Number(new URLSearchParams(location.search).get('edit'))

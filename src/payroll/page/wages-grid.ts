@@ -108,17 +108,17 @@ function wageBoxes({ date, search, saveButton, changed }: Around) {
     ) as unknown as Parameters<typeof listBoxes<Line, Entered>>[0]['columns'],
     changed,
     ways: cursor => ({
-      ArrowLeft: () => cursor.along(-1, true),
-      ArrowRight: () => cursor.along(1, true),
-      Enter: () => cursor.along(1, true) || saveButton().focus(),
-      ArrowUp: () => cursor.rows(-1) || search.focus(),
-      ArrowDown: () => cursor.rows(1) || saveButton().focus(),
-      PageUp: () => cursor.rows(-10),
-      PageDown: () => cursor.rows(10),
-      Home: () => cursor.rowEnd(false),
-      End: () => cursor.rowEnd(true),
-      'Ctrl+Home': () => cursor.end(false),
-      'Ctrl+End': () => cursor.end(true),
+      ArrowLeft: () => cursor.moveInRow(-1, true),
+      ArrowRight: () => cursor.moveInRow(1, true),
+      Enter: () => cursor.moveInRow(1, true) || saveButton().focus(),
+      ArrowUp: () => cursor.moveRows(-1) || search.focus(),
+      ArrowDown: () => cursor.moveRows(1) || saveButton().focus(),
+      PageUp: () => cursor.moveRows(-10),
+      PageDown: () => cursor.moveRows(10),
+      Home: () => cursor.toRowEnd(false),
+      End: () => cursor.toRowEnd(true),
+      'Ctrl+Home': () => cursor.toListEnd(false),
+      'Ctrl+End': () => cursor.toListEnd(true),
       Escape: () => date.focus(),
     }),
   })
@@ -181,7 +181,7 @@ export function wagesGrid({
     empty: 'No employees yet — add them in Employee Master first.',
     unfound: 'No matching employees',
   })
-  const cursor = boxes.on(list)
+  const cursor = boxes.attachTo(list)
   into.classList.add('grid')
   the('.list-sheet', into).insertAdjacentHTML(
     'beforeend',
@@ -190,7 +190,7 @@ export function wagesGrid({
   )
 
   function sum() {
-    list.resum()
+    list.redrawFoot()
     tell()
   }
   /** Returns the rows that lack something that HR would keep back. Those that somebody has typed into stay as they are. */
@@ -224,13 +224,13 @@ export function wagesGrid({
     },
     unread(why) {
       place([])
-      list.unread(why)
+      list.showUnread(why)
     },
     isTyped: () => boxes.typed().length > 0,
     back: day => void (date.value = day),
   })
 
-  const save = entry.saving(async day => {
+  const save = entry.saveHandler(async day => {
     if (!day) return ui.alert('Select date')
     const rows = lines.map(line => ({ emp_id: line.id, emp_name: line.emp_name, ...amountsOf(line) }))
     const isLess = rows.some(({ net }, place) => net < (lines[place]!.stored?.net ?? net))
@@ -247,8 +247,8 @@ export function wagesGrid({
 
   saveButton().addEventListener('click', save)
   the('#payrollOutcome').addEventListener('click', ({ target }) => void ((target as Element).closest('#keepBack') && keepBack()))
-  date.addEventListener('change', () => void entry.changed())
-  date.addEventListener('blur', () => void entry.left())
+  date.addEventListener('change', () => void entry.dateChanged())
+  date.addEventListener('blur', () => void entry.dateLeft())
   list.body.addEventListener('click', ({ target }) => {
     const line = (target as Element).matches('.use') && list.rowOf(target as Element)
     if (!line) return
@@ -259,7 +259,7 @@ export function wagesGrid({
   })
 
   const at = (element: () => HTMLElement) => () => document.activeElement === element()
-  const first = () => void entry.enter(() => list.search() ?? cursor.end(false))
+  const first = () => void entry.enterPressed(() => list.search() ?? cursor.toListEnd(false))
   addKeys([
     { key: 'Alt+U', label: 'Keep back', when: () => !into.hidden && !topModal() && unkept().length > 0, act: keepBack },
     { key: 'Enter', when: at(() => date), act: first },
@@ -274,8 +274,8 @@ export function wagesGrid({
         list.search()
       },
     },
-    { key: 'ArrowUp', when: at(saveButton), act: () => void cursor.end(true) },
-    { key: 'ArrowLeft', when: at(saveButton), act: () => void cursor.end(true) },
+    { key: 'ArrowUp', when: at(saveButton), act: () => void cursor.toListEnd(true) },
+    { key: 'ArrowLeft', when: at(saveButton), act: () => void cursor.toListEnd(true) },
   ])
 
   return {

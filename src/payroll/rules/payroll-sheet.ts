@@ -1,7 +1,7 @@
 // Reads the wages of a day from a workbook, and finds the faults in its rows.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
-import { plain, recordsIn, type Sheet, type SheetCell, type SheetLine } from '../../toolkit/rules/sheet-import.ts'
+import { comparableCell, recordsIn, type Sheet, type SheetCell, type SheetLine } from '../../toolkit/rules/sheet-import.ts'
 import { hintOf } from './hint.ts'
 import type { WageHint } from './suggested.ts'
 import { type Amounts, netOf, type WageRow } from './wages.ts'
@@ -53,12 +53,12 @@ export function dayIn(cell: SheetCell) {
 export function payrollLines(cells: readonly SheetCell[][], known: readonly { id: number; emp_name: string }[]): PayrollLine[] | undefined {
   const rows = recordsIn(payrollSheet, cells)
     ?.map(({ row, cells }) => ({ row, cells, date: dayIn(cells.date), name: String(cells.name).trim() }))
-    .filter(({ cells }) => Object.values(cells).some(cell => plain(cell) !== ''))
+    .filter(({ cells }) => Object.values(cells).some(cell => comparableCell(cell) !== ''))
   const day = rows?.find(({ date }) => isoDay.test(date))?.date
   return rows?.map(({ row, cells, date, name }) => {
-    const namesakes = known.filter(({ emp_name }) => plain(emp_name) === plain(name))
+    const namesakes = known.filter(({ emp_name }) => comparableCell(emp_name) === comparableCell(name))
     const employee = namesakes.length === 1 ? namesakes[0] : undefined
-    const isTwice = rows.filter(other => plain(other.name) === plain(name)).length > 1
+    const isTwice = rows.filter(other => comparableCell(other.name) === comparableCell(name)).length > 1
     const faults = [
       !date ? 'Date required' : !isoDay.test(date) ? 'Invalid date (YYYY-MM-DD)' : date !== day && 'Another day than the first row',
       !name && 'Name required',

@@ -51,7 +51,7 @@ async function begin() {
     isCopy = true
     if (state === 'failed') take(answered, false)
   }
-  const found = await cachedFirst('loadDiningFloor', undefined, now => now && take(now, true), undefined, { told }).catch(() => null)
+  const found = await cachedFirst('loadDiningFloor', undefined, now => now && take(now, true), undefined, { onRefresh: told }).catch(() => null)
   if (found && !isLive) take(isCopy ? { ...found, holds: [], unpaid: [], visits: [] } : found, !isCopy)
 }
 

@@ -3,7 +3,7 @@ import type { SaleBill } from '../../billing/page/sale.ts'
 import type { Seat } from '../../billing/rules/sales-invoice.ts'
 import { pickKotPrinter } from '../../print/page/kitchen.ts'
 import { ask } from '../../toolkit/page/ask.ts'
-import { the, write } from '../../toolkit/page/dom.ts'
+import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { pickOne } from '../../toolkit/page/pick-one.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -148,7 +148,7 @@ export const tables = {
       if (!dining.isAvailable || !isFresh() || floor.isOpen) return
       const search = the<HTMLInputElement>('#posSearch')
       floor.open(search.value)
-      if (search.value) write(search, '')
+      if (search.value) enterValue(search, '')
     }
     begin()
     void dining.first().then(begin)

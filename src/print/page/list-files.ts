@@ -1,7 +1,7 @@
 // Adds the buttons and keys that export a list as a workbook, as a PDF, or as a file for a chat. Under a filter they export what it leaves.
 import { createdLine, readCreated } from '../../toolkit/page/created-lines.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { arranged, filtered, filterReady, filterText, isFree, shownLists } from '../../toolkit/page/list-filter.ts'
+import { arrangedLists, filteredLists, filterReady, filterText, isFree, shownLists } from '../../toolkit/page/list-filter.ts'
 import { type AnyList, whenListed } from '../../toolkit/page/list-table.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -14,7 +14,7 @@ import { listFileModel, listModel } from '../rules/list-model.ts'
 import { sendModel, type Way, whileFiltered } from './export-model.ts'
 import { printPage } from './print-page.ts'
 
-const isFiltered = (list: AnyList) => filtered().includes(list)
+const isFiltered = (list: AnyList) => filteredLists().includes(list)
 
 /** True on HR's screens, whose files have the company and the day in their names. */
 const isHr = () => screenAt(document.body.dataset.screen!)?.hr !== undefined
@@ -36,7 +36,7 @@ async function exportList(list: AnyList, way: Way) {
       sums: list.sums(),
       about: [list.about?.() ?? '', ...about],
       isFiltered: isFiltered(list),
-      off: list.off,
+      off: list.whyOff,
       notes: list.notes(),
       ...(column && { created: { column, line: row => createdLine(list.record(row)) ?? '' } }),
     })
@@ -61,7 +61,7 @@ async function exportOwn(list: AnyList) {
 }
 
 function exportAs(list: AnyList, way: Way) {
-  if (arranged().includes(list)) return exportList(list, way)
+  if (arrangedLists().includes(list)) return exportList(list, way)
   if (way === 'pdf' && list.paper) return printPage(list.paper())
   return way === 'xlsx' && list.file ? exportOwn(list) : exportList(list, way)
 }
@@ -93,7 +93,7 @@ function addButtons(list: AnyList) {
 }
 
 /** Returns the list with a filter on, or with details shown. */
-const arrangedList = () => (isFree() ? arranged()[0] : undefined)
+const arrangedList = () => (isFree() ? arrangedLists()[0] : undefined)
 
 /** Exports the filtered list, if there is one. True then: whatever else the key or the button does must not happen. */
 function exportFiltered(way: Way) {

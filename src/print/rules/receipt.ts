@@ -1,6 +1,6 @@
 // Writes a bill as a receipt, for rolls of two and three inches.
 import { createdText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
-import { cellsOf } from '../../toolkit/rules/drawing.ts'
+import { widthInCells } from '../../toolkit/rules/drawing.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { plainLines, serialNumLines } from '../../trade/rules/serial-text.ts'
 import type { DocType, InvoiceData, PrintedLine, PrintMeta } from './document.ts'
@@ -113,7 +113,7 @@ export function receiptRows(data: InvoiceData, meta: PrintMeta): Row[] {
       size: 'large',
       /** The company's name is twice as wide where it fits. */
       lines: ({ cols, isCompact }) =>
-        2 * cellsOf(clean(name)) > cols
+        2 * widthInCells(clean(name)) > cols
           ? wrap(name, cols, { splits: isCompact }).map(line => ({ line, align: 'center', size: 'tall', bold: true }))
           : [clean(name)],
     },

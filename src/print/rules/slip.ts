@@ -1,5 +1,5 @@
 // Lays out the rows of a slip: a receipt or a kitchen ticket. Three writers print them: ESC/POS and TSPL for printers, HTML for drivers and PDFs.
-import { cellsOf, isForeign } from '../../toolkit/rules/drawing.ts'
+import { isForeign, widthInCells } from '../../toolkit/rules/drawing.ts'
 import type { PackedBitmap } from '../../toolkit/rules/one-bit.ts'
 
 export interface Style {
@@ -78,27 +78,27 @@ export function cut(text: string, cells: number) {
   if (!isForeign(text)) return text.slice(0, Math.max(cells, 0))
   let kept = ''
   for (const { segment } of new Intl.Segmenter().segment(text)) {
-    if (cellsOf(kept + segment) > cells) break
+    if (widthInCells(kept + segment) > cells) break
     kept += segment
   }
   return kept
 }
 /** Fills the text with blanks on its right, up to so many cells. */
-export const padAfter = (text: string, cells: number) => text + ' '.repeat(Math.max(cells - cellsOf(text), 0))
+export const padAfter = (text: string, cells: number) => text + ' '.repeat(Math.max(cells - widthInCells(text), 0))
 /** Fills the text with blanks on its left, up to so many cells. */
-export const padBefore = (text: string, cells: number) => ' '.repeat(Math.max(cells - cellsOf(text), 0)) + text
+export const padBefore = (text: string, cells: number) => ' '.repeat(Math.max(cells - widthInCells(text), 0)) + text
 
 /** Splits a text into lines of at most `cells` letters. A word that is longer than a line loses its end; with `splits` it goes on in the next line. */
 export function wrap(text: unknown, cells: number, { splits = false } = {}): string[] {
   const lines: string[] = []
   let line = ''
   for (let word of clean(text).split(/\s+/).filter(Boolean)) {
-    if (line && cellsOf(line) + 1 + cellsOf(word) <= cells) {
+    if (line && widthInCells(line) + 1 + widthInCells(word) <= cells) {
       line += ` ${word}`
       continue
     }
     if (line) lines.push(line)
-    for (; splits && cellsOf(word) > cells; word = word.slice(cut(word, cells).length)) lines.push(cut(word, cells))
+    for (; splits && widthInCells(word) > cells; word = word.slice(cut(word, cells).length)) lines.push(cut(word, cells))
     line = cut(word, cells)
   }
   return line ? [...lines, line] : lines
@@ -107,7 +107,7 @@ export function wrap(text: unknown, cells: number, { splits = false } = {}): str
 /** Returns a line of `cells` letters, with the text `one` at its left end and `other` at its right end. The left text is cut when both don't fit. */
 export function sides(one: unknown, other: unknown, cells: number) {
   const end = clean(other)
-  const room = cells - cellsOf(end) - 1
+  const room = cells - widthInCells(end) - 1
   return padAfter(cut(clean(one), room), room) + padBefore(end, cells - room)
 }
 

@@ -1,5 +1,5 @@
 // Writes slips in TSPL, the language of label printers, which some receipt printers speak too: everything has its position on a page.
-import { cellsOf, type Drawing, footroom, type TextLine } from '../../toolkit/rules/drawing.ts'
+import { type Drawing, footroom, type TextLine, widthInCells } from '../../toolkit/rules/drawing.ts'
 import { type PackedBitmap, rowsOf } from '../../toolkit/rules/one-bit.ts'
 import { latin1 } from './esc-pos.ts'
 import { type Laid, type Line, printable } from './slip.ts'
@@ -68,7 +68,7 @@ function positioned(rows: Laid[], { width }: TsplPage) {
   return { all, height: y }
 }
 
-const textWidth = ({ line, size, small }: Line) => cellsOf(line.trim()) * (small ? 8 : CELL) * (size === 'large' ? 2 : 1)
+const textWidth = ({ line, size, small }: Line) => widthInCells(line.trim()) * (small ? 8 : CELL) * (size === 'large' ? 2 : 1)
 
 /** Returns a text without quotes: what follows one would run as a command. */
 const quoted = (text: string) => printable(text).trim().replaceAll('"', "'")

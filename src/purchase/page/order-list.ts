@@ -113,7 +113,7 @@ export async function openPoList(editing: () => number | null) {
     entries: read(),
     opened(made, cursor) {
       list = made
-      removeKeys = leaveBoxes('#poListModal [type=date]', () => load().then(() => cursor.start()))
+      removeKeys = leaveBoxes('#poListModal [type=date]', () => load().then(() => cursor.markRow()))
       const body = the('#poListModal .modal-body')
       body.prepend(above)
       the('#poListLoadBtn', above).onclick = () => void load()

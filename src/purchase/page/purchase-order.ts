@@ -35,7 +35,7 @@ export const purchaseOrder: Side<OrderState, OrderRecord, SavedBill & { order: S
   own: newOrder,
   withParty: () => ({}),
   catalogue: {
-    first: async (_day, fresh, wanted) => cachedFirst(await shelf(), {}, fresh, undefined, { wanted }),
+    first: async (_day, fresh, wanted) => cachedFirst(await shelf(), {}, fresh, undefined, { refreshIf: wanted }),
     fresh: async () => freshCopy(await shelf(), {}),
     hasStock: false,
   },

@@ -43,7 +43,7 @@ export const purchasePricing = ({ inclusive, party, taxedBy }: BillState & Parti
 const bearsTax = ({ now, facts }: Pick<Bill, 'now' | 'facts'>) => !facts.taxed && now.salesType !== 1
 
 const goods = (fresh: (catalogue: PurchaseData) => void = () => {}, wanted?: Promise<boolean>) =>
-  cachedFirst('getBillingpurchaseDataother', {}, fresh, undefined, { wanted })
+  cachedFirst('getBillingpurchaseDataother', {}, fresh, undefined, { refreshIf: wanted })
 
 /** How the purchase is paid so far. Some servers leave out the id of its accounts or their header: these are read separately. */
 async function settledSoFar(id: number) {

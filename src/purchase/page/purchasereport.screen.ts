@@ -8,7 +8,7 @@ import { templateAside } from '../../print/page/template-aside.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
-import { day, party } from '../../toolkit/page/report-filters.ts'
+import { dayFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
@@ -45,9 +45,9 @@ const suppliers = must('getCustomerspurchase')
 let asked: PurchaseFilter
 const page = reportPage<PurchaseReportRow, PurchaseFilter>({
   filters: {
-    fromDate: day({ id: 'fromDate', label: 'From', begins: '' }),
-    toDate: day({ id: 'toDate', label: 'to', begins: '' }),
-    customerId: party({
+    fromDate: dayFilter({ id: 'fromDate', label: 'From', begins: '' }),
+    toDate: dayFilter({ id: 'toDate', label: 'to', begins: '' }),
+    customerId: partyFilter({
       id: 'customerSearch',
       hint: 'All suppliers',
       says: 'Supplier',
@@ -64,7 +64,7 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
     bodyId: 'reportTableBody',
     columns: purchaseColumns,
     record: ({ id }) => `purchase:${id}`,
-    off: ({ del_flag }) => del_flag !== 0 && 'Cancelled',
+    whyOff: ({ del_flag }) => del_flag !== 0 && 'Cancelled',
     words: purchaseFound,
     name: ({ cus_name }) => cus_name,
     empty: 'No invoices found',

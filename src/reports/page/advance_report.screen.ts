@@ -6,7 +6,7 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import type { ListTable } from '../../toolkit/page/list-table.ts'
-import { choice, day, party } from '../../toolkit/page/report-filters.ts'
+import { choiceFilter, dayFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
@@ -95,16 +95,16 @@ async function showDays({ party_id, category, name }: AdvanceReportRow) {
 
 const page = reportPage<AdvanceReportRow, Asked>({
   filters: {
-    from: day({ id: 'fromDate', label: 'From Date', begins: '' }),
-    to: day({ id: 'toDate', label: 'To Date', begins: '' }),
-    party_id: party({
+    from: dayFilter({ id: 'fromDate', label: 'From Date', begins: '' }),
+    to: dayFilter({ id: 'toDate', label: 'To Date', begins: '' }),
+    party_id: partyFilter({
       id: 'partySearch',
       hint: 'Search party',
       says: 'Party',
       find: async typed => (await ask('searchAdvanceParty', typed)).map(({ id, name, category }) => ({ id: findId(id, category), name, category })),
       name: ({ name, category }) => `${name} (${categoryLabel(category).replace(/^\S+ /, '')})`,
     }),
-    category: choice({
+    category: choiceFilter({
       id: 'categoryFilter',
       label: 'Category',
       says: 'Category',
@@ -116,7 +116,7 @@ const page = reportPage<AdvanceReportRow, Asked>({
         ['3', 'Employees'],
       ],
     }),
-    pending: choice({
+    pending: choiceFilter({
       id: 'pendingFilter',
       label: 'Pending',
       says: 'Pending',

@@ -10,7 +10,7 @@ import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
-import { type Choice, choice, day } from '../../toolkit/page/report-filters.ts'
+import { type Choice, choiceFilter, dayFilter } from '../../toolkit/page/report-filters.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -26,11 +26,11 @@ import './audit-trail.css'
 const now = today(new Date())
 const all = (text: string): Choice => ['', text]
 const boxes = {
-  fromDate: day({ id: 'fromDate', label: 'From', begins: now }),
-  toDate: day({ id: 'toDate', label: 'To', begins: now }),
-  module: choice({ id: 'moduleFilter', says: 'Module', choices: [all('All modules')] }),
-  action: choice({ id: 'actionFilter', says: 'Action', choices: [all('All actions'), ...actions.map((act): Choice => [act, act])] }),
-  userId: choice({ id: 'userFilter', says: 'User', choices: [all('All users')] }),
+  fromDate: dayFilter({ id: 'fromDate', label: 'From', begins: now }),
+  toDate: dayFilter({ id: 'toDate', label: 'To', begins: now }),
+  module: choiceFilter({ id: 'moduleFilter', says: 'Module', choices: [all('All modules')] }),
+  action: choiceFilter({ id: 'actionFilter', says: 'Action', choices: [all('All actions'), ...actions.map((act): Choice => [act, act])] }),
+  userId: choiceFilter({ id: 'userFilter', says: 'User', choices: [all('All users')] }),
 }
 
 show(html`<section id="trailView"><div class="page-head"><h1>Audit Trail</h1><span class="muted">Every save, edit and delete, with who did it and when.</span>
@@ -105,7 +105,7 @@ function arrived(answer: AuditTrail | Unanswered, wanted: AuditFor) {
     the('#auditSummary').textContent = ''
     more.hidden = wanted.page === 1
     if (wanted.page === 1) list.show([]) // what stood there was for other filters
-    return wanted.page === 1 ? list.unread(answer.message) : void ui.toast('The next entries could not be read', 'error', answer.message)
+    return wanted.page === 1 ? list.showUnread(answer.message) : void ui.toast('The next entries could not be read', 'error', answer.message)
   }
   asked = wanted
   entries = wanted.page === 1 ? answer.rows : [...entries, ...answer.rows]
@@ -160,7 +160,7 @@ more.addEventListener('click', loadMore)
 let running: Promise<unknown> | undefined
 leaveBoxes('.filters :is(input, select)', async () => {
   await running
-  if (document.activeElement === document.body) cursor.start()
+  if (document.activeElement === document.body) cursor.markRow()
 })
 
 // ---- one entry
@@ -196,7 +196,7 @@ list.body.addEventListener('click', ({ target }) => {
 function toFound() {
   if (entries.length === 0 || document.activeElement !== search) return
   leaveBox(search)
-  cursor.start()
+  cursor.markRow()
 }
 
 async function toExcel() {
@@ -219,7 +219,7 @@ const hasWayBack = isWayBack(back) && screenAt(back.split('?')[0]!) !== undefine
 const log = editLog(to => {
   if (to === 'screen' && hasWayBack) return location.assign(`/${back}`)
   const marked = entries.length > 0 && !document.querySelector('#auditList tr.current')
-  if (marked) cursor.start()
+  if (marked) cursor.markRow()
 })
 publish({ AuditEditLog: { open: log.open, isOpen: log.isOpen } })
 const rk = address.get('rk')

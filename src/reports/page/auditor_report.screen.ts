@@ -1,7 +1,7 @@
 // The registers of an accountant, one at a time: each voucher with the ledgers against it.
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { type Choice, choice, day } from '../../toolkit/page/report-filters.ts'
+import { type Choice, choiceFilter, dayFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
@@ -25,14 +25,14 @@ const amount = (name: 'debit' | 'credit', head: string): Column<Line> => ({
 let newest: object
 const page = reportPage<Line, { reportType: string; fromDate: string; toDate: string }>({
   filters: {
-    reportType: choice({
+    reportType: choiceFilter({
       id: 'reportType',
       says: 'Report Type',
       choices: registers.map((name, at): Choice => [String(at + 1), `${name} Register`]),
       searched: true,
     }),
-    fromDate: day({ id: 'fromDate', label: 'From Date', begins: '' }),
-    toDate: day({ id: 'toDate', label: 'To Date', begins: '' }),
+    fromDate: dayFilter({ id: 'fromDate', label: 'From Date', begins: '' }),
+    toDate: dayFilter({ id: 'toDate', label: 'To Date', begins: '' }),
   },
   async read(asked) {
     newest = asked

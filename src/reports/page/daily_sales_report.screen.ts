@@ -4,7 +4,7 @@ import { offerReportFiles } from '../../print/page/report-files.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { type Choice, choice, day } from '../../toolkit/page/report-filters.ts'
+import { type Choice, choiceFilter, dayFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { monthStart, today } from '../../toolkit/rules/calendar.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
@@ -33,14 +33,14 @@ let newest: DailySalesFor
 
 const page = reportPage<StaffSales, DailySalesFor>({
   filters: {
-    fromDate: day({ id: 'fromDate', label: 'From', begins: asked.fromDate }),
-    toDate: day({ id: 'toDate', label: 'to', begins: asked.toDate }),
-    locId: choice({ id: 'locationFilter', says: 'Location', label: 'Location', choices: [['all', 'All']], added: places() }),
-    prodId: choice({
+    fromDate: dayFilter({ id: 'fromDate', label: 'From', begins: asked.fromDate }),
+    toDate: dayFilter({ id: 'toDate', label: 'to', begins: asked.toDate }),
+    locId: choiceFilter({ id: 'locationFilter', says: 'Location', label: 'Location', choices: [['all', 'All']], added: places() }),
+    prodId: choiceFilter({
       id: 'productFilter',
       says: 'Product',
       choices: [['all', 'All Products']],
-      found: async typed => (await (products ??= searchProducts()))(typed),
+      find: async typed => (await (products ??= searchProducts()))(typed),
     }),
   },
   async read(filter) {

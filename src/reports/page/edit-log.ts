@@ -76,7 +76,7 @@ export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
     const at = place(version)
     marked = marked.includes(at) ? marked.filter(other => other !== at) : [...marked, at].slice(-2)
     log.draw()
-    cursor.start(keyOf(version))
+    cursor.markRow(keyOf(version))
   }
   log.body.addEventListener('click', ({ target, ctrlKey, shiftKey }) => {
     const version = log.rowOf((target as Element).closest<HTMLElement>('tr[data-place]'))
@@ -92,7 +92,7 @@ export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
         throw error
       }),
     answer => {
-      if (answer instanceof Unanswered) return log.unread(answer.message)
+      if (answer instanceof Unanswered) return log.showUnread(answer.message)
       versions = answer.versions ?? []
       for (const title of document.querySelectorAll('[data-title]')) title.textContent = answer.title ?? ''
       log.show(versions.toReversed(), { anew: true })
@@ -107,14 +107,14 @@ export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
     turn('log')
     await read(rk)
     const asked = versions.find(version => version.v === v) ?? versions.at(-1)
-    if (asked && view === 'log') cursor.start(keyOf(asked))
+    if (asked && view === 'log') cursor.markRow(keyOf(asked))
   }
   function back() {
     if (view === 'trail') return leave('screen')
     if (view === 'diff') {
       turn('log')
       log.draw()
-      return cursor.start(keyOf(differences.newer()))
+      return cursor.markRow(keyOf(differences.newer()))
     }
     turn('trail')
     return leave(isFromTrail ? 'trail' : 'screen')

@@ -8,7 +8,7 @@ import { previewSaved, printSaved, shareSaved } from '../../print/page/saved-sal
 import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
-import { type Choice, choice, day } from '../../toolkit/page/report-filters.ts'
+import { type Choice, choiceFilter, dayFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
@@ -25,11 +25,11 @@ const now = today(new Date())
 let asked: InvoiceReportFilter
 const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
   filters: {
-    fromDate: day({ id: 'fromDate', label: 'From', begins: addDays(now, -29) }),
-    toDate: day({ id: 'toDate', label: 'to', begins: now }),
+    fromDate: dayFilter({ id: 'fromDate', label: 'From', begins: addDays(now, -29) }),
+    toDate: dayFilter({ id: 'toDate', label: 'to', begins: now }),
     customerId: customerFilter(),
-    locId: choice({ id: 'locationFilter', label: 'Location', says: 'Location', choices: [['all', 'All']], added: places() }),
-    custType: choice({
+    locId: choiceFilter({ id: 'locationFilter', label: 'Location', says: 'Location', choices: [['all', 'All']], added: places() }),
+    custType: choiceFilter({
       id: 'customerTypeFilter',
       says: 'Customer type',
       choices: [
@@ -39,7 +39,7 @@ const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
         ['2', 'Wholesalers'],
       ],
     }),
-    estStat: choice({
+    estStat: choiceFilter({
       id: 'billTypeFilter',
       says: 'Bill type',
       choices: [
@@ -58,7 +58,7 @@ const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
     bodyId: 'invoiceTableBody',
     columns: invoiceColumns,
     record: ({ id }) => `sales:${id}`,
-    off: bill => isCancelled(bill) && 'Cancelled',
+    whyOff: bill => isCancelled(bill) && 'Cancelled',
     words: invoiceFound,
     name: ({ cus_name }) => cus_name,
     empty: 'No invoices found',

@@ -2,7 +2,7 @@
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
-import { day } from '../../toolkit/page/report-filters.ts'
+import { dayFilter } from '../../toolkit/page/report-filters.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { screens } from '../../toolkit/rules/screens.ts'
@@ -12,7 +12,7 @@ import '../../toolkit/page/report-page.css'
 import './sales-report.css'
 
 const now = today(new Date())
-const boxes = { fromDate: day({ id: 'fromDate', label: 'From', begins: now }), toDate: day({ id: 'toDate', label: 'to', begins: now }) }
+const boxes = { fromDate: dayFilter({ id: 'fromDate', label: 'From', begins: now }), toDate: dayFilter({ id: 'toDate', label: 'to', begins: now }) }
 
 show(html`<div class="page-head"><h1>${screens.sales_report.title}</h1><span class="figure" id="grandTotal"></span><span class="muted">without GST</span></div>
   <div class="filters">${Object.values(boxes).map(({ markup }) => markup)}</div><div id="rateCards"></div>`)

@@ -2,7 +2,7 @@
 import { offerReportFiles } from '../../print/page/report-files.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { day } from '../../toolkit/page/report-filters.ts'
+import { dayFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
@@ -27,7 +27,7 @@ const now = today(new Date())
 let newest: object
 let answer: TallyExportAnswer
 const page = reportPage<Line, { fromDate: string; toDate: string }>({
-  filters: { fromDate: day({ id: 'fromDate', label: 'From', begins: now }), toDate: day({ id: 'toDate', label: 'to', begins: now }) },
+  filters: { fromDate: dayFilter({ id: 'fromDate', label: 'From', begins: now }), toDate: dayFilter({ id: 'toDate', label: 'to', begins: now }) },
   async read(asked) {
     newest = asked
     const read = await must('getTallyExport', asked)

@@ -1,7 +1,7 @@
 // Saves a return: first its lines, with which the server moves the goods, then its refund, if there is one. A note on the disk is kept until both are saved.
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { AnyKept } from '../../toolkit/host/made.ts'
-import type { Kind, SaveRecord } from '../../toolkit/host/unfinished.ts'
+import type { KindToSave, SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { writeSteps } from '../../toolkit/host/write-steps.ts'
 import { plainNumber } from '../../toolkit/rules/inr.ts'
 import { type Accepted, answerOf, type Forwarded, isUnknown, Refusal, refused } from '../../toolkit/rules/operations.ts'
@@ -193,7 +193,7 @@ export function returnSaver(name: keyof typeof kinds) {
     return { success: true }
   }
 
-  const completion: Kind<ReturnKept, ReturnRecord> = {
+  const completion: KindToSave<ReturnKept, ReturnRecord> = {
     screen: kind.screen,
     made: {
       word: 'return',

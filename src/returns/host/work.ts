@@ -7,7 +7,7 @@ import { returnSaver } from './save-return.ts'
 export const returnsWork = (unfinished: Unfinished): WorkOf<typeof returns> => {
   const open = (name: ReturnToSave['kind']) => {
     const { completion, save, refund } = returnSaver(name)
-    return { keep: unfinished.kind(name, completion), save, refund }
+    return { keep: unfinished.saverOf(name, completion), save, refund }
   }
   const kinds = { salesReturn: open('salesReturn'), purchaseReturn: open('purchaseReturn'), warrantyReturn: open('warrantyReturn') }
   return {

@@ -2,7 +2,7 @@
 import type { Party } from '../../masters/operations.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { missed } from '../../toolkit/page/needed.ts'
+import { tellNotLoaded } from '../../toolkit/page/needed.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
@@ -89,7 +89,7 @@ export function billChoice({ words, side, bills: readBills, billText }: ReturnPr
         findBill = nameSearch(live, () => '', billText)
         bills.refresh()
       })
-      Promise.all([partiesCome, billsCome]).catch(error => missed(`The ${words.party.toLowerCase()}s and their bills`, error))
+      Promise.all([partiesCome, billsCome]).catch(error => tellNotLoaded(`The ${words.party.toLowerCase()}s and their bills`, error))
     },
   }
 }

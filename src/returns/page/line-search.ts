@@ -1,7 +1,7 @@
 // Finds a line of the list by its product's name or barcode, typed into the search box or scanned.
 import { the } from '../../toolkit/page/dom.ts'
 import type { ListTable } from '../../toolkit/page/list-table.ts'
-import { missed } from '../../toolkit/page/needed.ts'
+import { tellNotLoaded } from '../../toolkit/page/needed.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { whenScanned } from '../../trade/page/scanner.ts'
 import { productFinder } from '../../trade/rules/find-product.ts'
@@ -70,7 +70,7 @@ export function lineSearch(list: ListTable<ReturnLine>, lines: () => readonly Re
         known = all
         catalogue = productFinder(all)
       }
-      void read(learn).then(learn, error => missed('The products', error))
+      void read(learn).then(learn, error => tellNotLoaded('The products', error))
     },
   }
 }

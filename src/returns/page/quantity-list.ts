@@ -1,5 +1,5 @@
 // The list of what the bills have, where the user types how much of each product comes back.
-import { the, write } from '../../toolkit/page/dom.ts'
+import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { type ListTable, listTable } from '../../toolkit/page/list-table.ts'
@@ -34,7 +34,7 @@ export function quantityList({ columns: columnsOf, take }: ReturnPart, words: Re
       const typed = parseCurrency(qty, true)
       const box = typed !== line.return_qty && list.body.querySelector<HTMLInputElement>(`tr[data-rk="${keyOf(line)}"] input`)
       if (!box) continue
-      write(box, plainNumber(line.return_qty))
+      enterValue(box, plainNumber(line.return_qty))
       if (typed > line.most) return ui.alert(...words.most(plainNumber(line.most)))
     }
   }
@@ -46,10 +46,10 @@ export function quantityList({ columns: columnsOf, take }: ReturnPart, words: Re
     // From the last quantity the cursor goes on to the button, from the first one to the date.
     ways: cursor => ({
       Enter: () => {},
-      ArrowDown: () => cursor.rows(1) || the(takeButton).focus(),
-      ArrowUp: () => cursor.rows(-1) || the('#returnDate').focus(),
-      PageDown: () => cursor.rows(5),
-      PageUp: () => cursor.rows(-5),
+      ArrowDown: () => cursor.moveRows(1) || the(takeButton).focus(),
+      ArrowUp: () => cursor.moveRows(-1) || the('#returnDate').focus(),
+      PageDown: () => cursor.moveRows(5),
+      PageUp: () => cursor.moveRows(-5),
     }),
     changed(line): undefined {
       clearTimeout(typing)
@@ -70,10 +70,10 @@ export function quantityList({ columns: columnsOf, take }: ReturnPart, words: Re
     belowSums: () => (list.rows().length > 0 && elsewhere ? html`${elsewhere}` : undefined),
     grows: true,
   })
-  const cursor = boxes.on(list)
+  const cursor = boxes.attachTo(list)
 
   const first = () => list.body.querySelector<HTMLElement>('input.cell') ?? the(takeButton)
-  const toLast = () => cursor.end(true) || first().focus()
+  const toLast = () => cursor.toListEnd(true) || first().focus()
   const isFree = () => !document.activeElement?.matches('input, textarea, select')
   addKeys([
     { key: 'ArrowUp', when: () => document.activeElement === the(takeButton), act: () => void toLast() },

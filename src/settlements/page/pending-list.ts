@@ -7,7 +7,7 @@ import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
-import { day, party } from '../../toolkit/page/report-filters.ts'
+import { dayFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -89,7 +89,7 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
 
   const page = reportPage<OpenEntry, PendingFilter>({
     filters: {
-      cus_id: party({
+      cus_id: partyFilter({
         narrows: true,
         id: 'customerSearch',
         hint: whom,
@@ -98,8 +98,8 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
         name: ({ cus_name }) => cus_name,
         beside: found => classAndRoll(found),
       }),
-      fd: day({ id: 'from_date', label: 'From', begins: '' }),
-      td: day({ id: 'to_date', label: 'To', begins: '' }),
+      fd: dayFilter({ id: 'from_date', label: 'From', begins: '' }),
+      td: dayFilter({ id: 'to_date', label: 'To', begins: '' }),
     },
     async read(now) {
       asked = now
@@ -163,7 +163,7 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
       isThere = true
       if (topModal() || isTyping) return
       if (box instanceof HTMLElement) box.blur()
-      page.cursor.start()
+      page.cursor.markRow()
     },
   })
   the('.report-list').classList.add('pending-list')
@@ -185,7 +185,7 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
   /** Opens the pop-up for all documents of the party whose head or document is marked. */
   const settleMarked = () => {
     const row = page.list.rowOf(page.list.body.querySelector('tr.current'))
-    return payments.payGroup(row ? row.key : page.cursor.group(), row?.place ? row : undefined)
+    return payments.payGroup(row ? row.key : page.cursor.markedGroup(), row?.place ? row : undefined)
   }
 
   // ---- tabs, files, keys

@@ -24,7 +24,7 @@ export function stateMap(into: HTMLElement, outlines: Outlines) {
     },
   }).addTo(view.map)
   view.fit(states.getBounds(), 10)
-  const glow = view.layer()
+  const glow = view.addLayer()
 
   return (found: readonly StateRow[]) => {
     rows = found

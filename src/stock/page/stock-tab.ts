@@ -53,7 +53,7 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
     empty: 'No products yet',
     grows: true,
   })
-  boxes.on(list)
+  boxes.attachTo(list)
 
   // By Enter from the day to the search, and from there to the first box of what it finds.
   focusFlow('.filters', [{ at: `#${ids.date}`, Enter: () => search }])

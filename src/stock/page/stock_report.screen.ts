@@ -7,7 +7,7 @@ import { reportCsv, reportPageMarkup } from '../../print/rules/report-document.t
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { type Choice, choice, day, party, type ReportFilter } from '../../toolkit/page/report-filters.ts'
+import { type Choice, choiceFilter, dayFilter, partyFilter, type ReportFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -60,7 +60,7 @@ interface Asked extends StockChosen {
 // ---- what is asked for
 
 const none: ReportFilter<string> = { markup: html``, value: () => '' }
-const ofField = (id: string, all: string) => choice({ id, says: all, choices: [['', all]] })
+const ofField = (id: string, all: string) => choiceFilter({ id, says: all, choices: [['', all]] })
 const fields = settings.extra_fields_enabled
   ? {
       brand: ofField('brandFilter', 'All brands'),
@@ -68,7 +68,7 @@ const fields = settings.extra_fields_enabled
       design: ofField('designFilter', 'All designs'),
     }
   : undefined
-const product = party<{ id: number; prod_name: string }>({
+const product = partyFilter<{ id: number; prod_name: string }>({
   id: 'productSearch',
   hint: 'All products',
   says: 'Product',
@@ -170,11 +170,11 @@ const openRow = ({ prod_id, batch_id, name }: StockRow) => prod_id && openDays({
 const { asksAnew } = answers
 const page = reportPage<StockRow, Asked>({
   filters: {
-    from: asksAnew(day({ id: 'fromDate', label: 'From', begins: year.from_dt ?? '' })),
-    to: asksAnew(day({ id: 'toDate', label: 'to', begins: now })),
+    from: asksAnew(dayFilter({ id: 'fromDate', label: 'From', begins: year.from_dt ?? '' })),
+    to: asksAnew(dayFilter({ id: 'toDate', label: 'to', begins: now })),
     prod_id: asksAnew(product),
     loc: asksAnew(
-      choice({
+      choiceFilter({
         id: 'locationFilter',
         label: 'Location',
         says: 'Location',
@@ -182,7 +182,7 @@ const page = reportPage<StockRow, Asked>({
       }),
     ),
     view: asksAnew(
-      choice({
+      choiceFilter({
         id: 'reportTypeFilter',
         says: 'Report Type',
         choices: [
@@ -191,7 +191,7 @@ const page = reportPage<StockRow, Asked>({
         ],
       }),
     ),
-    stock: choice({
+    stock: choiceFilter({
       id: 'stockFilter',
       says: 'Stock',
       choices: [
@@ -200,7 +200,7 @@ const page = reportPage<StockRow, Asked>({
       ],
     }),
     kind: manufacturer
-      ? choice({
+      ? choiceFilter({
           id: 'categoryFilter',
           says: 'Kind of goods',
           choices: [

@@ -1,10 +1,10 @@
 // The Stock Register: the stock of every product, in groups, and behind each row its movements.
 import { placeName } from '../../organisation/rules/places.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
-import { the, write } from '../../toolkit/page/dom.ts'
+import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
-import { type Choice, choice, day, type ReportFilter } from '../../toolkit/page/report-filters.ts'
+import { type Choice, choiceFilter, dayFilter, type ReportFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { addDays, financialYear, monthStart, startYear, today } from '../../toolkit/rules/calendar.ts'
@@ -49,7 +49,7 @@ const ranges: Record<string, () => [from: string, to: string]> = {
   lastmonth: () => [monthStart(addDays(monthStart(now), -1)), addDays(monthStart(now), -1)],
   fy: () => [thisYear(), now],
 }
-const period = choice({
+const period = choiceFilter({
   id: 'quickRange',
   says: 'Period',
   choices: [
@@ -66,14 +66,14 @@ const quick: ReportFilter<string> = {
     period.placed?.(() => {
       const range = ranges[period.value()]?.()
       if (!range) return
-      write(the('#fromDate'), range[0])
-      write(the('#toDate'), range[1])
+      enterValue(the('#fromDate'), range[0])
+      enterValue(the('#toDate'), range[1])
       return changed()
     }),
 }
-const grouping = (field: GroupField) => choice({ id: `${field}Filter`, says: fields[field].label, choices: [['', fields[field].label]], searched: true })
+const grouping = (field: GroupField) => choiceFilter({ id: `${field}Filter`, says: fields[field].label, choices: [['', fields[field].label]], searched: true })
 const groups = { brand: grouping('brand'), category: grouping('category'), model: grouping('model') }
-const location = choice({
+const location = choiceFilter({
   id: 'locationFilter',
   says: 'Location',
   choices: [['all', 'All Locations'], ...places.map((place): Choice => [String(place.loc_id), placeName(place)])],
@@ -110,8 +110,8 @@ async function read(wanted: Asked) {
 const open = (product: RegisterProduct) => openRegister(product, { ...asked, company })
 const { asksAnew } = answers
 /** A box for one end of the period. The register needs both ends: while one is missing, the last report stays. */
-function end(...given: Parameters<typeof day>) {
-  const box = day(...given)
+function end(...given: Parameters<typeof dayFilter>) {
+  const box = dayFilter(...given)
   const isWhole = () => ['#fromDate', '#toDate'].every(id => the<HTMLInputElement>(id).value)
   return asksAnew({ ...box, placed: changed => box.placed?.(() => (isWhole() ? changed() : ui.toast('Select both dates', 'warning', '', 1600))) })
 }

@@ -86,7 +86,7 @@ function remove(line: CartLine) {
   const next = shown[shown.indexOf(line) + 1] ?? shown[shown.indexOf(line) - 1]
   cart = cart.filter(other => other !== line)
   drawCart()
-  next ? cartCursor.start(`line:${next.prod_id}`) : addButton.focus()
+  next ? cartCursor.markRow(`line:${next.prod_id}`) : addButton.focus()
 }
 
 // ---- what goes into it
@@ -242,7 +242,7 @@ function turnTo(pane: 'createTransfer' | 'historyTransfer') {
   ;(creating ? lines : history).draw()
   if (creating) return void loadHistory()
   ;(document.activeElement as HTMLElement | null)?.blur()
-  historyCursor.start()
+  historyCursor.markRow()
 }
 for (const tab of document.querySelectorAll('.tab'))
   tab.addEventListener('click', event => {
@@ -269,11 +269,11 @@ focusFlow('.filters', [
 ])
 addKeys([
   { key: 'Enter', when: () => document.activeElement === quantity, act: () => void add() },
-  { key: 'ArrowDown', when: () => document.activeElement === addButton && cart.length > 0, act: () => cartCursor.start() },
+  { key: 'ArrowDown', when: () => document.activeElement === addButton && cart.length > 0, act: () => cartCursor.markRow() },
   {
     key: 'ArrowUp',
     when: () => document.activeElement === generate,
-    act: () => (cart.length > 0 ? cartCursor.start(`line:${cart[0]!.prod_id}`) : addButton.focus()),
+    act: () => (cart.length > 0 ? cartCursor.markRow(`line:${cart[0]!.prod_id}`) : addButton.focus()),
   },
   {
     key: 'Delete',

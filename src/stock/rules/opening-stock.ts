@@ -1,7 +1,7 @@
 // Opening quantities, as users type them and as workbooks have them.
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
-import { plain, type Sheet, type SheetCell, type SheetLine, type SheetRecord } from '../../toolkit/rules/sheet-import.ts'
+import { comparableCell, type Sheet, type SheetCell, type SheetLine, type SheetRecord } from '../../toolkit/rules/sheet-import.ts'
 import type { OpeningStockRow } from '../operations.ts'
 
 /** Returns the quantity in a cell of a workbook: "1,200" → 1200. Undefined for an empty cell, NaN for a text that is no number. */
@@ -56,10 +56,10 @@ export function openingLines(records: readonly SheetRecord<keyof typeof openingS
   const indexOf = (field: 'barcode' | 'prod_code' | 'prod_name') => {
     const index = new Map<string, OpeningStockRow[]>()
     for (const product of products) {
-      const key = plain(product[field])
+      const key = comparableCell(product[field])
       if (key) index.set(key, [...(index.get(key) ?? []), product])
     }
-    return (cell: SheetCell) => (plain(cell) ? index.get(plain(cell)) : undefined)
+    return (cell: SheetCell) => (comparableCell(cell) ? index.get(comparableCell(cell)) : undefined)
   }
   const [byBarcode, byCode, byName] = [indexOf('barcode'), indexOf('prod_code'), indexOf('prod_name')]
   const claimed = new Map<number, number>()

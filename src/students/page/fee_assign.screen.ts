@@ -153,8 +153,8 @@ const boxes = listBoxes<ClassFee, 'amount'>({
   columns: { amount: { says: 'Amount', start: ({ prod_Amt }) => String(prod_Amt) } },
   last: '#assignedSearch',
   ways: cursor => ({
-    ArrowDown: () => cursor.rows(1),
-    ArrowUp: () => cursor.rows(-1),
+    ArrowDown: () => cursor.moveRows(1),
+    ArrowUp: () => cursor.moveRows(-1),
     'Alt+S': () => saveHere(),
     Enter: () => saveHere(),
     Escape: cancel,
@@ -187,7 +187,7 @@ const list: ListTable<ClassFee> = listTable<ClassFee>({
   empty: 'No fees assigned yet. Use the wizard above to assign fees to a class & batch.',
   grows: true,
 })
-boxes.on(list)
+boxes.attachTo(list)
 const cursor = listCursor(list, { search: the<HTMLInputElement>('#assignedSearch') })
 
 /** Reads the list: under a heading for each class and batch all its fees. */
@@ -223,7 +223,7 @@ function cancel() {
   changing.clear()
   boxes.clear()
   list.draw()
-  if (row) cursor.start(record(row))
+  if (row) cursor.markRow(record(row))
 }
 const save = once(async (row: ClassFee) => {
   const amount = toPaise(Number(boxes.textsOf(row).amount.replaceAll(',', '')))
@@ -239,7 +239,7 @@ const save = once(async (row: ClassFee) => {
   await load()
   const open = list.body.querySelector<HTMLElement>('[data-box]')
   if (open) open.focus()
-  else cursor.start(record(row))
+  else cursor.markRow(record(row))
 })
 const saveHere = () => void save(list.rowOf(document.activeElement)!)
 

@@ -53,7 +53,7 @@ const list = listTable<Fee>({
   empty: 'No fees yet — add them under Services, as income.',
   grows: true,
 })
-boxes.on(list)
+boxes.attachTo(list)
 
 function count() {
   const [saved, typed] = [fees.filter(fee => fee.saved).length, boxes.typed().length]
@@ -72,7 +72,7 @@ async function load() {
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
     fees = []
-    list.unread(error.message)
+    list.showUnread(error.message)
   }
   count()
 }

@@ -54,7 +54,7 @@ function build() {
     const boxes: Boxes = listBoxes<Classmate, string>({
       record,
       last: '#generateBtn',
-      ways: cursor => ({ ArrowDown: () => cursor.rows(1), ArrowUp: () => cursor.rows(-1), Enter: () => cursor.rows(1) }), // a column is filled from top to bottom
+      ways: cursor => ({ ArrowDown: () => cursor.moveRows(1), ArrowUp: () => cursor.moveRows(-1), Enter: () => cursor.moveRows(1) }), // a column is filled from top to bottom
       columns: {
         ...Object.fromEntries(
           fees.map(fee => [feeBox(fee), { says: fee.prod_name, hint: () => '0', start: () => (fee.default_amt ? money(fee.default_amt) : '') }]),
@@ -68,7 +68,7 @@ function build() {
         if (warning) warnCap(warning)
         return both
       },
-      changed: () => list.resum(),
+      changed: () => list.redrawFoot(),
     })
     const sum = (pupil: Classmate) => sumsOf(boxes.textsOf(pupil), fees)
     const box = (name: string, head: string): Column<Classmate> => ({ name, head, ...boxes.column(name) })
@@ -106,7 +106,7 @@ function build() {
       empty: 'No students found for this class & batch.',
     })
     sheet = { boxes, list }
-    boxes.on(list)
+    boxes.attachTo(list)
     // An amount that was cut is also corrected in the box where it is being typed.
     list.body.addEventListener('input', ({ target }) => {
       const typed = target as HTMLInputElement

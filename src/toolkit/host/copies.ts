@@ -13,8 +13,7 @@ const filesIn = (folder: string) => (existsSync(folder) ? readdirSync(folder).ma
 
 /**
  * Returns a function that finds this PC's copy of an answer by its key, and throws while no company is open. `read` returns the copy's bytes or null, `write`
- * replaces them, `since` returns the time of the last writing, and `end` deletes the copy. `refused` deletes it only if it is kept for this login alone, and
- * not for the whole company.
+ * replaces them, and `since` returns when they were written. `remove` deletes the copy, `removeOfLogin` only one that is kept for this login alone.
  */
 export function openCopies({ folder, session }: Pick<Host, 'folder' | 'session'>) {
   const [ofCompanies, ofLogins] = [join(folder, 'read-cache'), join(folder, 'login-cache')]
@@ -45,9 +44,9 @@ export function openCopies({ folder, session }: Pick<Host, 'folder' | 'session'>
       },
       /** When the copy was written, as milliseconds; undefined without a copy. */
       since: () => (existsSync(file) ? statSync(file).mtimeMs : undefined),
-      end: () => whenFree(() => rmSync(file, { force: true })),
+      remove: () => whenFree(() => rmSync(file, { force: true })),
       /** Deletes a copy of this login alone, after the server has refused its user the answer. */
-      refused() {
+      removeOfLogin() {
         if (endsWithLogin) void tidy(file)
       },
     }

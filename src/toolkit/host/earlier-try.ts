@@ -3,8 +3,8 @@ import type { CloudAsNow, UserCloud } from '../../core/host/cloud.ts'
 import type { Completed } from '../operations.ts'
 import { Doubtful } from '../rules/doubt.ts'
 import { Refusal } from '../rules/operations.ts'
-import type { Asking } from './made.ts'
-import type { AnyKind, AnyRecord, Entry } from './unfinished.ts'
+import type { DocumentToSave } from './made.ts'
+import type { AnyKind, AnyRecord, UnfinishedSave } from './unfinished.ts'
 
 /** Thrown when the user leaves a save to the Shop Server where it began. */
 class LeftThere extends Refusal {}
@@ -28,10 +28,10 @@ async function hear(cloud: UserCloud, record: AnyRecord, { made, arrived }: AnyK
 }
 
 /**
- * Returns the connection to the server where a save began, after lost answers were asked for there. Another server would say that a bill is missing which has
- * arrived, and it would be made twice. When that server is no more, the cloud has what it had sent; about the rest the user decides.
+ * Returns the connection to the server where a save began, after asking there for lost answers: another server would lack a bill that has arrived, and it would
+ * be made twice. If that server is gone, the user decides about what the cloud doesn't have.
  */
-export async function backTo(user: CloudAsNow, record: AnyRecord, kind: AnyKind): Promise<UserCloud> {
+export async function backToServer(user: CloudAsNow, record: AnyRecord, kind: AnyKind): Promise<UserCloud> {
   const { notes, server = '' } = record.now
   if (notes.length === 0) {
     const begin = ({ way, clock }: CloudAsNow) => record.change({ server: way.server, since: clock() })
@@ -58,7 +58,12 @@ export async function backTo(user: CloudAsNow, record: AnyRecord, kind: AnyKind)
 }
 
 /** Returns the save that an earlier try has begun for the same document; undefined when there is none. `begun`: the company's unfinished saves of this kind. */
-export async function earlierTry(user: CloudAsNow, kind: AnyKind, begun: Entry[], asking: Asking<unknown>): Promise<Entry | undefined> {
+export async function earlierTry(
+  user: CloudAsNow,
+  kind: AnyKind,
+  begun: UnfinishedSave[],
+  asking: DocumentToSave<unknown>,
+): Promise<UnfinishedSave | undefined> {
   const { id, draft, asked } = asking
   const { finder } = kind
   for (const { record } of begun) {
@@ -67,11 +72,11 @@ export async function earlierTry(user: CloudAsNow, kind: AnyKind, begun: Entry[]
     if (!own.way.isOther) await hear(own, record, kind) // it may be this one
   }
   const known = begun.find(({ record: { now } }) => (id ? now.id === id : now.draft === draft))
-  if (known && (id || !asked || (await finder.goesOn(await backTo(user, known.record, kind), known.record, asked)))) return known
+  if (known && (id || !asked || (await finder.goesOn(await backToServer(user, known.record, kind), known.record, asked)))) return known
   if (known) {
     known.record.change({ draft: known.record.name })
     known.at = undefined
-    if (!finder.doubts(known.record)) await complete(user, known.record, kind).catch(console.error) // else it stands in the list
+    if (!finder.doubts(known.record)) await completeSave(user, known.record, kind).catch(console.error) // else it stands in the list
     return
   }
   for (const entry of begun) {
@@ -86,9 +91,12 @@ export async function earlierTry(user: CloudAsNow, kind: AnyKind, begun: Entry[]
   }
 }
 
-/** Does the rest of a save from its record. */
-export async function complete(asNow: CloudAsNow, record: AnyRecord, kind: AnyKind): Promise<Completed> {
-  const user = await backTo(asNow, record, kind).catch(error => {
+/**
+ * Completes an unfinished save from its record. When something is left to do, the answer has `success: false` and says what; when the server refuses, this
+ * throws.
+ */
+export async function completeSave(asNow: CloudAsNow, record: AnyRecord, kind: AnyKind): Promise<Completed> {
+  const user = await backToServer(asNow, record, kind).catch(error => {
     if (error instanceof LeftThere) return error
     throw error
   })

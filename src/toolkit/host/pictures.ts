@@ -29,9 +29,8 @@ const reduce = `async (picture, side) => {
 export type Pictures = ReturnType<typeof openPictures>
 
 /**
- * Returns the functions that keep pictures on this PC and give them to pages. `shelf` opens the folder for a kind of pictures, and `smallShelf` one that makes
- * large pictures small. `copies` keeps small copies of pictures from elsewhere, `serve` gives such pictures to pages unchanged, and `at` returns the picture at
- * an address.
+ * Returns functions for pictures that pages show by their address. `shelf` opens the folder for a kind of pictures, and `smallShelf` one that makes them small.
+ * For pictures kept elsewhere, `copies` makes small copies, and `serve` gives them unchanged. `pictureAt` returns the picture at an address.
  */
 export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>) {
   const shelves = new Map<string, (name: string) => Promise<Buffer | undefined> | Buffer | undefined>()
@@ -135,7 +134,7 @@ export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>
     /** Serves a kind of pictures that is kept elsewhere: `read` finds them. */
     serve: (kind: string, read: (name: string) => Promise<Buffer | undefined>) => void shelves.set(kind, read),
     /** The picture at an address, or 404 when it is missing; undefined when the address is none of a picture. */
-    at(path: string): Promise<Served | number> | undefined {
+    pictureAt(path: string): Promise<Served | number> | undefined {
       const [, kind = '', name = '', ...more] = path.split('/')
       const read = shelves.get(kind)
       if (!read || !name || more.length > 0) return

@@ -1,7 +1,7 @@
 // Reads a workbook, which comes as base64, in a thread of its own (`shell/apart.ts`).
 import { parentPort } from 'node:worker_threads'
 import { type CellObject, type ParsingOptions, read, utils } from '@e965/xlsx'
-import { cellsOf, growingRows, most, percent, shownBy, TooLarge } from '../rules/read-sheet.ts'
+import { growingRows, percent, sheetCells, sheetLimits, shownBy, TooLarge } from '../rules/read-sheet.ts'
 import type { SheetCell } from '../rules/sheet-import.ts'
 
 /** The cells of the first sheet, row by row, or why the file can't be read. */
@@ -39,7 +39,7 @@ function shown({ t, v = '', z }: CellObject): SheetCell {
 function cellsIn(file: Buffer | string, options: ParsingOptions) {
   const { SheetNames, Sheets } = read(file, { ...options, dense: true })
   const { '!ref': range, '!data': held = [] } = Sheets[SheetNames[0]!] ?? {}
-  if (range && utils.decode_range(range).e.c >= most.columns) throw new TooLarge()
+  if (range && utils.decode_range(range).e.c >= sheetLimits.columns) throw new TooLarge()
   const { rows, put } = growingRows()
   held.forEach((cells: CellObject[] | undefined, row) => {
     cells?.forEach((cell, column) => {
@@ -52,10 +52,10 @@ function cellsIn(file: Buffer | string, options: ParsingOptions) {
 function readWorkbook(base64: string): Read {
   const file = Buffer.from(base64, 'base64')
   try {
-    if (isZip(file)) return { cells: cellsOf(file) }
+    if (isZip(file)) return { cells: sheetCells(file) }
     if (isOld(file)) return { cells: cellsIn(file, { type: 'buffer', cellNF: true }) }
     const text = textIn(file)
-    if (text.split('\n', most.cells + 1).length > most.cells) throw new TooLarge()
+    if (text.split('\n', sheetLimits.cells + 1).length > sheetLimits.cells) throw new TooLarge()
     if (isText(text)) return { cells: cellsIn(plainly(text), { type: 'string', raw: true }) }
   } catch (error) {
     if (error instanceof TooLarge) return { refused: error.message }

@@ -5,7 +5,7 @@ import { newKey, type UserCloud } from '../../core/host/cloud.ts'
 import type { Page } from '../../shell/windows.ts'
 import { type ApiReply, type Forwarded, Refusal } from '../rules/operations.ts'
 import type { ScreenName } from '../rules/screens.ts'
-import { type AnyKept, CORRECTION, heldBy, isSameEntry, type Made, staysText } from './made.ts'
+import { type AnyKept, CORRECTION, isSameEntry, type Made, savedContent, staysText } from './made.ts'
 import type { SaveRecord, Unfinished } from './unfinished.ts'
 import { isDone as isTaken, Unsure } from './write-steps.ts'
 
@@ -44,9 +44,9 @@ const REFUSED = 400
 const newId = ({ insertId, data }: ApiReply) => Number(insertId ?? (data as { id?: number } | null)?.id) || 0
 
 /**
- * Returns the function that saves a document of this kind. It never enters one twice: if an earlier try has arrived, the next one corrects that document with
- * `change`. Without `change`, a different document replaces it where `kind` has `takeBack`; else the old one stays, and the user reads why. `name`: the kind's
- * key in `records`. `save` enters a new document.
+ * Returns the function that saves a document of this kind, and never enters it twice. `save` enters a new document; if an earlier try has arrived, `change`
+ * corrects that one. Without `change`, a different document replaces it where `kind` has `takeBack`; else the old one stays, and the user reads why. `name`:
+ * the kind's key in `records`.
  */
 export function savedOnce<Asked, Answer, Change = Asked>(
   unfinished: Unfinished,
@@ -71,7 +71,7 @@ export function savedOnce<Asked, Answer, Change = Asked>(
   /** What the document holds before it is corrected; empty where only long lists tell that, or this user may not read it. Then nobody is asked later. */
   async function heldNow(cloud: UserCloud, id: number, asked: Asked) {
     if (kind.isTimed && !kind.read) return ''
-    return heldBy(kind, cloud, id, asked).catch(error => {
+    return savedContent(kind, cloud, id, asked).catch(error => {
       if (error instanceof Refusal && error.reply?.status !== undefined) return ''
       throw error
     })
@@ -157,7 +157,7 @@ export function savedOnce<Asked, Answer, Change = Asked>(
     return end(cloud, record, asked, answer)
   }
 
-  const inRecord = unfinished.kind<Own, Asked>(name, {
+  const inRecord = unfinished.saverOf<Own, Asked>(name, {
     screen,
     made: { ...kind, mark, idIn, isFinal: !change },
     arrived(record, { mark }) {

@@ -28,13 +28,13 @@ export const toolkitWork = (host: Host, unfinished: Unfinished, ask: ReturnType<
       const [copy, parties] = [copyOf(key), copyOf(partiesOf(key))]
       const before = parties.since()
       const { answer, failed, refusedWith } = await ask(name, args, from)
-      if (refusedWith) copy.refused()
+      if (refusedWith) copy.removeOfLogin()
       if (failed !== undefined) throw new Refusal(failed, { status: refusedWith })
       const ready = await parcelOf(answer)
       if (known && copy.read()?.equals(ready.bytes)) return unchanged
       try {
         copy.write(ready.bytes)
-        if (parties.since() === before) parties.end() // those that came meanwhile are newer
+        if (parties.since() === before) parties.remove() // those that came meanwhile are newer
       } catch (error) {
         console.error(key, error) // the next opening shows an older copy, or waits for the server
       }

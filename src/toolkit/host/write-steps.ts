@@ -84,8 +84,8 @@ export async function writeSteps<T>(
 }
 
 /**
- * Returns a `Write` that sends nothing: it notes each request in the save's record as undecided, and returns an empty reply. For amounts that may be booked
- * already: the user decides about them in the list of unfinished saves.
+ * Returns a `Write` that sends nothing, but notes each request in the save's record as undecided. For amounts that may be booked already: the user decides
+ * about them in the list of unfinished saves.
  */
 export const noteOnly =
   (record: Pick<SaveRecord<unknown>, 'now' | 'note' | 'ended'>): Write =>

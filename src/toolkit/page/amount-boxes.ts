@@ -4,7 +4,7 @@
 import { grouped, plainNumber } from '../rules/inr.ts'
 import { bareAmount, isPlainAmount } from '../rules/read-amount.ts'
 import { publish } from './publish.ts'
-import { caretIn, hasSelection, held, hold, placeAfter, putCaret, retype, typeInto } from './retype.ts'
+import { boxText, caretIn, hasSelection, placeAfter, putCaret, retype, setBoxText, typeInto } from './retype.ts'
 import { watch, watchAttribute } from './watch.ts'
 
 const groupsItself =
@@ -26,13 +26,13 @@ const without = (text: string) => text.replaceAll(',', '')
 /** The properties that page code gets on an amount box. `super` is the browser's own box. */
 class AmountBox extends HTMLInputElement {
   override get value(): string {
-    const text = held(this)
+    const text = boxText(this)
     if (wasNumber(this) && !/\d/.test(text)) return '' // a number box too has no value yet while "-" is typed
     return wasNumber(this) || isPlainAmount(text) ? bareAmount(text) : text
   }
   override set value(value: unknown) {
     const text = String(value ?? '')
-    hold(this, wasNumber(this) || isPlainAmount(text) ? grouped(bareAmount(text)) : text)
+    setBoxText(this, wasNumber(this) || isPlainAmount(text) ? grouped(bareAmount(text)) : text)
   }
   override get valueAsNumber(): number {
     return Number.parseFloat(this.value)
@@ -49,19 +49,19 @@ class AmountBox extends HTMLInputElement {
     this.type = type
   }
   override get selectionStart(): number | null {
-    return wasNumber(this) ? null : without(held(this).slice(0, super.selectionStart ?? 0)).length
+    return wasNumber(this) ? null : without(boxText(this).slice(0, super.selectionStart ?? 0)).length
   }
   override set selectionStart(place: number) {
-    if (!wasNumber(this)) super.selectionStart = placeAfter(place, held(this))
+    if (!wasNumber(this)) super.selectionStart = placeAfter(place, boxText(this))
   }
   override get selectionEnd(): number | null {
-    return wasNumber(this) ? null : without(held(this).slice(0, super.selectionEnd ?? 0)).length
+    return wasNumber(this) ? null : without(boxText(this).slice(0, super.selectionEnd ?? 0)).length
   }
   override set selectionEnd(place: number) {
-    if (!wasNumber(this)) super.selectionEnd = placeAfter(place, held(this))
+    if (!wasNumber(this)) super.selectionEnd = placeAfter(place, boxText(this))
   }
   override setSelectionRange(from: number, to: number, direction?: 'forward' | 'backward' | 'none') {
-    super.setSelectionRange(placeAfter(from, held(this)), placeAfter(to, held(this)), direction)
+    super.setSelectionRange(placeAfter(from, boxText(this)), placeAfter(to, boxText(this)), direction)
   }
   override cloneNode(deep?: boolean) {
     const copy = super.cloneNode(deep) as HTMLInputElement
@@ -98,13 +98,13 @@ function takeOver(box: HTMLInputElement) {
   showAgain(box)
 }
 
-const showAgain = (box: HTMLInputElement) => void (box.value = held(box))
+const showAgain = (box: HTMLInputElement) => void (box.value = boxText(box))
 
 /** Makes the box an ordinary one again, for good. */
 function handBack(box: HTMLInputElement) {
   managed.delete(box)
   for (const name in face) delete (box as unknown as Record<string, unknown>)[name]
-  const text = held(box)
+  const text = boxText(box)
   box.setAttribute('data-inr-skip', '')
   box.removeAttribute('data-inr-amt')
   if (wasNumber(box)) {
@@ -118,7 +118,7 @@ function handBack(box: HTMLInputElement) {
 function typed(event: Event) {
   const box = event.target
   if (!isAmountBox(box) || (event as InputEvent).isComposing) return
-  const text = held(box)
+  const text = boxText(box)
   const before = text.slice(0, caretIn(box))
   if (wasNumber(box) || isPlainAmount(text)) return retype(event, grouped(bareAmount(text)), bareAmount(before).length)
   handBack(box)
@@ -129,8 +129,8 @@ function typed(event: Event) {
 function stepOverComma({ target: box, inputType }: InputEvent) {
   if (!isAmountBox(box) || hasSelection(box)) return
   const caret = caretIn(box)
-  if (inputType === 'deleteContentBackward' && held(box)[caret - 1] === ',') putCaret(box, caret - 1)
-  if (inputType === 'deleteContentForward' && held(box)[caret] === ',') putCaret(box, caret + 1)
+  if (inputType === 'deleteContentBackward' && boxText(box)[caret - 1] === ',') putCaret(box, caret - 1)
+  if (inputType === 'deleteContentForward' && boxText(box)[caret] === ',') putCaret(box, caret + 1)
 }
 
 /** Lets ↑ and ↓ count up and down, as in a number box, when nobody else has used the key. */

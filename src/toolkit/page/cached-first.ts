@@ -18,15 +18,15 @@ export const freshCopy = <K extends keyof Operations & string>(name: K, args: Ar
 
 /**
  * Returns this PC's copy of an answer at once, and later gives the server's answer to `onFresh`, unless that fails. Without a copy, returns the server's answer
- * or throws `Unanswered`. `key`: the copy's name, for calls whose arguments change daily. `told` hears when a newer answer is asked for, and when that fails.
- * `wanted`: it is asked for only if this resolves to true.
+ * or throws `Unanswered`. `key`: the copy's name, for calls whose arguments change daily. `onRefresh` is called when the server is asked, and when that fails.
+ * `refreshIf`: the server is asked only if this resolves to true.
  */
 export async function cachedFirst<K extends keyof Operations & string>(
   name: K,
   args: ArgsOf<Operations[K]>,
   onFresh?: (answer: AnswerOf<Operations[K]>) => void,
   key = keyOf(name, args),
-  { told, wanted }: { told?: (state: 'waiting' | 'failed', isRefused?: boolean) => void; wanted?: Promise<boolean> } = {},
+  { onRefresh, refreshIf }: { onRefresh?: (state: 'waiting' | 'failed', isRefused?: boolean) => void; refreshIf?: Promise<boolean> } = {},
 ): Promise<AnswerOf<Operations[K]>> {
   type Answer = AnswerOf<Operations[K]>
   const request = (known = false) => must('readAndKeep', { name, args, key, known }) as Promise<Answer | typeof unchanged>
@@ -39,7 +39,7 @@ export async function cachedFirst<K extends keyof Operations & string>(
     let isFresh = false
     /** The parties that were read before the whole answer came: newer than those in it, if it was asked by an earlier page. */
     let newer: { customers?: unknown } = {}
-    told?.('waiting')
+    onRefresh?.('waiting')
     request(!(name in sides)) // of the others the copy's parties are replaced meanwhile
       .then(answer => {
         isFresh = true
@@ -47,7 +47,7 @@ export async function cachedFirst<K extends keyof Operations & string>(
       })
       .catch(error => {
         console.error(`${name} background refresh failed:`, error)
-        told?.('failed', error instanceof Unanswered && error.isRefused)
+        onRefresh?.('failed', error instanceof Unanswered && error.isRefused)
       })
 
     async function refreshParties(side: number) {
@@ -62,7 +62,7 @@ export async function cachedFirst<K extends keyof Operations & string>(
       refreshParties(sides[name]!).catch(error => console.error('getPartyList quick refresh failed:', error))
     }
   }
-  if (wanted) void wanted.then(isWanted => isWanted && refresh())
+  if (refreshIf) void refreshIf.then(isWanted => isWanted && refresh())
   else refresh()
   return copy
 }

@@ -67,7 +67,7 @@ const typedInto = (element: HTMLElement) =>
   element instanceof HTMLInputElement ? !pressed.includes(element.type) : element instanceof HTMLTextAreaElement || element instanceof HTMLSelectElement
 
 /** Uses a control as a user does: goes into a box, opens the calendar of a date, presses anything else. */
-export function use(control: HTMLElement) {
+export function useControl(control: HTMLElement) {
   if (!typedInto(control)) {
     control.focus({ preventScroll: true })
     control.click()

@@ -28,7 +28,7 @@ export async function readCreated(rks: readonly string[]) {
  * Returns when and by whom a record such as "party:12" was made: ["Created: 12 Nov 2026, 03:35 PM", "Asha"]. Both texts are empty when the server doesn't know.
  * Undefined until `readCreated` has read them.
  */
-export function createdParts(rk: string): Created | undefined {
+export function createdTexts(rk: string): Created | undefined {
   const { module, ids } = idsIn(rk) ?? { module: '', ids: [] }
   const known = ids.map(id => lines.get(`${module}:${id}`))
   return known.find(created => created?.[0]) ?? (known.includes(undefined) ? undefined : ['', ''])
@@ -38,4 +38,4 @@ export function createdParts(rk: string): Created | undefined {
  * When and by whom a record such as "party:12" was made, as one text: "Created: 12 Nov 2026, 03:35 PM by Asha". Empty when nobody knows, undefined until
  * `readCreated` has read it.
  */
-export const createdLine = (rk: string) => createdParts(rk)?.filter(Boolean).join(' by ')
+export const createdLine = (rk: string) => createdTexts(rk)?.filter(Boolean).join(' by ')

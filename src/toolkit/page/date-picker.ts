@@ -3,7 +3,7 @@
 import { addDays, addMonths, type Day, isDay, monthEnd, monthNames, monthStart, months, monthWeeks, nearest, today } from '../rules/calendar.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { putBeside } from './beside.ts'
-import { write } from './dom.ts'
+import { enterValue } from './dom.ts'
 import { keyName } from './key-name.ts'
 import { addKeys } from './keys.ts'
 import { publish } from './publish.ts'
@@ -75,7 +75,7 @@ function pick(day: Day) {
   if (!isAllowed(box, day)) return
   picked = { box, at: Date.now() }
   close()
-  if (box.value !== day) write(box, day, { __userPick: true })
+  if (box.value !== day) enterValue(box, day, { __userPick: true })
   if (!box.isConnected) return
   box.focus({ preventScroll: true })
   box.dispatchEvent(new Event('daypicked')) // also when it is the day that was there
@@ -240,7 +240,7 @@ function holdHalfYear(event: Event) {
 function completeYear(box: EventTarget | null) {
   if (!isDateBox(box) || !/^00[1-9]/.test(box.value)) return
   const day = box.value.slice(2)
-  write(box, (day < '50' ? '20' : '19') + day, { __userPick: true })
+  enterValue(box, (day < '50' ? '20' : '19') + day, { __userPick: true })
 }
 
 /** Gives every date box Nivra's calendar instead of the browser's, except boxes with `data-native-date`, and completes a year typed with two digits. */

@@ -2,7 +2,7 @@
 // with `data-follows` moves along when From passes it.
 import { type Day, isDay, nearest, slashedDay } from '../rules/calendar.ts'
 import { isDateBox, setLimit } from './date-picker.ts'
-import { write } from './dom.ts'
+import { enterValue } from './dom.ts'
 import { addKeys } from './keys.ts'
 import { ui } from './ui.ts'
 
@@ -77,13 +77,13 @@ function keepOrder(box: HTMLInputElement, pair: Pair) {
   const { from, to } = pair
   if (from.value !== '' && to.value !== '' && from.value > to.value) {
     if (box === from && 'follows' in to.dataset) {
-      write(to, from.value)
+      enterValue(to, from.value)
       return limitBoth(pair)
     }
     const [other, words] = box === from ? [to.value, 'From date cannot be after To date'] : [from.value, 'To date cannot be before From date']
     const old = before.get(box) ?? ''
     const holds = old !== '' && (box === from ? old <= other : old >= other)
-    write(box, holds ? old : other)
+    enterValue(box, holds ? old : other)
     ui.toast(`${words} (${slashedDay(other)})`, 'error', '', 3000)
   }
   limitBoth(pair)

@@ -2,7 +2,7 @@
 // Until the answer for the chosen day has come, the page may still show the day before: so nothing is saved then, and no cursor goes there.
 //
 //   const entry = dayEntry({ key: () => date.value, read: day => must('getPayrollByDate', day), show: fill, … })
-//   date.addEventListener('change', entry.changed)
+//   date.addEventListener('change', entry.dateChanged)
 //   if (await entry.ready()) …
 import { Unanswered } from './ask.ts'
 import { once } from './once.ts'
@@ -25,7 +25,8 @@ interface DayEntry<Stored> {
 
 /**
  * For a page that keeps one entry for each day. Returns `load`, which reads and shows the chosen day's entry, and `ready`, which resolves to true once that is
- * shown, or to false if it can't be read. `changed`, `left` and `enter` are for the events of the date box, and `saving` makes the handler of the save button.
+ * shown, or to false if it can't be read. The events of the date box call `dateChanged`, `dateLeft` and `enterPressed`. `saveHandler` makes the handler of the
+ * save button.
  */
 export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: DayEntry<Stored>) {
   /** The key of the entry that the page shows; undefined while another is read. */
@@ -86,14 +87,14 @@ export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: Day
     load,
     ready,
     /** Call it when a box of the key changes. While a date is still being typed it names other days on the way: nothing is asked before its box is left. */
-    async changed() {
+    async dateChanged() {
       if (isTyped()) await new Promise(done => setTimeout(done)) // between day and month no box has the cursor
       if (!isTyped() || !document.activeElement?.matches('input[type=date]')) await choose()
     },
     /** Call it when a box of the key is left. */
-    left: () => (isOther() ? choose() : undefined),
+    dateLeft: () => (isOther() ? choose() : undefined),
     /** For Enter: moves the cursor on with `lead` once the entry is there. Keys pressed meanwhile are typed there. */
-    async enter(lead: () => unknown) {
+    async enterPressed(lead: () => unknown) {
       if (isOther() && isTyped()) await choose()
       const release = holdKeys()
       const isThere = await ready().catch(() => false)
@@ -104,7 +105,7 @@ export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: Day
      * Returns the handler of the save button, which calls `save` with the key of the shown entry, once at a time; with '' while something of the key is
      * missing. If another day has been chosen, the handler only shows that.
      */
-    saving: (save: (key: string) => Promise<unknown>) =>
+    saveHandler: (save: (key: string) => Promise<unknown>) =>
       once(async () => {
         if (isOther()) return choose()
         if (await ready()) return save(key())

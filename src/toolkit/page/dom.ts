@@ -31,7 +31,7 @@ export const isByUser = (event: Event) => event.isTrusted || '__userPick' in eve
  * Sets a box's value as if the user had typed it: the screen's own handlers run. `marks` are properties for the events; `{ __userPick: true }` makes the change
  * count as the user's.
  */
-export function write(box: HTMLInputElement | HTMLSelectElement, value: string, marks: object = {}) {
+export function enterValue(box: HTMLInputElement | HTMLSelectElement, value: string, marks: object = {}) {
   box.value = value
   for (const type of ['input', 'change']) box.dispatchEvent(Object.assign(new Event(type, { bubbles: true }), marks))
 }

@@ -1,5 +1,5 @@
 // Turns pictures and texts into dots for printers, on a canvas. Runs in the hidden page.
-import { cellsOf, type Drawing, type TextLine } from '../rules/drawing.ts'
+import { type Drawing, type TextLine, widthInCells } from '../rules/drawing.ts'
 import { type Ink, type PackedBitmap, to1BitPacked } from '../rules/one-bit.ts'
 
 /** Letters narrow enough for a roll, in the fonts that systems bring. */
@@ -50,8 +50,8 @@ type Align = 'left' | 'right' | 'center'
 /** Splits a line at wider gaps: more than one blank was there to fill up a column. */
 const phrasesOf = (text: string) =>
   [...text.matchAll(/\S+(?: \S+)*/g)].map(({ 0: words, index }) => {
-    const from = cellsOf(text.slice(0, index))
-    return { words, from, to: from + cellsOf(words) }
+    const from = widthInCells(text.slice(0, index))
+    return { words, from, to: from + widthInCells(words) }
   })
 const isNumeric = (words: string) => /^(?=.*\d)[\d\s.,%xX/:+-]+$/.test(words.replace(/^Rs\./, ''))
 

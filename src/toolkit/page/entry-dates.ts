@@ -6,7 +6,7 @@ import { entryDay, inYear, type Times, whenAnotherDay } from './another-day.ts'
 import { watchSaves } from './ask.ts'
 import { setLimit } from './date-picker.ts'
 import { signBeside } from './date-sign.ts'
-import { isByUser, write } from './dom.ts'
+import { enterValue, isByUser } from './dom.ts'
 import { isInUse } from './in-use.ts'
 import { renewed } from './lifetime.ts'
 import { latestNotice } from './notices.ts'
@@ -60,7 +60,7 @@ export function installEntryDates() {
     for (const box of boxesOf(dates)) {
       const was = box.value
       if (isSaved(box) || !isDay(was) || inYear(was, before) !== was || inYear(was, now) === was) continue
-      write(box, entryDay(now))
+      enterValue(box, entryDay(now))
       told.set(box, { day: box.value, was })
     }
   }
@@ -70,7 +70,7 @@ export function installEntryDates() {
     const pc = { ...now, day: today(new Date()) }
     for (const box of boxesOf([...dates, ...days])) {
       const isPcs = box.value !== usual(box) && [pc.day, usual(box, pc)].includes(box.value)
-      if (isPcs && !isSaved(box) && !chosen.has(box) && !told.has(box)) write(box, usual(box))
+      if (isPcs && !isSaved(box) && !chosen.has(box) && !told.has(box)) enterValue(box, usual(box))
     }
   }
   /** Moves dates on to the new day, except for one that the user has chosen, or under which something is entered: those get a message. */
@@ -81,7 +81,7 @@ export function installEntryDates() {
       else if (chosen.has(box) || isInUse()) signBeside(box, 'date-kept', `Keeps its date: today is ${slashedDay(now.day)}.`)
       else {
         quiet(box)
-        write(box, usual(box))
+        enterValue(box, usual(box))
       }
     }
   }
@@ -97,7 +97,7 @@ export function installEntryDates() {
   // Seen before the box's own handlers: they get the day that counts.
   const noLater = ({ target: box }: Event) => {
     if (!(box instanceof HTMLInputElement) || !dates.includes(box.id) || !('untilToday' in box.dataset) || box.value <= now.day) return
-    write(box, now.day)
+    enterValue(box, now.day)
     void ui.alert('Future Date Not Allowed', 'You cannot select a future date.')
   }
   document.addEventListener('blur', noLater, true)
@@ -112,7 +112,7 @@ export function installEntryDates() {
     setLimit(box, 'min', loaded ? '' : from)
     setLimit(box, 'max', loaded ? '' : 'untilToday' in box.dataset ? entryDay(now) : to)
     // Of the dates outside the year only today's is left here: the default of a new entry.
-    if (!loaded && box !== document.activeElement && isDay(box.value) && inYear(box.value, now) !== box.value) write(box, inYear(box.value, now))
+    if (!loaded && box !== document.activeElement && isDay(box.value) && inYear(box.value, now) !== box.value) enterValue(box, inYear(box.value, now))
   }
 
   const bar = Object.assign(document.createElement('div'), { id: 'fyReadOnlyBar', role: 'status' })
@@ -127,7 +127,7 @@ export function installEntryDates() {
     if (!now.year || isEditing() || !(box instanceof HTMLInputElement) || !dates.includes(box.id) || !isDay(box.value) || box.value === passed) return
     const day = inYear(box.value, now)
     if (day === box.value) return
-    write(box, day)
+    enterValue(box, day)
     ui.toast(`Entries are allowed only in the active financial year ${yearText(now.year)}. Date set to ${slashedDay(day)}.`, 'info', '', 3500)
   })
 

@@ -3,7 +3,7 @@
 // for PANs and the PINs of masters.
 import { amountBoxes, isGstinBox, isMasterPinBox, isPhoneBox, isPinBox, panBoxes } from '../rules/field-names.ts'
 import { amount, choice, type FieldRule, gstin, pan, phone, pin } from '../rules/fields.ts'
-import { write } from './dom.ts'
+import { enterValue } from './dom.ts'
 import { keyName } from './key-name.ts'
 import { addKeys, consume } from './keys.ts'
 import { topModal } from './modals.ts'
@@ -86,10 +86,10 @@ function prepare(box: Box, { typing, rule }: Kind) {
 }
 
 /** The visible boxes with wrong values. */
-const badBoxes = (within: ParentNode, stops = (_: Kind) => true) =>
+const badBoxes = (within: ParentNode, counts = (_: Kind) => true) =>
   [...within.querySelectorAll('input')].filter(box => {
     const kind = kindOf(box)
-    return kind && stops(kind) && !box.disabled && box.checkVisibility() && isBad(box, kind)
+    return kind && counts(kind) && !box.disabled && box.checkVisibility() && isBad(box, kind)
   })
 
 function stop(event: Event, box: Box) {
@@ -106,19 +106,19 @@ function pointTo(box: Box) {
 }
 
 /**
- * True when a visible box has a wrong value: the cursor goes there, and the user is told. Call it before a save that begins without a press on a button.
- * `stops` chooses the kinds of boxes that count; without it all do.
+ * Leads the cursor to the first visible box with a wrong value, tells the user, and returns true; false when all are right. Call it before a save that begins
+ * without a press on a button. `counts` chooses the kinds of boxes; without it all count.
  */
-export function isStopped(within: ParentNode, stops?: (kind: Kind) => boolean) {
-  const [box] = badBoxes(within, stops)
+export function stopAtWrongBox(within: ParentNode, counts?: (kind: Kind) => boolean) {
+  const [box] = badBoxes(within, counts)
   if (box) pointTo(box)
   return box !== undefined
 }
 /**
- * True when the search box of a select holds a text that is no choice: the cursor goes there, and the user is told. Without `within` this looks at the pop-up
- * on top, or else the page.
+ * Leads the cursor to a select's search box whose text is no choice, tells the user, and returns true; false when there is none. Without `within` this looks at
+ * the pop-up on top, or else the page.
  */
-export const awaitsChoice = (within: ParentNode = topModal() ?? document) => isStopped(within, ({ rule }) => rule === choice)
+export const stopAtNoChoice = (within: ParentNode = topModal() ?? document) => stopAtWrongBox(within, ({ rule }) => rule === choice)
 
 const buttons = 'button, input[type=submit], input[type=button], a.btn, [role=button]'
 
@@ -158,7 +158,7 @@ function emptyBadGstins(title: string) {
     box => isGstinBox(box) && !box.disabled && box.checkVisibility() && box.value.trim() !== '' && !gstin.complete(box.value),
   )
   for (const box of bad) {
-    write(box, '')
+    enterValue(box, '')
     box.classList.remove('is-invalid', 'pg-invalid')
   }
   bad[0]?.focus()
@@ -194,7 +194,7 @@ export function installFields() {
   })
   document.addEventListener('click', clicked, true)
   document.addEventListener('submit', submitted, true)
-  addKeys([{ key: '*', layer: 'first', act: (event: KeyboardEvent) => savingKeys.has(keyName(event)) && awaitsChoice() }])
+  addKeys([{ key: '*', layer: 'first', act: (event: KeyboardEvent) => savingKeys.has(keyName(event)) && stopAtNoChoice() }])
   document.addEventListener('reset', emptied, true)
   afterAlert(emptyBadGstins)
   publish({

@@ -23,6 +23,7 @@ export interface PaperKinds {
   accept: string
   /** The type of a file, whatever the PC calls it; undefined when the page doesn't take it. */
   typeOf: (file: File) => string | undefined
+  /** The message when the user chooses any other file. */
   otherwise: { title: string; text: string }
 }
 const anyKind: PaperKinds = {

@@ -4,8 +4,8 @@ import {
   type Condition,
   conditionFault,
   conditionText,
-  type Field,
   type FieldType,
+  type FilterField,
   type Operator,
   operatorLabel,
   operators,
@@ -16,15 +16,15 @@ import { grouped, rupees } from '../rules/inr.ts'
 import { the } from './dom.ts'
 import { addKeys, type KeyRow, toFocus } from './keys.ts'
 import {
-  applyAll,
-  clearAll,
+  clearFilters,
   config,
+  detailsKindOf,
+  type FilterDialogKind,
   fieldsIn,
-  filtered,
+  filterAgain,
+  filteredLists,
   filterOf,
   filterRoot,
-  type Kind,
-  kindOf,
   matchesAlone,
   setFilter,
   shownLists,
@@ -35,13 +35,13 @@ import { readDetails, readFields } from './record-details.ts'
 import { ui } from './ui.ts'
 
 // biome-ignore lint/suspicious/noExplicitAny: a filter takes the records of any list
-type AnyField = Field<any>
+type AnyField = FilterField<any>
 
 /** With more values than these, none are suggested. */
 const mostSuggested = 400
 
 let dialog: HTMLElement | undefined
-let kind: Kind
+let kind: FilterDialogKind
 let lists: AnyList[] = []
 let list: AnyList
 let fields: AnyField[] = []
@@ -205,7 +205,7 @@ const advanced = (conditions: Condition[]) => html`<div class="tf-rows">${(condi
       'btn-primary',
     )}</footer>`
 
-const details = () => html`<div class="tf-rows">${filtered().map(list => {
+const details = () => html`<div class="tf-rows">${filteredLists().map(list => {
   const { conditions } = filterOf(list)
   const alone = matchesAlone(list)
   const own = fieldsIn(list)
@@ -216,7 +216,7 @@ const details = () => html`<div class="tf-rows">${filtered().map(list => {
 })}<p class="muted">Highlighted cells in the list are the fields that matched. Summary rows (Total / Opening / Closing) are hidden while a filter is on; the totals above are for the filtered entries only.</p></div>${switches()}
     <footer>${keyHint('F12', 'Configure')}${keyHint('ESC', 'Close')}${button('removeAll', 'Remove All')}${button('toAdvanced', 'Edit')}${button('close', 'Close', '', 'btn-primary')}</footer>`
 
-const titles: Record<Kind, string> = { basic: 'Filter', advanced: 'Advanced filter', details: 'Filter Details' }
+const titles: Record<FilterDialogKind, string> = { basic: 'Filter', advanced: 'Advanced filter', details: 'Filter Details' }
 
 function draw(conditions = filterOf(list).conditions) {
   fields = fieldsIn(list)
@@ -232,7 +232,7 @@ function draw(conditions = filterOf(list).conditions) {
 
 /** Reads the names of the details, and offers them. What is chosen and typed meanwhile stays. */
 async function learnDetails() {
-  const module = kindOf(list)
+  const module = detailsKindOf(list)
   if (!module || kind === 'details') return
   const asked = list
   learning = asked
@@ -261,7 +261,7 @@ function drawNotes(picked: string[]) {
  * Opens the dialog of the list filter, or changes what the open one shows: a new condition ('basic'), all conditions ('advanced'), or how many records each
  * condition matches ('details'). `conditions`: what 'advanced' shows in place of the list's own.
  */
-export function openFilterDialog(wanted: Kind, conditions?: Condition[]) {
+export function openFilterDialog(wanted: FilterDialogKind, conditions?: Condition[]) {
   if (!dialog) {
     before = document.activeElement
     const backdrop = document.createElement('div')
@@ -275,7 +275,7 @@ export function openFilterDialog(wanted: Kind, conditions?: Condition[]) {
     removeKeys = addKeys(keys)
     lists = shownLists()
     const longest = lists.toSorted((one, other) => other.rows().length - one.rows().length)[0]
-    list = (wanted === 'details' ? filtered()[0] : lists.includes(last!) ? last : longest) ?? filtered()[0]!
+    list = (wanted === 'details' ? filteredLists()[0] : lists.includes(last!) ? last : longest) ?? filteredLists()[0]!
   }
   kind = wanted
   draw(conditions)
@@ -381,7 +381,7 @@ const presses: Record<string, (row: Element | null) => unknown> = {
   },
   removeAll() {
     close()
-    clearAll()
+    clearFilters()
   },
 }
 
@@ -411,7 +411,7 @@ function changed({ target }: Event) {
       void readDetails(list.rows().map(list.record)).then(() => dialog && rowsNow().forEach(suggestValues))
   } else if (changed.dataset.config && kind === 'details') {
     readConfig()
-    applyAll()
+    filterAgain()
     draw()
   }
 }

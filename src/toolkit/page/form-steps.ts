@@ -3,7 +3,7 @@
 import { html, type Markup } from '../rules/html.ts'
 import { focusQuietly, usable } from './controls.ts'
 import { the } from './dom.ts'
-import { awaitsChoice } from './fields.ts'
+import { stopAtNoChoice } from './fields.ts'
 import { focusFlow, formStops } from './focus-flow.ts'
 import { addKeys } from './keys.ts'
 import { untilEnd } from './lifetime.ts'
@@ -27,7 +27,7 @@ const backAndNext = html`<span class="q-step-nav"><button type="button" class="b
 
 /**
  * Returns functions for a form in steps that has its own buttons for them. `show` opens a step; 0 is the first. `go` first asks `mayLeave` about each step on
- * the way: when that refuses, `go` opens the refused step and returns false.
+ * the way: when that refuses, `go` opens the refused step and returns false. `now` is the open step.
  */
 export function stepPanels(form: HTMLElement, mayLeave: (step: number) => boolean | Promise<boolean> = () => true) {
   const panels = [...form.querySelectorAll<HTMLElement>('.q-step-panel')]
@@ -47,7 +47,7 @@ export function stepPanels(form: HTMLElement, mayLeave: (step: number) => boolea
     /** Goes to a step. False when a step before it keeps the user, and is shown instead. */
     async go(step: number) {
       for (let at = steps.now; at < step; at++) {
-        if (!awaitsChoice(panels[at]!) && (await mayLeave(at))) continue
+        if (!stopAtNoChoice(panels[at]!) && (await mayLeave(at))) continue
         steps.show(at)
         return false
       }
@@ -60,10 +60,7 @@ export function stepPanels(form: HTMLElement, mayLeave: (step: number) => boolea
 
 export type FormSteps = ReturnType<typeof formSteps>
 
-/**
- * Adds Back, Next and their keys to a form in steps. `foot` holds the form's buttons; the one that saves is shown on the last step only. Returns `first`, which
- * opens the first step, and `reveal`, which opens the step with a certain field.
- */
+/** Adds Back, Next and their keys to a form in steps. `foot` holds the form's buttons; the one that saves is shown on the last step only. */
 export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
   const steps = stepPanels(form)
   const { panels, heads } = steps
@@ -133,5 +130,9 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
   )
 
   show(0)
-  return { first: () => show(0), /** Opens the step that holds a field. */ reveal: (field: Element) => show(panels.findIndex(panel => panel.contains(field))) }
+  return {
+    showFirst: () => show(0),
+    /** Opens the step that holds a field. */
+    revealField: (field: Element) => show(panels.findIndex(panel => panel.contains(field))),
+  }
 }

@@ -4,8 +4,8 @@ import type { ListTable } from './list-table.ts'
 export type GridCursor = ReturnType<typeof gridCursor<never>>
 
 /**
- * Returns functions that move the cursor over the boxes and buttons in a list's rows: `along` a row, by `rows` up or down, to a `rowEnd`, or to an `end` of the
- * list. Each returns false when it can't go there. `isHere` tells whether the cursor is on one. `stops`: the selector of these boxes and buttons.
+ * Returns functions that move the cursor over the boxes and buttons in a list's rows. Each returns false when it can't go there. `stops`: the selector of these
+ * boxes and buttons.
  */
 export function gridCursor<Row>(list: Pick<ListTable<Row>, 'body' | 'beside'>, stops: string) {
   const stopsIn = (row: Element) => [...row.querySelectorAll<HTMLElement>(stops)]
@@ -32,21 +32,21 @@ export function gridCursor<Row>(list: Pick<ListTable<Row>, 'body' | 'beside'>, s
   const cursor = {
     /** True while the cursor is on one of the stops. */
     isHere: () => list.body.contains(document.activeElement) && document.activeElement!.matches(stops),
-    /** To the next stop of the row, or the one before. With `turns` it goes on from the row's end into the next row. */
-    along(by: 1 | -1, turns = false) {
+    /** To the next stop of the row, or the one before. With `wraps` it goes on from the row's end into the next row. */
+    moveInRow(by: 1 | -1, wraps = false) {
       const { row, all, place } = now()
-      return go(all[place + by]) || (turns && reach(row, by, next => next.at(by > 0 ? 0 : -1)))
+      return go(all[place + by]) || (wraps && reach(row, by, next => next.at(by > 0 ? 0 : -1)))
     },
     /** To the same box `by` rows further down, or up; with too large a number to the last row. */
-    rows(by: number) {
+    moveRows(by: number) {
       const { stop, row, place } = now()
       const { box } = stop.dataset
       return reach(row, by, all => (box && all.find(({ dataset }) => dataset.box === box)) || all[Math.min(place, all.length - 1)])
     },
     /** To the first or last stop of the row. */
-    rowEnd: (isLast: boolean) => go(now().all.at(isLast ? -1 : 0)),
+    toRowEnd: (isLast: boolean) => go(now().all.at(isLast ? -1 : 0)),
     /** To the first or last stop of the list, from wherever the cursor is. */
-    end(isLast: boolean) {
+    toListEnd(isLast: boolean) {
       const first = list.body.querySelector<HTMLElement>('tr[data-rk]')
       if (!first) return false
       const row = list.beside(first, isLast ? Number.POSITIVE_INFINITY : Number.NEGATIVE_INFINITY) ?? first

@@ -23,17 +23,20 @@ export function lackOf(form: HTMLFormElement) {
 }
 
 /**
- * Removes the message that `mark` has put beside a box, if there is one. `shown`: the box that the user sees; for a select that is searched by typing, its
+ * Removes the message that `showFault` has put beside a box, if there is one. `shown`: the box that the user sees; for a select that is searched by typing, its
  * search box.
  */
-export function unmark(shown: HTMLElement) {
+export function removeFault(shown: HTMLElement) {
   if (!shown.classList.contains('pg-invalid')) return
   shown.classList.remove('pg-invalid')
   shown.nextElementSibling!.remove()
 }
 
-/** Shows `words` beside a box until its value changes; without `words`, what is missing or wrong there. The cursor goes to the box, unless `leads` is false. */
-export function mark(box: Box, words = wordsFor(box), leads = true) {
+/**
+ * Shows `words` beside a box until its value changes; without `words`, what is missing or wrong there. The cursor goes to the box, unless `movesCursor` is
+ * false.
+ */
+export function showFault(box: Box, words = wordsFor(box), movesCursor = true) {
   const shown = shownFor(box)
   if (shown.classList.contains('pg-invalid')) shown.nextElementSibling!.textContent = words
   else {
@@ -45,11 +48,11 @@ export function mark(box: Box, words = wordsFor(box), leads = true) {
       message.style.left = `${shown.offsetLeft}px`
       message.style.top = `${shown.offsetTop + shown.offsetHeight}px`
     }
-    const clear = () => unmark(shown)
+    const clear = () => removeFault(shown)
     for (const one of new Set([box, shown])) for (const event of ['input', 'change']) one.addEventListener(event, clear, { once: true })
     box.form?.addEventListener('reset', clear, { once: true })
   }
-  if (leads) focusQuietly(shown)
+  if (movesCursor) focusQuietly(shown)
 }
 
 /** Replaces the browser's bubbles about missing or wrong boxes by the page's own messages. */
@@ -59,7 +62,7 @@ export function installIncomplete() {
     isTold = false
     const { rangeOverflow, rangeUnderflow } = box.validity
     if (box.type === 'date' && (rangeOverflow || rangeUnderflow)) box.blur() // puts it right, and says so
-    if (!box.validity.valid) mark(box)
+    if (!box.validity.valid) showFault(box)
     else if (!('untilToday' in box.dataset)) box.form!.requestSubmit()
   }
   document.addEventListener(

@@ -9,7 +9,7 @@
 //
 // The key list (Alt+K) and the shortcut rail show the same rows. `frame/page/standard-keys.ts` has Alt+S, N, L, F … for every screen; a screen adds a row
 // only where it has a better word or another action. Title bar tools add their Alt+Shift keys in the layer `frame`.
-import { leaveBox, type Target, targetNow, use } from './controls.ts'
+import { leaveBox, type Target, targetNow, useControl } from './controls.ts'
 import { keyName } from './key-name.ts'
 import { atEnd } from './lifetime.ts'
 import { topModal } from './modals.ts'
@@ -93,8 +93,8 @@ function isKept(row: KeyRow) {
   }
 }
 
-/** The control or action that the key would use now; undefined when it would do nothing, as with a disabled control. */
-export function offers(row: KeyRow) {
+/** Returns the control or action that the key would use now; undefined when it would do nothing, as with a disabled control. */
+export function usableTarget(row: KeyRow) {
   if (isKept(row)) return
   const target = actsOn(row)
   return (target as HTMLButtonElement | undefined)?.disabled ? undefined : target
@@ -124,7 +124,7 @@ function answerOf(row: KeyRow, event: KeyboardEvent) {
   const target = actsOn(row)
   if (!target) return false
   try {
-    return target instanceof HTMLElement ? use(target) : (target as (event: KeyboardEvent) => unknown)(event)
+    return target instanceof HTMLElement ? useControl(target) : (target as (event: KeyboardEvent) => unknown)(event)
   } catch (error) {
     console.error(row.key, error) // half done: the next row must not do it again
   }
@@ -158,7 +158,7 @@ function route(event: KeyboardEvent) {
 
 /** Returns the name of the document that a key, such as "Alt+S", would make if it were pressed now: "the invoice". Undefined when it makes none. */
 export function madeBy(name: string): string | undefined {
-  const makes = layers.flatMap(layer => rows[layer]).find(row => row.key === name && offers(row))?.makes
+  const makes = layers.flatMap(layer => rows[layer]).find(row => row.key === name && usableTarget(row))?.makes
   return typeof makes === 'function' ? makes() : makes
 }
 

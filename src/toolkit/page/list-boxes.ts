@@ -2,7 +2,7 @@
 //
 //   const boxes = listBoxes<Product>({ record, columns: { qty: { says: 'Quantity' } }, last: '#saveBtn' })
 //   const list = listTable({ record, columns: [name, { name: 'qty', head: 'Quantity', ...boxes.column('qty') }], … })
-//   boxes.on(list)
+//   boxes.attachTo(list)
 //   boxes.typed()   // [[product, { qty: '12' }], …]
 
 import type { Column } from '../rules/columns.ts'
@@ -51,8 +51,8 @@ export interface ListBoxesOptions<Row, Name extends string> {
 }
 
 /**
- * Makes columns of boxes for a list, and keeps what users type there by record. Returns `column`, which puts the boxes into a column, `on`, which joins them to
- * the list, `typed`, which returns all that was typed, and functions that fill, clear and disable the boxes.
+ * Makes columns of boxes for a list, and keeps what users type there by record. Returns `column`, which puts the boxes into a column, `attachTo`, which joins
+ * them to the list, `typed`, which returns all that was typed, and functions that fill, clear and disable the boxes.
  */
 export function listBoxes<Row, Name extends string>({ record, columns, last, ways, follow, changed }: ListBoxesOptions<Row, Name>) {
   type Texts = Record<Name, string>
@@ -96,7 +96,7 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, way
       },
     }),
     /** Joins the boxes to their list, and returns the cursor that moves over them. */
-    on(shown: ListTable<Row>) {
+    attachTo(shown: ListTable<Row>) {
       list = shown
       /** Marks the head of the column with the cursor. */
       const at = (name: string | undefined) => {
@@ -121,9 +121,9 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, way
       })
       const cursor = gridCursor(list, 'input[data-box]:enabled') as GridCursor
       const usual = {
-        ArrowDown: () => cursor.rows(1),
-        ArrowUp: () => cursor.rows(-1),
-        Enter: () => (typeof last === 'string' ? cursor.along(1, true) || the(last).focus() : last()),
+        ArrowDown: () => cursor.moveRows(1),
+        ArrowUp: () => cursor.moveRows(-1),
+        Enter: () => (typeof last === 'string' ? cursor.moveInRow(1, true) || the(last).focus() : last()),
       }
       addKeys(Object.entries(ways?.(cursor) ?? usual).map(([key, act]) => ({ key, when: cursor.isHere, act: () => void act() })))
       return cursor
@@ -146,7 +146,7 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, way
     keep(rows: readonly Row[], textsFor: (row: Row) => Partial<Texts>) {
       for (const row of rows) typed.set(record(row), { row, texts: { ...textsOf(row), ...textsFor(row) } })
       list.draw()
-      list.resum()
+      list.redrawFoot()
     },
     /** Forgets what was typed for a record that was saved, or for all. */
     clear: (row?: Row) => (row ? void typed.delete(record(row)) : typed.clear()),

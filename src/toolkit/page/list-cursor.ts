@@ -27,10 +27,7 @@ export interface ListCursorOptions<Row> {
   foldsInPlace?: true | 'ends'
 }
 
-/**
- * Lets the arrows, Enter, Esc, Home and End walk through a list. Returns `start`, which marks the row of a record or the first row, `stop`, which unmarks it,
- * `group`, which returns the key of the group whose head is marked, and `end`, which removes the keys.
- */
+/** Lets the arrows, Enter, Esc, Home and End walk through a list. Returns functions that mark a row, tell which group is marked, and remove the keys. */
 export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions<Row>) {
   const { leave = () => {}, past, search, open, foldsInPlace } = options
   const modal = list.into.closest<HTMLElement>('.modal') ?? undefined
@@ -96,7 +93,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
       const key = keyOf(current())
       if (key !== undefined) return foldsInPlace ? mark(list.fold(key)) : enter(key)
       const row = list.rowOf(current())
-      if (row && list.off(row)) return
+      if (row && list.whyOff(row)) return
       return open && row ? void open.act(row) : markButton(buttons()[0])
     },
     Escape() {
@@ -131,7 +128,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
   }
   const isOnRow = () => {
     const row = list.rowOf(current())
-    return active() && !inTextBox() && row !== undefined && !list.off(row)
+    return active() && !inTextBox() && row !== undefined && !list.whyOff(row)
   }
   const removeKeys = addKeys([
     ...['ArrowDown', 'Enter'].map(key => ({ key, when: () => search !== undefined && document.activeElement === search, act: intoList })),
@@ -142,13 +139,13 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
 
   return {
     /** Marks the row of a record, or the first row. */
-    start: (rk?: string) => mark((rk && list.reveal(rk)) || rows()[0]),
+    markRow: (rk?: string) => mark((rk && list.reveal(rk)) || rows()[0]),
     /** Marks no row any more. */
-    stop: () => mark(undefined),
+    unmark: () => mark(undefined),
     /** The key of the group whose head is marked. */
-    group: () => keyOf(current()),
+    markedGroup: () => keyOf(current()),
     /** Removes the keys, once the list is gone. */
-    end() {
+    removeKeys() {
       document.removeEventListener('keydown', pressed)
       removeKeys()
     },

@@ -5,7 +5,7 @@ import { grouped, rupees } from '../rules/inr.ts'
 import { isLine, type Line, recordsBelow, type Sort } from '../rules/list-lines.ts'
 import type { ListView } from '../rules/list-view.ts'
 import type { BuiltPart } from './built-rows.ts'
-import { createdLine, createdParts } from './created-lines.ts'
+import { createdLine, createdTexts } from './created-lines.ts'
 import type { KeptRow } from './kept-rows.ts'
 import type { ListTableOptions } from './list-table.ts'
 import { saysOf } from './row-menu.ts'
@@ -23,7 +23,7 @@ export interface FilterMarks<Row> {
  * made. Make it anew when the columns change.
  */
 export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTableOptions<Row>) {
-  const { title, ownCreated, record, number, off, says } = options
+  const { title, ownCreated, record, number, whyOff, says } = options
   const shown = columns.filter(({ fileOnly }) => !fileOnly)
   const classes = new Map(shown.map(column => [column, classesOf(column)]))
   const created =
@@ -39,10 +39,10 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
   function cell(column: Column<Row>, row: Row, hits: readonly string[]) {
     const amount = column.kind === 'amount' && !column.show && cellAmount(column, row)
     const text = amount === false ? shownCell(column, row) : rupees(amount)
-    const maker = column === makers && createdParts(record(row))?.[1]
+    const maker = column === makers && createdTexts(record(row))?.[1]
     const second = (column.second || maker) && [column.second?.(row), maker && `Created by: ${maker}`].filter(Boolean).join(' · ')
     const hangs = column.kind === 'date' && !column.wide && 'hangs'
-    const made = column === created && (makers ? createdParts(record(row))?.[0] : createdLine(record(row))) // undefined: it is still to be read
+    const made = column === created && (makers ? createdTexts(record(row))?.[0] : createdLine(record(row))) // undefined: it is still to be read
     const isMade = made !== false && made !== ''
     const under =
       (second || isMade) &&
@@ -62,7 +62,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
     const rk = record(row)
     const matched = hits?.(row) ?? []
     const below = notes?.(row) ?? []
-    const looks = [off?.(row) && 'off', below.length > 0 && 'noted', options.look?.(row)]
+    const looks = [whyOff?.(row) && 'off', below.length > 0 && 'noted', options.look?.(row)]
     return [
       [
         rk,
@@ -158,8 +158,8 @@ function headTips<Row>({ name, head, note, about = note }: Column<Row>, sorts: b
 }
 
 /** The last cell of a record's row: its buttons, its menu, or why it doesn't count. */
-function actionsCell<Row>(row: Row, { off, menu, actions = [] }: ListTableOptions<Row>) {
-  const why = off?.(row)
+function actionsCell<Row>(row: Row, { whyOff, menu, actions = [] }: ListTableOptions<Row>) {
+  const why = whyOff?.(row)
   if (why) return html`<td class="row-actions"><span class="badge-soft off">${why}</span></td>`
   if (menu)
     return html`<td class="row-actions"><button type="button" tabindex="-1" class="row-more" title="Actions"><i class="bi bi-three-dots-vertical"></i></button></td>`

@@ -16,7 +16,7 @@ export interface ListPane<R> {
   hint?: string
   body: string
   /** True for the records that this list shows; without it all. */
-  holds?: (record: R) => boolean
+  shows?: (record: R) => boolean
   /** The content of its Excel file, where that differs from the list. */
   file?: ListTableOptions<R>['file']
   /** For records that can come from a workbook: saves its template, and reads a filled one. */
@@ -34,11 +34,11 @@ export interface ListTool {
 }
 
 /**
- * Makes the list of one tab, whose markup is on the page already. `link`: the tab itself, which says how many records there are. `pressed`: what Enter on a row
- * does, if anything.
+ * Makes the `list` of one tab, whose markup is on the page already, and returns it with functions for its tab. `link`: the tab itself, which says how many
+ * records there are. `pressed`: what Enter on a row does, if anything.
  */
 export function listPane<R>(
-  { pane, search: searchId, body, holds, file, sheet }: ListPane<R>,
+  { pane, search: searchId, body, shows: holds, file, sheet }: ListPane<R>,
   link: HTMLElement,
   options: Omit<ListTableOptions<R>, 'into' | 'tools' | 'file' | 'bodyId' | 'search'>,
   pressed?: { label: string; act: (record: R) => unknown },
@@ -65,7 +65,7 @@ export function listPane<R>(
       act() {
         list.search()
         search.blur()
-        cursor.start()
+        cursor.markRow()
       },
     },
   ])
@@ -86,6 +86,6 @@ export function listPane<R>(
       list.draw()
     },
     /** Sets the cursor on the row of the record `rk`, or on the first one. */
-    start: (rk?: string) => cursor.start(rk),
+    markRow: (rk?: string) => cursor.markRow(rk),
   }
 }

@@ -53,8 +53,8 @@ export async function listPopup<Row>({ id, title, wide, about, note, list: liste
   const main = buttons.find(({ main }) => main)
   if (main) the(`#${main.id}`, modal).focus()
   opened?.(list, cursor)
-  void list.ready().then(() => document.activeElement === modal && cursor.start())
+  void list.ready().then(() => document.activeElement === modal && cursor.markRow())
   await closed
-  cursor.end()
+  cursor.removeKeys()
   modal.remove()
 }

@@ -4,15 +4,18 @@ import { Unanswered } from './ask.ts'
 import type { ListTable } from './list-table.ts'
 import { ui } from './ui.ts'
 
-interface Reader<Row> extends Pick<ListTable<Row>, 'show' | 'unread'> {
+interface Reader<Row> extends Pick<ListTable<Row>, 'show' | 'showUnread'> {
   /** Called when a reading begins. */
   begin: () => void
   /** What users are told when the records can't be read. */
   notRead: string
 }
 
-/** Returns `read`, which fills a list as `ListTable` says, and `answered`, which resolves when the newest request has an answer: false if it failed. */
-export function listReading<Row>({ begin, show, unread, notRead }: Reader<Row>) {
+/**
+ * Returns `read`, which shows the records once their request is answered, or tells the user why not, and `answered`, which resolves when the newest request is
+ * over: to false if it failed.
+ */
+export function listReading<Row>({ begin, show, showUnread, notRead }: Reader<Row>) {
   let newest: Promise<unknown> | undefined
 
   async function read(asked: Promise<readonly Entry<Row>[]>, { anew, orNone = false }: { anew?: boolean; orNone?: boolean } = {}) {
@@ -26,7 +29,7 @@ export function listReading<Row>({ begin, show, unread, notRead }: Reader<Row>) 
       if (!(error instanceof Unanswered)) throw error
       if (asked !== newest) return false
       if (orNone) show([])
-      unread(error.message)
+      showUnread(error.message)
       if (!error.isUnknown) ui.toast(notRead, 'error', error.message)
       return false
     }

@@ -48,7 +48,7 @@ export interface ListTableOptions<Row> {
   /** The number under "#", where it isn't the row's place in the list; false: there is no such column. */
   number?: ((row: Row) => number) | false
   /** Why a record doesn't count, such as "Cancelled": it is listed, but not summed, and has no actions. False for all others. */
-  off?: (row: Row) => string | false
+  whyOff?: (row: Row) => string | false
   /** True for rows that only add something to another record: they aren't summed. */
   uncounted?: (row: Row) => boolean
   search?: HTMLInputElement
@@ -92,7 +92,7 @@ export interface ListTable<Row> extends Pick<ListTableOptions<Row>, 'into' | 'to
   /** The table's body, with a row for each record on the page. */
   body: HTMLElement
   /** Why a record doesn't count, such as "Cancelled"; false for all others. */
-  off: (row: Row) => string | false
+  whyOff: (row: Row) => string | false
 
   // Filling it
   /** Shows these records. Search, filter and sort stay, and so do the place and the marked row, unless the list is another one (`anew`). */
@@ -103,7 +103,7 @@ export interface ListTable<Row> extends Pick<ListTableOptions<Row>, 'into' | 'to
    */
   read(asked: Promise<readonly Entry<Row>[]>, how?: { anew?: boolean; orNone?: boolean }): Promise<boolean>
   /** Says that the records could not be read. Those on the page stay, and an empty list says so instead of "none". */
-  unread(why: string): void
+  showUnread(why: string): void
   /** Resolves when the list shows what was last asked for and typed into its search, so that keys pressed early act on that. False when it could not be read. */
   ready(): Promise<boolean>
   /** True once the list has shown its records, even if there are none. */
@@ -152,7 +152,7 @@ export interface ListTable<Row> extends Pick<ListTableOptions<Row>, 'into' | 'to
   /** The same for one row: the one around an element. */
   refresh(element: Element): void
   /** The same for the rows below the list, where it has its own (`foot`). */
-  resum: () => void
+  redrawFoot: () => void
   /** Calls `tell` whenever the list is drawn, but not when its page is turned. */
   whenDrawn: (tell: () => unknown) => void
 }
@@ -165,10 +165,10 @@ export const whenListed = (join: (list: AnyList) => void) => void joining.push(j
 
 /** Makes an empty list in the element `into`, with search, sort and pages. `read` or `show` of the returned list fill it. */
 export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
-  const { into, title = '', record, actions = [], groupActions = [], off = () => false, empty, loading = 'Loading…', grows = false } = options
+  const { into, title = '', record, actions = [], groupActions = [], whyOff = () => false, empty, loading = 'Loading…', grows = false } = options
   const { notRead = 'The list could not be read', staysOpen = () => false } = options
   const sorts = title !== '' && screenAt(document.body.dataset.screen!)?.sorts === true
-  const viewOf = listView({ ...options, off: row => off(row) || options.uncounted?.(row) })
+  const viewOf = listView({ ...options, isOff: row => whyOff(row) || options.uncounted?.(row) })
   /** What the list holds, and what the user wants to see of it. */
   let wanted: Wanted<Row> = { entries: [], columns: options.columns }
   let view = viewOf(wanted)
@@ -245,7 +245,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     find({ entries: [...changed], ...(anew && { opened: new Set<string>() }) }, !anew)
     checkFields(view.records, wanted.columns)
   }
-  function unread(why: string) {
+  function showUnread(why: string) {
     nothing = why ? `${notRead.replace(/\.$/, '')}. ${why}` : notRead
     draw()
   }
@@ -256,7 +256,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
       draw()
     },
     show,
-    unread,
+    showUnread,
     notRead,
   })
 
@@ -301,11 +301,11 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     paper: options.paper,
     body,
     record,
-    off,
+    whyOff,
 
     show,
     read: reading.read,
-    unread,
+    showUnread,
     async ready() {
       const isRead = await reading.answered()
       search.hurry()
@@ -354,7 +354,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
       const row = element.closest<HTMLElement>('tr[data-rk]')
       if (row) rows.redraw(row)
     },
-    resum: () => void (options.foot && !wanted.stays && putFoot(options.foot(view.found))),
+    redrawFoot: () => void (options.foot && !wanted.stays && putFoot(options.foot(view.found))),
     whenDrawn: tell => void told.push(tell),
   }
   if (title) for (const join of joining) join(list)

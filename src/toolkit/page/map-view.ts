@@ -1,7 +1,7 @@
 // A map. It shows its attribution and zoom buttons only where a screen wants them.
 //
 //   const view = mapView(the('#map'), { minZoom: 4, maxZoom: 7 })
-//   const places = view.layer()              holds what is drawn on the map, and can be cleared
+//   const places = view.addLayer()           holds what is drawn on the map, and can be cleared
 //   L.marker(at).addTo(places)
 //   view.fit(places.getBounds(), 10)
 import L from 'leaflet'
@@ -19,8 +19,8 @@ const worlds = [
 const enough = 4
 
 /**
- * Makes a map in an element. Returns the `map`, `note`, which shows a text on it, `layer`, which adds a layer to draw on, `world`, which loads the map of the
- * world, and `fit`, which moves to an area.
+ * Makes a map in an element. Returns the `map`, `addLayer`, which adds a layer to draw on, `loadWorld`, which loads the map of the world, `fit`, which moves to
+ * an area, and `note`, which shows a text on the map.
  */
 export function mapView(into: HTMLElement, options: L.MapOptions = {}) {
   const map = L.map(into, { zoomControl: false, attributionControl: false, ...options })
@@ -30,9 +30,9 @@ export function mapView(into: HTMLElement, options: L.MapOptions = {}) {
     map,
     /** Shows a text on the map, such as why it is empty. */
     note,
-    layer: () => L.featureGroup().addTo(map),
+    addLayer: () => L.featureGroup().addTo(map),
     /** Loads the map of the world from the first of these servers that has it. If none has, the map says so, and works without. */
-    world(servers: readonly string[], place = 0) {
+    loadWorld(servers: readonly string[], place = 0) {
       const { path, attribution } = worlds[place]!
       let [come, failed] = [0, 0]
       const tiles = L.tileLayer(new URL('.', servers[place]).href + path, { maxZoom: 19, attribution }).addTo(map)
@@ -44,7 +44,7 @@ export function mapView(into: HTMLElement, options: L.MapOptions = {}) {
         if (++failed !== enough || come > 0) return
         if (!servers[place + 1] || !worlds[place + 1]) return note('Map could not load — check the internet connection.')
         tiles.remove()
-        this.world(servers, place + 1)
+        this.loadWorld(servers, place + 1)
       })
     },
     /** Moves the map so that these bounds are visible, with a margin in pixels. */

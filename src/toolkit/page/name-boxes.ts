@@ -1,6 +1,6 @@
 // The boxes above a list of names, in which the user types a new one: the name, perhaps a figure such as a rate, and a hint about what Enter does.
 import { html, type Markup } from '../rules/html.ts'
-import { type Named, plainName, sameName } from '../rules/name-master.ts'
+import { type NameRow, plainName, sameName } from '../rules/name-master.ts'
 import { the } from './dom.ts'
 import type { NameMaster, Typed } from './name-master.ts'
 
@@ -14,8 +14,8 @@ export function cleanFigure(box: HTMLInputElement, figure: { clean: (typed: stri
   if (plain !== box.value) box.value = plain
 }
 
-/** Returns the form with the boxes. Only a list that the name box also searches shows it at once: otherwise the user's rights must be known first. */
-export function addingForm<Row extends Named, Rows>({ words: [one], id, figure, searches, longest }: NameMaster<Row, Rows>) {
+/** Returns the form above the list, in which a new name is typed. It is hidden until the user's rights are known, unless its box also searches the list. */
+export function addingForm<Row extends NameRow, Rows>({ words: [one], id, figure, searches, longest }: NameMaster<Row, Rows>) {
   return html`<form class="names-add" id="${id}Form" autocomplete="off"${!searches && html` hidden`}>
       <div><label for="${id}Name"${searches && html` class="visually-hidden"`}>${searches ? `Search or add ${one}` : 'Name'}</label><input class="form-control" id="${id}Name" maxlength="${longest ?? 60}" data-no-unsaved
         placeholder="${searches && `Type to search or add a new ${one}…`}"></div>
@@ -24,9 +24,10 @@ export function addingForm<Row extends Named, Rows>({ words: [one], id, figure, 
 }
 
 /**
- * Lets the user type into this form, and calls `changed` at each key. Until he has typed a name, it follows from the figure where the list says how.
+ * Returns functions that read and empty the boxes of this form, and show the hint below them. `changed` is called at each key. Until the user types a name, it
+ * follows from the figure where the list says how.
  */
-export function addingBoxes<Row extends Named, Rows>(form: HTMLFormElement, master: NameMaster<Row, Rows>, changed: () => void) {
+export function addingBoxes<Row extends NameRow, Rows>(form: HTMLFormElement, master: NameMaster<Row, Rows>, changed: () => void) {
   const { id, name, figure, searches } = master
   const boxes = { name: the<HTMLInputElement>(`#${id}Name`, form), figure: form.querySelector<HTMLInputElement>(`#${id}Value`) }
   let isNamed = false

@@ -10,7 +10,7 @@
 import type { Column } from '../rules/columns.ts'
 import { counted } from '../rules/counted.ts'
 import { html, type Markup } from '../rules/html.ts'
-import { type Hint, isOff, type NameAnswer, type Named, plainName, sameName, usageOf } from '../rules/name-master.ts'
+import { type Hint, isOff, type NameAnswer, type NameRow, plainName, sameName, usageOf } from '../rules/name-master.ts'
 import { show, the } from './dom.ts'
 import { addKeys } from './keys.ts'
 import { type ListTable, listTable } from './list-table.ts'
@@ -36,7 +36,7 @@ const usual = {
 }
 
 /** What a list of names says about itself. */
-export interface NameMaster<Row extends Named, Rows = { types: Row[] }> {
+export interface NameMaster<Row extends NameRow, Rows = { types: Row[] }> {
   /** "income type", "income types". */
   words: readonly [one: string, many: string]
   /** The first part of the ids of its boxes and rows; it also names its records. */
@@ -99,7 +99,7 @@ export interface NameMasterUse<Row> {
 }
 
 /** Returns the columns of a list of names. A row has boxes while `isEdited`; its switch can't be moved unless `mayChange`. */
-function columnsOf<Row extends Named, Rows>(master: NameMaster<Row, Rows>, isEdited: (row: Row) => boolean, mayChange: (row: Row) => boolean): Column<Row>[] {
+function columnsOf<Row extends NameRow, Rows>(master: NameMaster<Row, Rows>, isEdited: (row: Row) => boolean, mayChange: (row: Row) => boolean): Column<Row>[] {
   const { name, figure, longest = 60, system: [systemWhy, systemMark] = ['', 'Fixed'], used = usageOf } = master
   const shownName = (row: Row) =>
     isEdited(row)
@@ -131,7 +131,7 @@ function columnsOf<Row extends Named, Rows>(master: NameMaster<Row, Rows>, isEdi
  * Puts a list of names that users keep, and the boxes for new ones, into `root`. Returns `reload`, which reads the names and must be called first, `save`,
  * which saves the typed name, `change`, which sends any other change, and the `list`.
  */
-export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: NameMaster<Row, Rows>, use: NameMasterUse<Row> = {}) {
+export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master: NameMaster<Row, Rows>, use: NameMasterUse<Row> = {}) {
   const { words, id, name, figure, turn, searches } = master
   const [one, many] = words
   const says = { ...usual, ...master.says }
@@ -365,7 +365,7 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
     save: () => (list.body.querySelector('[data-edit]') ? save(rows.find(isEdited)!) : addTyped()),
     async reload() {
       const { success, message, data } = await master.read()
-      if (!success || !data) return list.unread(message)
+      if (!success || !data) return list.showUnread(message)
       const { can_manage = false, can_delete = can_manage } = data
       rights = { manage: can_manage, delete: can_delete }
       form.hidden = !searches && !rights.manage
@@ -380,13 +380,13 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
     isEditing: () => renamed !== undefined,
   }
 }
-export type Names<Row extends Named, Rows = { types: Row[] }> = ReturnType<typeof mountNames<Row, Rows>>
+export type Names<Row extends NameRow, Rows = { types: Row[] }> = ReturnType<typeof mountNames<Row, Rows>>
 
 /**
  * Shows a page with a list of names that users keep, such as expense types, and reads the names. Returns the functions for the list, such as `reload` and
  * `save`. `onStats` gets all names each time they were read or changed; `below`: markup under the list.
  */
-export async function namesPage<Row extends Named, Rows>(
+export async function namesPage<Row extends NameRow, Rows>(
   title: string,
   master: NameMaster<Row, Rows>,
   { onStats, below }: Pick<NameMasterUse<Row>, 'onStats'> & { below?: Markup } = {},
@@ -421,7 +421,7 @@ export interface NamePopup<Row> extends Omit<NameMasterUse<Row>, 'title'> {
  * Returns a function that opens a pop-up in which the user picks a name or adds one. Give it `onPick`, which gets the picked name, and `query`, the text that
  * is searched for at first. It resolves when the pop-up has closed.
  */
-export function namePopup<Row extends Named, Rows>(master: NameMaster<Row, Rows>, title: string, subtitle: string) {
+export function namePopup<Row extends NameRow, Rows>(master: NameMaster<Row, Rows>, title: string, subtitle: string) {
   let use: NamePopup<Row> = {}
   let popup: { modal: HTMLElement; names: Names<Row, Rows> } | undefined
 
@@ -459,7 +459,7 @@ export function namePopup<Row extends Named, Rows>(master: NameMaster<Row, Rows>
  * Returns the function that makes the hint below a box for searching and adding names: "12 income types" while the box is empty, and then whether the typed
  * name exists or Enter adds it. `name` returns the name in a row.
  */
-export function searchHint<Row extends Named>([one, many]: NameMaster<Row>['words'], name: (row: Row) => string) {
+export function searchHint<Row extends NameRow>([one, many]: NameMaster<Row>['words'], name: (row: Row) => string) {
   return ({ name: typed }: Typed, rows: readonly Row[]) => {
     const known = rows.find(row => sameName(name(row), typed))
     if (!typed) return { text: counted(rows.length, one, many) }

@@ -21,10 +21,10 @@ export async function needed<T>(answers: Promise<T>): Promise<T> {
 }
 
 /**
- * Tells the user that `what`, a part of an open screen, could not be loaded, and asks whether to try again, which loads the whole page anew. When the server
- * doesn't know the request, he is told without that question.
+ * Tells the user that `what`, a part of an open screen, could not be loaded, and offers to load the whole page anew. When the server doesn't know the request,
+ * he is only told.
  */
-export async function missed(what: string, error: Error) {
+export async function tellNotLoaded(what: string, error: Error) {
   if (await triesAgain(`${what} could not be loaded`, error, 'Close')) location.reload()
 }
 

@@ -2,9 +2,9 @@
 import { choice } from '../rules/fields.ts'
 import type { FormBox } from '../rules/record-fields.ts'
 import { focusQuietly, usable } from './controls.ts'
-import { the, write } from './dom.ts'
-import { awaitsChoice } from './fields.ts'
-import { lackOf, mark } from './incomplete.ts'
+import { enterValue, the } from './dom.ts'
+import { stopAtNoChoice } from './fields.ts'
+import { lackOf, showFault } from './incomplete.ts'
 import { atEnd } from './lifetime.ts'
 import { topModal } from './modals.ts'
 import { closeModal } from './open-modal.ts'
@@ -62,13 +62,13 @@ export function formOnTop() {
       if (shows) show(box)
       if (typeof value === 'string') {
         const chosen = box instanceof HTMLSelectElement ? [...box.options].find(({ text }) => text === value)?.value : value
-        write(box, chosen ?? '', { __filled: true })
+        enterValue(box, chosen ?? '', { __filled: true })
       } else if ((box as HTMLInputElement).checked !== value) box.click()
     },
     /** Shows beside a box why a value was not entered, and leaves the box as it was. */
     refuse(to: Pick<FormBox, 'id'>, why: string) {
       const box = boxOf(to)
-      mark(box, why, !isTyping())
+      showFault(box, why, !isTyping())
       show(box)
     },
     /** Goes to the next step or the one before; false when there is none. */
@@ -80,7 +80,7 @@ export function formOnTop() {
     },
     /** Saves the form as its own button does. Returns the name of the saved record, or what is missing, which is then also shown at the box. */
     async save(): Promise<{ saved?: string; lacks?: string }> {
-      if (awaitsChoice(modal)) return { lacks: choice.message }
+      if (stopAtNoChoice(modal)) return { lacks: choice.message }
       const element = the<HTMLFormElement>('form', modal)
       const lacks = lackOf(element)
       if (lacks === undefined) return { saved: await form.save() }

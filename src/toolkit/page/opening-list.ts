@@ -115,7 +115,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     look: row => typeof entryOf(row) === 'object' && 'entered',
     grows: 25, // what a window shows; the others follow
   })
-  boxes.on(list)
+  boxes.attachTo(list)
   const entryOf = (row: Row) => options.entry(row, boxes.textsOf(row))
 
   function collect() {

@@ -6,25 +6,25 @@ import type { Editor } from './record-page.ts'
 import { ui } from './ui.ts'
 
 /** True when the record is saved; otherwise why not, as a text or with a title of its own. */
-export type Outcome = true | string | Fault
+export type SaveOutcome = true | string | Fault
 
 /**
- * Returns a function that checks and saves what is in a form. It returns the `entry`, and in `saved` true or why it was refused. It returns undefined when a
- * check failed, which the user was told, or while an earlier call is saving.
+ * Returns a function that checks and saves what is in a form. It returns the saved `entry` and the `outcome`: true, or why it was refused. It returns undefined
+ * when a check failed, which the user was told, or while an earlier call is saving.
  */
-export const sending = <R, Saved, Args extends unknown[]>(
+export const formSaver = <R, Saved, Args extends unknown[]>(
   form: Pick<Editor<R, Saved>, 'known' | 'collect' | 'approved'>,
-  save: (entry: Saved, ...more: Args) => Promise<Outcome>,
+  save: (entry: Saved, ...more: Args) => Promise<SaveOutcome>,
 ) =>
   once(async (...more: Args) => {
     let entry: Saved | undefined
     try {
       await form.known?.()
       entry = form.collect()
-      if (await form.approved(entry)) return { entry, saved: await ui.busy('Saving…', () => save(entry!, ...more)) }
+      if (await form.approved(entry)) return { entry, outcome: await ui.busy('Saving…', () => save(entry!, ...more)) }
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
-      return { entry: entry!, saved: error.message as Outcome }
+      return { entry: entry!, outcome: error.message as SaveOutcome }
     }
   })
 

@@ -10,7 +10,7 @@ import type { ListTableOptions } from './list-table.ts'
 import { topModal } from './modals.ts'
 import { tellOpenRecord } from './open-record.ts'
 import type { Fault } from './record-form.ts'
-import { sending } from './record-life.ts'
+import { formSaver } from './record-life.ts'
 import type { RowAction } from './row-menu.ts'
 import { dropTypedAhead } from './type-ahead.ts'
 import { ui } from './ui.ts'
@@ -209,7 +209,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     if (other) return other.opened()
     ;(document.activeElement as HTMLElement | null)?.blur()
     const opened = lists.find(({ isOpen }) => isOpen())!
-    options.searchedFirst && !rk ? opened.search.focus() : opened.start(rk)
+    options.searchedFirst && !rk ? opened.search.focus() : opened.markRow(rk)
   }
   const openForm = () => open(ids.create)
   const openList = (rk?: string) => open((lists.find(({ list }) => rk && list.holds(rk)) ?? lists[0]!).id, rk)
@@ -239,20 +239,20 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     return reading.catch(() => undefined)
   }
 
-  const send = sending(form, options.save)
+  const send = formSaver(form, options.save)
 
   async function save() {
     const isNew = !editing
     const sent = await send(isNew)
     if (!sent) return
-    const { entry, saved } = sent
-    if (saved !== true) {
+    const { entry, outcome } = sent
+    if (outcome !== true) {
       const { notSaved } = texts
       void reload() // what stands in the way may be new there
       return tell(
-        typeof saved === 'string'
-          ? { title: titles.notSaved, text: saved || (typeof notSaved === 'string' ? notSaved : notSaved(isNew)), icon: 'error' }
-          : saved,
+        typeof outcome === 'string'
+          ? { title: titles.notSaved, text: outcome || (typeof notSaved === 'string' ? notSaved : notSaved(isNew)), icon: 'error' }
+          : outcome,
       )
     }
     if (options.saved && (await options.saved(entry, isNew)) !== false) return

@@ -2,7 +2,7 @@
 import type { Markup } from '../rules/html.ts'
 import { html } from '../rules/html.ts'
 import { type Described, identity, usedValues } from '../rules/used-values.ts'
-import { write } from './dom.ts'
+import { enterValue } from './dom.ts'
 import { publish } from './publish.ts'
 import { suggest } from './suggest.ts'
 
@@ -84,7 +84,7 @@ function serve(box: HTMLInputElement) {
     note: () => offer.more && 'Loading batches…',
     pick({ value, take }) {
       if (take) return take()
-      write(box, value)
+      enterValue(box, value)
       list.close()
     },
     wrap: true,

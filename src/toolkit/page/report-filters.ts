@@ -14,7 +14,7 @@ export interface ReportFilter<Value> {
 }
 
 /** A date box above a report; its value is a day, or an empty text. `begins`: the day that it holds at first. */
-export const day = ({ id, label, begins }: { id: string; label: string; begins: string }): ReportFilter<string> => ({
+export const dayFilter = ({ id, label, begins }: { id: string; label: string; begins: string }): ReportFilter<string> => ({
   markup: html`<label for="${id}">${label}</label><input type="date" class="form-control" id="${id}" value="${begins}">`,
   placed(changed) {
     the(`#${id}`).addEventListener('change', changed)
@@ -28,14 +28,14 @@ export type Choice = [value: string, text: string]
  * A select above a report; its value is that of the chosen option. Any choice but the first gets an × that goes back to the first. `says`: the name for screen
  * readers. `added`: more choices, once they are known.
  */
-export function choice({
+export function choiceFilter({
   id,
   label = '',
   says,
   choices,
   added,
-  found,
-  searched = found !== undefined,
+  find,
+  searched = find !== undefined,
 }: {
   id: string
   label?: string
@@ -43,7 +43,7 @@ export function choice({
   choices: Choice[]
   added?: Promise<Choice[]>
   /** Finds the other choices, where there may be thousands: those that fit the typed text, all for an empty one. */
-  found?: (typed: string) => Promise<readonly Choice[]>
+  find?: (typed: string) => Promise<readonly Choice[]>
   /** The choices are searched by typing, because there may be many. */
   searched?: boolean
 }) {
@@ -70,10 +70,10 @@ export function choice({
         select.selectedIndex = 0
         choose()
       })
-      if (found)
+      if (find)
         findChoices(select, async typed => {
           const few = choices.filter(([, text]) => nameMatch(text, typed))
-          return [...few, ...(await found(typed))].map(([value, text]) => ({ value, text }))
+          return [...few, ...(await find(typed))].map(([value, text]) => ({ value, text }))
         })
       void added?.then(given => select.insertAdjacentHTML('beforeend', options(given).text))
     },
@@ -93,7 +93,7 @@ export function choice({
  * A search box for a party above a report; its value is the party's id, or null for all. The report is read again when a party is chosen or the box emptied.
  * `choose` sets a party that was found elsewhere.
  */
-export function party<Found extends { id: number }>({
+export function partyFilter<Found extends { id: number }>({
   id,
   hint,
   says,

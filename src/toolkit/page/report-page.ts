@@ -1,7 +1,7 @@
 // The page of a report: filters in one line, a list that fills the window, and its sums at the foot. A table says what it lists:
 //
 //   reportPage<InvoiceRow, InvoiceReportFor>({
-//     filters: { fromDate: day({ id: 'fromDate', … }), locId: choice({ … }) },
+//     filters: { fromDate: dayFilter({ id: 'fromDate', … }), locId: choiceFilter({ … }) },
 //     read: filter => must('getInvoiceReport', filter),
 //     search: 'invoiceSearch',
 //     list: { columns, record: ({ id }) => `sales:${id}`, empty: 'No invoices found' },
@@ -54,8 +54,8 @@ export interface ReportPageOptions<Row, Asked> {
 }
 
 /**
- * Shows a report's filters and its list, which is empty at first. Returns `load`, which reads the rows and keeps the list's place, `loadAnew`, which reads them
- * and begins at the top, `loaded`, which resolves when the last reading is done, the `list`, and its `cursor`.
+ * Shows a report's filters, and its list, which is empty at first. Of what this returns, `load` reads the rows and keeps the list's place, and `loadAnew` reads
+ * them and begins at the top.
  */
 export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   const { filters, read, search: searchId, readsSearch, list: listed, open, create, ownFiles, foldsInPlace, shown, searchesByFilter } = options
@@ -118,7 +118,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
 
   leaveBoxes(`${into ? `#${into.id} ` : ''}.filters :is(input, select)`, async () => {
     await loading
-    if (document.activeElement === document.body) cursor.start()
+    if (document.activeElement === document.body) cursor.markRow()
   })
   if (create) {
     the('#newBtn').addEventListener('click', () => create.act())

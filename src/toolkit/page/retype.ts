@@ -1,11 +1,11 @@
 // Corrects what the user types as part of the same edit: undo and redo treat both as one, and the page's handlers run once.
 
 /** The text that a box shows, such as "1,20,000" in an amount box, whose `value` gives the page "120000". */
-export const held = (box: HTMLInputElement): string => Reflect.get(HTMLInputElement.prototype, 'value', box)
+export const boxText = (box: HTMLInputElement): string => Reflect.get(HTMLInputElement.prototype, 'value', box)
 /** Sets the text that a box shows, as it is: an amount box adds no commas. */
-export const hold = (box: HTMLInputElement, text: string) => void Reflect.set(HTMLInputElement.prototype, 'value', text, box)
+export const setBoxText = (box: HTMLInputElement, text: string) => void Reflect.set(HTMLInputElement.prototype, 'value', text, box)
 /** The place of the caret in the text that a box shows, commas counted; the end of the text where the box tells none. */
-export const caretIn = (box: HTMLInputElement): number => Reflect.get(HTMLInputElement.prototype, 'selectionEnd', box) ?? held(box).length
+export const caretIn = (box: HTMLInputElement): number => Reflect.get(HTMLInputElement.prototype, 'selectionEnd', box) ?? boxText(box).length
 export const hasSelection = (box: HTMLInputElement) => Reflect.get(HTMLInputElement.prototype, 'selectionStart', box) !== caretIn(box)
 /** Puts the caret to a place in the text that a box shows, commas counted, or selects the text up to `to`. */
 export const putCaret = (box: HTMLInputElement, from: number, to = from) => HTMLInputElement.prototype.setSelectionRange.call(box, from, to)
@@ -19,7 +19,7 @@ export function placeAfter(characters: number, grouped: string) {
 
 /** Replaces the text of the box with the cursor as if the user had typed: he can undo it, and an input event follows. False when the browser refuses that. */
 export function typeInto(box: HTMLInputElement, text: string) {
-  putCaret(box, 0, held(box).length)
+  putCaret(box, 0, boxText(box).length)
   return document.execCommand(text ? 'insertText' : 'delete', false, text)
 }
 
@@ -27,15 +27,15 @@ const past: Record<string, string> = { historyUndo: 'undo', historyRedo: 'redo' 
 
 /**
  * Replaces the whole text of a box by `text`, right after the user has typed there; one undo takes back both. Call it with the input event: the page gets a new
- * one in its place. `before`: how many characters, commas not counted, stand before the caret afterwards.
+ * one in its place. `caret`: how many characters stand before the caret afterwards, commas not counted.
  */
-export function retype(event: Event, text: string, before: number) {
+export function retype(event: Event, text: string, caret: number) {
   const box = event.target as HTMLInputElement
-  if (held(box) === text) return
+  if (boxText(box) === text) return
   const again = past[(event as InputEvent).inputType]
   if (again && document.execCommand(again)) return event.stopImmediatePropagation()
   const fits = box.maxLength < 0 || text.length <= box.maxLength
   if (box === document.activeElement && fits && typeInto(box, text)) event.stopImmediatePropagation()
-  else hold(box, text)
-  putCaret(box, placeAfter(before, held(box)))
+  else setBoxText(box, text)
+  putCaret(box, placeAfter(caret, boxText(box)))
 }

@@ -7,7 +7,7 @@ export async function richText(text: string): Promise<Markup> {
 }
 
 /** Returns a formatted text as one plain text, in which each paragraph and each item of a list is a line. */
-export function plainText(text: string) {
+export function plainFromRich(text: string) {
   const { body } = new DOMParser().parseFromString(text, 'text/html')
   for (const line of body.querySelectorAll('p, div, li')) line.before('\n')
   for (const end of body.querySelectorAll('br')) if (end.nextSibling) end.replaceWith('\n')

@@ -7,7 +7,7 @@ import { nameMatch, nameSort } from '../rules/names.ts'
 import { screenAt } from '../rules/screens.ts'
 import { focusQuietly } from './controls.ts'
 import { goOnFromChoice } from './focus-flow.ts'
-import { mark, unmark } from './incomplete.ts'
+import { removeFault, showFault } from './incomplete.ts'
 import { publish } from './publish.ts'
 import { suggest } from './suggest.ts'
 import { watch } from './watch.ts'
@@ -132,7 +132,7 @@ function enhance(select: HTMLSelectElement) {
     given = shownValue()
     list.settle(given)
     if (document.activeElement === box) box.select()
-    if (box.validationMessage === choice.message) unmark(box)
+    if (box.validationMessage === choice.message) removeFault(box)
     box.setCustomValidity(select.validationMessage) // the browser can't point at a hidden select
   }
   function isNoChoice() {
@@ -145,7 +145,7 @@ function enhance(select: HTMLSelectElement) {
     const [named, another] = isAsBefore || whole.length > 0 ? whole : called(bare)
     if (!isAsBefore && (!named || another)) {
       box.setCustomValidity(choice.message) // also for a form whose other step is on show
-      mark(box, choice.message, false)
+      showFault(box, choice.message, false)
       return true
     }
     list.close()

@@ -114,6 +114,7 @@ interface SheetImport<Line extends SheetLine> {
   saved: () => unknown
   texts: {
     title: string
+    /** The title of the message when the workbook can't be read. */
     unread: string
     saved: string
     /** The title of the message: "Imported". */

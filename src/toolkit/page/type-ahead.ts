@@ -17,9 +17,9 @@ export type TypeOn = (isWanted?: boolean) => void
 
 interface Holder {
   /** True for the keys that wait; all others have their usual effect. */
-  isFor: (event: KeyboardEvent) => boolean
+  waits: (event: KeyboardEvent) => boolean
   /** True when the kept keys will be needed in any case, even if a message has to be read before. */
-  isSure: () => boolean
+  outlastsMessages: () => boolean
 }
 const holders = new Set<Holder>()
 const waiting: KeyboardEvent[] = []
@@ -48,7 +48,7 @@ function hear(event: KeyboardEvent) {
   if (!event.isTrusted || leftAlone.includes(event.key)) return false
   if (event.timeStamp - cutAt < rest) return cut([event])
   if (event.timeStamp - unreadAt < rest) return leadNowhere(event)
-  const isHeld = holders.size > 0 ? [...holders].some(({ isFor }) => isFor(event)) : waiting.length > 0
+  const isHeld = holders.size > 0 ? [...holders].some(({ waits }) => waits(event)) : waiting.length > 0
   if (isHeld) return void waiting.push(event)
   return counts(event) ? false : undefined
 }
@@ -69,16 +69,20 @@ export const areKeysHeld = () => holders.size > 0
 export const isAsking = () => document.querySelector('.swal2-container > :not([data-loading])') !== null
 
 /**
- * Makes keys wait until the returned function is called: it types them where the cursor is by then, or drops them when called with `false`. `isFor` returns
- * true for keys that wait; by default all but those for a message. `isSure` returns true to keep them even if a message comes up. `ends`: the key that began
- * the work is ignored when pressed again meanwhile.
+ * Makes keys wait until the returned function is called: it types them where the cursor is by then, or drops them when called with `false`. `waits` returns
+ * true for keys that wait; by default all but those for a message. A message that comes up drops them, unless `outlastsMessages` returns true. `ignoresRepeat`:
+ * the key that began the work is ignored when pressed again meanwhile.
  */
-export function holdKeys({ isFor = () => !isAsking(), isSure = () => false, ends = false }: Partial<Holder> & { ends?: boolean } = {}): TypeOn {
-  const holder = { isFor, isSure }
+export function holdKeys({
+  waits = () => !isAsking(),
+  outlastsMessages = () => false,
+  ignoresRepeat = false,
+}: Partial<Holder> & { ignoresRepeat?: boolean } = {}): TypeOn {
+  const holder = { waits, outlastsMessages }
   holders.add(holder)
   return (isWanted = true) => {
     if (!holders.delete(holder)) return
-    if (ends) endedAt = performance.now()
+    if (ignoresRepeat) endedAt = performance.now()
     if (isWanted) void pressOn()
     else forgetKeys()
   }
@@ -163,14 +167,14 @@ let lost: KeyboardEvent[] = []
 let telling: ReturnType<typeof setTimeout> | undefined
 
 /** Calls `tell` with the keys that had no effect because a message came up while the user was typing. It is called once he has stopped. */
-export function whenLost(tell: (typed: readonly KeyboardEvent[]) => void) {
+export function whenKeysLost(tell: (typed: readonly KeyboardEvent[]) => void) {
   listeners.add(tell)
   atEnd(() => listeners.delete(tell))
 }
 
 function cut(typed: readonly KeyboardEvent[]) {
   cutAt = performance.now()
-  if ([...holders].some(({ isSure }) => isSure())) return void waiting.push(...typed)
+  if ([...holders].some(({ outlastsMessages }) => outlastsMessages())) return void waiting.push(...typed)
   lost.push(...typed)
   clearTimeout(telling)
   telling = setTimeout(() => {

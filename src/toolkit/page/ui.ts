@@ -20,7 +20,7 @@ const kit = () =>
 
 /** Loads the library for a question, and drops keys until then: nothing typed before can answer it. */
 async function asking() {
-  const typeOn = holdKeys({ isFor: () => true })
+  const typeOn = holdKeys({ waits: () => true })
   try {
     return await kit()
   } finally {
@@ -143,7 +143,7 @@ async function alert(title: string, text: string | Markup = '', icon: SweetAlert
 }
 
 /** Closes the open alert if `text` is its message, because that is no longer true. Any other message stays open. */
-export const takeBack = async (text: string) => {
+export const closeAlert = async (text: string) => {
   const swal = await kit()
   if (isOpen(swal) && swal.getHtmlContainer()?.textContent === explained(text)) swal.clickConfirm()
 }
@@ -280,7 +280,7 @@ interface Asked {
 /** Asks for a password; undefined when the user goes back. */
 async function secret({ yes = 'Confirm', ...asked }: Asked) {
   const isBetween = areKeysHeld()
-  const typeOn = holdKeys({ isFor: () => true })
+  const typeOn = holdKeys({ waits: () => true })
   const swal = await kit().catch(error => {
     typeOn(false)
     throw error
@@ -401,7 +401,7 @@ const REST_MS = 600
 export const isTyping = () => performance.now() - typedAt < REST_MS
 const aMoment = () => new Promise(done => setTimeout(done, 100))
 /** Resolves when the user has stopped typing: 0.6 seconds after the last key, or at once. */
-export async function atRest() {
+export async function typingEnded() {
   while (isTyping()) await aMoment()
 }
 

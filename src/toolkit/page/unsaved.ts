@@ -19,10 +19,10 @@ const rules = new Set<() => boolean | 'ask'>()
 let changes = 0
 let asking = false
 
-/** Keeps the user on the page while `open` returns true. While it returns 'ask', he is asked before he leaves, and may give up what isn't saved. */
-export function saveFirst(open: () => boolean | 'ask') {
-  rules.add(open)
-  atEnd(() => rules.delete(open))
+/** Keeps the user on the page while `mustSave` returns true. While it returns 'ask', he is asked before he leaves, and may give up what isn't saved. */
+export function saveFirst(mustSave: () => boolean | 'ask') {
+  rules.add(mustSave)
+  atEnd(() => rules.delete(mustSave))
 }
 
 const notEntries = '[data-no-unsaved], .swal2-container, #tf-root, .tf-dialog, .tf-bar, .tf-backdrop'
@@ -56,10 +56,10 @@ const partOf = (element: Element | null) => element?.closest('.modal:not([data-s
 
 function isDirty() {
   for (const field of marks.keys()) if (!field.isConnected) marks.delete(field)
-  return (marks.size > 0 && canSave()) || [...rules].some(open => open() === 'ask')
+  return (marks.size > 0 && canSave()) || [...rules].some(mustSave => mustSave() === 'ask')
 }
 
-const isHeld = () => [...rules].some(open => open() === true)
+const isHeld = () => [...rules].some(mustSave => mustSave() === true)
 /** A page inside this one. It says whether it may be left, and asks the user itself. */
 interface Guarded {
   nivraIsStopped?: () => boolean
@@ -78,7 +78,7 @@ export async function mayReplace(form: Element) {
 }
 
 /** Counts nothing on the page as unsaved any more, so that it can be left without a question. The boxes keep their texts. */
-export function giveUp() {
+export function forgetUnsaved() {
   marks.clear()
   rules.clear()
 }
@@ -109,7 +109,7 @@ async function mayLeave(closing = false): Promise<boolean> {
       no: 'No, stay (N)',
       loses: true,
     })
-    if (leaves) giveUp()
+    if (leaves) forgetUnsaved()
     return leaves
   } finally {
     asking = false
@@ -120,19 +120,19 @@ async function mayLeave(closing = false): Promise<boolean> {
 export const mayGo = async () => !isStopped() || mayLeave()
 
 interface Leave {
-  more?: boolean
-  spares?: Element
+  alwaysAsks?: boolean
+  mayLose?: Element
   leaving?: () => void
 }
 /**
- * Opens the page at `address`. If typed texts would be lost, the user is asked `question` first, and may stay; with `more` he is always asked. While something
- * must be saved first, he is only told so. `spares`: a box whose text may be lost. `leaving` runs just before the page is left.
+ * Opens the page at `address`, unless something must be saved first: then the user is only told so. If typed texts would be lost, he is asked `question`, and
+ * may stay; with `alwaysAsks` he is asked in any case. `mayLose`: a box whose text doesn't count. `leaving` runs just before the page is left.
  */
-export async function leaveFor(address: URL, question: Question, { more = false, spares, leaving }: Leave = {}) {
+export async function leaveFor(address: URL, question: Question, { alwaysAsks = false, mayLose, leaving }: Leave = {}) {
   if (isHeld()) return mustSaveFirst()
-  if (spares) marks.delete(spares)
-  if ((isDirty() || more) && !(await ui.ask({ ...question, loses: true }))) return
-  giveUp()
+  if (mayLose) marks.delete(mayLose)
+  if ((isDirty() || alwaysAsks) && !(await ui.ask({ ...question, loses: true }))) return
+  forgetUnsaved()
   leaving?.()
   location.assign(address)
 }

@@ -23,7 +23,7 @@ export function numberWords(whole: number, { and = true } = {}): string {
 }
 
 /** Writes an amount in words: "One Hundred and Five Rupees and Fifty Paise". 0 and less give "Zero Rupees". */
-export function amountWords(amount: number) {
+export function rupeesInWords(amount: number) {
   if (!(amount > 0)) return 'Zero Rupees'
   const [rupees, paise] = amount.toFixed(2).split('.').map(Number)
   const parts = [rupees! > 0 && `${numberWords(rupees!)} Rupees`, paise! > 0 && `${numberWords(paise!)} Paise`].filter(Boolean)

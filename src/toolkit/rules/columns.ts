@@ -48,6 +48,7 @@ export interface Column<Row> {
 /** A workbook with columns of its own. Columns without any content are left out. */
 export interface ListFile<Row> {
   title: string
+  /** The first part of the file's name, before the day. */
   base: string
   columns: (Column<Row> & { width: number })[]
 }

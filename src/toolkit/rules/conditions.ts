@@ -5,7 +5,7 @@ import { readAmount } from './read-amount.ts'
 export type FieldType = 'text' | 'number' | 'date'
 
 /** A field that conditions can name. Its value may be several texts: of a detail with many values, or a badge beside its plain value. */
-export interface Field<Row> {
+export interface FilterField<Row> {
   name: string
   label: string
   type: FieldType
@@ -193,7 +193,7 @@ function comparing(op: NumberOperator, a: number, b: number): (value: number | n
   return value => (value === null ? op === 'zero' : tests[op](value))
 }
 
-type Value = ReturnType<Field<never>['value']>
+type Value = ReturnType<FilterField<never>['value']>
 const allOf = (value: Value) => (Array.isArray(value) ? value : [value === null ? '' : String(value)]) as readonly string[]
 const forPattern = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
@@ -221,7 +221,7 @@ function reading(op: TextOperator, wanted: string, today: Day, { caseSensitive, 
 /** Gives the names of the fields that matched; null when the record doesn't match. */
 type Test<Row> = (row: Row) => readonly string[] | null
 
-function anyField<Row>({ op, v1 }: Condition, fields: Field<Row>[], today: Day, how: Reading): Test<Row> {
+function anyField<Row>({ op, v1 }: Condition, fields: FilterField<Row>[], today: Day, how: Reading): Test<Row> {
   const spoken = valuesOf(op) > 0 ? spokenAmount(v1) : undefined
   const asked = fields.filter(({ type, detail }) => (spoken ? type === 'number' && !detail : !detail || type === 'text'))
   const bare = /^[\d,.]+$/.test(v1.trim()) ? v1.replaceAll(',', '') : v1 // "1,000" is found in 1000.00
@@ -235,7 +235,7 @@ function anyField<Row>({ op, v1 }: Condition, fields: Field<Row>[], today: Day, 
   }
 }
 
-function testOf<Row>(condition: Condition, fields: Field<Row>[], today: Day, how: Reading): Test<Row> {
+function testOf<Row>(condition: Condition, fields: FilterField<Row>[], today: Day, how: Reading): Test<Row> {
   const { field: wanted, op, v1, v2 } = condition
   if (!wanted) return anyField(condition, fields, today, how)
   const field = fields.find(({ name }) => name === wanted)
@@ -266,7 +266,7 @@ function testOf<Row>(condition: Condition, fields: Field<Row>[], today: Day, how
  * Returns functions that test a record: `stays` is true when it matches the conditions, `hits` returns the names of the fields that matched, and `alone` tests
  * only the condition at a place. "a and b or c" is read as "(a and b) or c".
  */
-export function matching<Row>(conditions: Condition[], fields: Field<Row>[], today: Day, how: Reading) {
+export function conditionTests<Row>(conditions: Condition[], fields: FilterField<Row>[], today: Day, how: Reading) {
   const tests = conditions.map(condition => testOf(condition, fields, today, how))
   const groups: Test<Row>[][] = []
   for (const [place, test] of tests.entries()) {
@@ -284,7 +284,7 @@ export function matching<Row>(conditions: Condition[], fields: Field<Row>[], tod
 // ---- how it reads
 
 /** A condition as users read it: `Amount between 5000 and 25000`, `Customer contains "stores"`, `IGST is not zero`. */
-export function conditionText({ field, op, v1, v2 }: Condition, fields: Pick<Field<never>, 'name' | 'label' | 'type'>[]) {
+export function conditionText({ field, op, v1, v2 }: Condition, fields: Pick<FilterField<never>, 'name' | 'label' | 'type'>[]) {
   const { label, type } = fields.find(({ name }) => name === field) ?? { label: field || 'Any field', type: 'text' }
   const { symbol, label: says, values } = ways[op]
   const spoken = values > 0 && (!field || type === 'number') ? spokenAmount(v1) : undefined

@@ -42,7 +42,7 @@ const FOOTROOM = 8
 export const footroom = (text: string) => (isForeign(text) ? FOOTROOM : 0)
 
 /** Returns how many cells of equal width a text takes. A letter of another script than Latin takes two, and a mark above or below it none. */
-export function cellsOf(text: string) {
+export function widthInCells(text: string) {
   if (!isForeign(text)) return text.length
   let cells = 0
   for (const letter of text) cells += foreign.test(letter) ? 2 : /[\p{M}\p{Cf}]/u.test(letter) ? 0 : 1

@@ -1,21 +1,21 @@
 // Recognises boxes for phone numbers, PIN codes, GSTINs, PANs and amounts by their names.
 
 /** A box with its attributes. */
-export interface Named {
+export interface BoxWithNames {
   getAttribute(name: string): string | null
 }
 
-const joined = (box: Named, names: string[]) =>
+const joined = (box: BoxWithNames, names: string[]) =>
   names
     .map(name => box.getAttribute(name))
     .filter(Boolean)
     .join(' ')
-const typeOf = (box: Named) => (box.getAttribute('type') || 'text').toLowerCase()
-const has = (box: Named, attribute: string) => box.getAttribute(attribute) !== null
-const isNumberBox = (box: Named) => ['text', 'tel', 'number'].includes(typeOf(box))
+const typeOf = (box: BoxWithNames) => (box.getAttribute('type') || 'text').toLowerCase()
+const has = (box: BoxWithNames, attribute: string) => box.getAttribute(attribute) !== null
+const isNumberBox = (box: BoxWithNames) => ['text', 'tel', 'number'].includes(typeOf(box))
 
 /** True when a box is for a phone number, judging by its names. With the attribute `data-no-phone-guard` it is none. */
-export function isPhoneBox(box: Named) {
+export function isPhoneBox(box: BoxWithNames) {
   const key = joined(box, ['id', 'name', 'data-k', 'data-f'])
   return (
     isNumberBox(box) &&
@@ -26,7 +26,7 @@ export function isPhoneBox(box: Named) {
   )
 }
 
-const pinKey = (box: Named) => joined(box, ['id', 'name', 'data-k', 'data-f', 'class'])
+const pinKey = (box: BoxWithNames) => joined(box, ['id', 'name', 'data-k', 'data-f', 'class'])
 const pinWords = [
   /(^|[\s_-])(pin|zip|postal)(_?code)?($|[\s_-])/i,
   /(pin|zip|postal)_?code/i,
@@ -34,7 +34,7 @@ const pinWords = [
 ]
 
 /** True when a box is for the PIN code of an address, judging by its names, and not for a secret PIN. With the attribute `data-no-pin-guard` it is none. */
-export function isPinBox(box: Named) {
+export function isPinBox(box: BoxWithNames) {
   const key = pinKey(box)
   return (
     isNumberBox(box) &&
@@ -46,10 +46,10 @@ export function isPinBox(box: Named) {
 }
 
 /** True when a box is for the PIN code of a party, the organisation, a godown or a branch. There the server refuses wrong ones, too. */
-export const isMasterPinBox = (box: Named) => /(cus|org|cm|sup|supplier|branch)_pin|godown[_-]pin/i.test(pinKey(box))
+export const isMasterPinBox = (box: BoxWithNames) => /(cus|org|cm|sup|supplier|branch)_pin|godown[_-]pin/i.test(pinKey(box))
 
 /** True when a box is for a GSTIN, judging by its id and name. With the attribute `data-gst-guard` it always is one, with `data-no-gst-guard` never. */
-export function isGstinBox(box: Named) {
+export function isGstinBox(box: BoxWithNames) {
   if (has(box, 'data-no-gst-guard')) return false
   if (has(box, 'data-gst-guard')) return true
   return (

@@ -2,7 +2,7 @@
 import { counted } from './counted.ts'
 import { type ApiReply, both } from './operations.ts'
 
-export interface Named {
+export interface NameRow {
   id: number
   /** How many entries use it. */
   used: number
@@ -35,9 +35,9 @@ export const plainName = (typed: string) => typed.trim().replace(/\s+/g, ' ')
 /** True when two names are the same, whatever their capitals and blanks. */
 export const sameName = (one: string, other: string) => plainName(one).toLowerCase() === plainName(other).toLowerCase()
 
-export const isOff = ({ active = true }: Named) => !active
+export const isOff = ({ active = true }: NameRow) => !active
 /** How much a name is used, in words; "—" when it isn't. */
-export const usageOf = ({ used, used_text }: Named) => used_text || (used ? counted(used, 'old record') : '—')
+export const usageOf = ({ used, used_text }: NameRow) => used_text || (used ? counted(used, 'old record') : '—')
 
 /** The text below the boxes while a name is typed. It only warns: the server decides. */
 export interface Hint {

@@ -16,8 +16,8 @@ export interface Ink {
 }
 
 /**
- * Turns the pixels of a canvas into a picture of black and white dots. `data`: red, green, blue and alpha of each pixel. It doesn't dither, so that the ground
- * stays white and letters solid.
+ * Turns the pixels of a canvas into a picture of black and white dots. `data`: red, green, blue and alpha of each pixel. `edge`: how many columns at each side
+ * stay white. It doesn't dither, so that letters stay solid.
  */
 export function to1BitPacked({ data, width, height }: { data: ArrayLike<number>; width: number; height: number }, { threshold = 145, edge = 6 }: Ink = {}) {
   const rowBytes = Math.ceil(width / 8)

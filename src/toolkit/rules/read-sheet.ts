@@ -9,7 +9,7 @@ export class TooLarge extends Error {
 }
 
 /** The limits for a workbook: 100,000 rows with 26 columns are fine. No program makes sheets with more columns than these. */
-export const most = { columns: 16_384, cells: 3_000_000, letters: 200_000_000, elements: 30_000_000, bytes: 400_000_000 }
+export const sheetLimits = { columns: 16_384, cells: 3_000_000, letters: 200_000_000, elements: 30_000_000, bytes: 400_000_000 }
 
 const CHUNK = 1 << 20
 const nameOf = ({ name }: { name: string }) => name.slice(name.indexOf(':') + 1) // some programs write <x:row>
@@ -21,7 +21,7 @@ function read(file: Uint8Array | undefined, open: (name: string, attributes: Rec
   let text = ''
   let elements = 0
   parser.on('opentag', (tag: SaxesTagPlain) => {
-    if (++elements > most.elements) throw new TooLarge()
+    if (++elements > sheetLimits.elements) throw new TooLarge()
     text = ''
     open(nameOf(tag), tag.attributes)
   })
@@ -43,7 +43,7 @@ function partsOf(file: Uint8Array, isWanted: (name: string) => boolean): Unzippe
     filter({ name, originalSize }) {
       if (!isWanted(name)) return false
       bytes += originalSize
-      if (bytes > most.bytes) throw new TooLarge()
+      if (bytes > sheetLimits.bytes) throw new TooLarge()
       return true
     },
   })
@@ -160,7 +160,7 @@ export function growingRows() {
       const before = rows[row]?.length ?? 0
       held += Math.max(0, column + 1 - before)
       letters += String(shown).length
-      if (column >= most.columns || row + held > most.cells || letters > most.letters) throw new TooLarge()
+      if (column >= sheetLimits.columns || row + held > sheetLimits.cells || letters > sheetLimits.letters) throw new TooLarge()
       while (rows.length <= row) rows.push([])
       const cells = rows[row]!
       while (cells.length < column) cells.push('')
@@ -173,7 +173,7 @@ export function growingRows() {
  * Returns the cells of a workbook's first sheet as they are shown, row by row. Empty rows stay, so that each row keeps its number. Throws `TooLarge` for a
  * workbook that is too large.
  */
-export function cellsOf(file: Uint8Array): SheetCell[][] {
+export function sheetCells(file: Uint8Array): SheetCell[][] {
   const { path, from1904 } = firstSheet(file)
   const parts = partsOf(file, name => [path, 'xl/sharedStrings.xml', 'xl/styles.xml'].includes(name))
   const strings = sharedStrings(parts['xl/sharedStrings.xml'])

@@ -14,7 +14,7 @@ export function cashFirst({ in_cash, in_bank }: Received, amount: number): Recei
   return { in_cash: toPaise(cash), in_bank: toPaise(Math.min(in_bank, amount - cash)) }
 }
 /** Returns the first money less the second, for cash and bank each. */
-export const less = (one: Received, other: Received): Received => ({
+export const minus = (one: Received, other: Received): Received => ({
   in_cash: toPaise(one.in_cash - other.in_cash),
   in_bank: toPaise(one.in_bank - other.in_bank),
 })

@@ -332,7 +332,7 @@ export const kindFrom = (from = '', isLater = false) =>
 export const wordFor = <Entry>(word: Word<Entry> | undefined, entry: Entry) => (typeof word === 'function' ? word(entry) : word)
 
 /** A record, or later money for it, as day book and ledgers name it. */
-export interface Named {
+export interface NamedRecord {
   kind: RecordName
   isLater?: boolean
   /** For later money of an expense: whether that was an expense or a provision. */
@@ -353,13 +353,13 @@ export interface Address {
 }
 
 /** Returns the kind of record for a type of the day book, such as "Expense", and whether that type is for later payments. Undefined for an unknown type. */
-export function namedAs(type: string): Pick<Named, 'kind' | 'isLater'> | undefined {
+export function namedAs(type: string): Pick<NamedRecord, 'kind' | 'isLater'> | undefined {
   const [kind, row] = all.find(([, { called, later }]) => type === called || (later && type === later.called)) ?? []
   return kind && { kind, isLater: type !== row!.called }
 }
 
 /** Returns the key under which the server keeps a record, such as "sales:12"; undefined for payments, and for kinds without versions. */
-export function keyOf({ kind, isLater, pass }: Named) {
+export function keyOf({ kind, isLater, pass }: NamedRecord) {
   const { rk } = recordKinds[kind]
   return rk && pass && !isLater ? `${rk}:${pass}` : undefined
 }
@@ -368,7 +368,7 @@ export function keyOf({ kind, isLater, pass }: Named) {
  * Returns the screen on which a record or payment opens, with the fields of its address; undefined when it can't be opened. `billsFees`: the company is a
  * school, whose sales are fee bills.
  */
-export function addressOf({ kind, isLater, sub = '', pass, group, isWhole, day }: Named, billsFees = false): Address | undefined {
+export function addressOf({ kind, isLater, sub = '', pass, group, isWhole, day }: NamedRecord, billsFees = false): Address | undefined {
   const { later, opensBare, byDay, opensWith = 'edit', screen } = recordKinds[kind === 'sale' && billsFees ? 'feeBill' : kind]
   if (isLater) {
     const type_pass = typeof later?.tab === 'object' ? later.tab[sub] : later?.tab

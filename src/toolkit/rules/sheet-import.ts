@@ -70,7 +70,7 @@ export const singleSpaced = (cell: SheetCell | undefined) =>
     .trim()
 
 /** The text of a cell for comparing: in lower case, with single blanks. */
-export const plain = (cell: SheetCell | undefined) => singleSpaced(cell).toLowerCase()
+export const comparableCell = (cell: SheetCell | undefined) => singleSpaced(cell).toLowerCase()
 
 export interface SheetRecord<Name extends string> {
   /** The number of its row in the sheet, from 1. */
@@ -99,9 +99,9 @@ const readFields = <Name extends string>(sheet: Sheet<Name>) => fieldsOf(sheet).
 export function headsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly SheetCell[][]) {
   const top = rows.findIndex(cells => cells.some(cell => cell !== ''))
   for (const [place, headings] of rows.slice(0, sheet.loose ? undefined : top + headWithin).entries()) {
-    const texts = headings.map(plain)
+    const texts = headings.map(comparableCell)
     const columns = new Map<Name, number>()
-    for (const [name, { head, known = (heading: string) => heading === plain(head) }] of readFields(sheet)) {
+    for (const [name, { head, known = (heading: string) => heading === comparableCell(head) }] of readFields(sheet)) {
       const column = sheet.loose ? texts.findLastIndex(known) : texts.findIndex(known)
       if (column >= 0) columns.set(name, column)
     }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { amountWords, numberWords } from '../rules/amount-words.ts'
+import { numberWords, rupeesInWords } from '../rules/amount-words.ts'
 import { compareMoney, grouped, money, rupees, spacedRupees, spacedWholeRupees, toPaise, toRupee, trimmedRupees, wholeRupees } from '../rules/inr.ts'
 import { bareAmount, isPlainAmount, parseCurrency, readAmount } from '../rules/read-amount.ts'
 
@@ -93,7 +93,7 @@ test.each([
   [0, 'Zero Rupees'],
   [-5, 'Zero Rupees'],
 ])('%d reads %s', (amount, words) => {
-  expect(amountWords(amount)).toBe(words)
+  expect(rupeesInWords(amount)).toBe(words)
 })
 
 test('printed invoices leave out the "and"', () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type Condition, conditionFault, conditionText, type Field, matching, type Operator } from '../rules/conditions.ts'
+import { type Condition, conditionFault, conditionTests, conditionText, type FilterField, type Operator } from '../rules/conditions.ts'
 
 interface Bill {
   no?: string
@@ -8,7 +8,7 @@ interface Bill {
   sum?: number | null
   goods?: string[]
 }
-const fields: Field<Bill>[] = [
+const fields: FilterField<Bill>[] = [
   { name: 'no', label: 'No', type: 'text', value: ({ no = '' }) => no },
   { name: 'party', label: 'Customer', type: 'text', value: ({ party = '' }) => party },
   { name: 'day', label: 'Date', type: 'date', value: ({ day = '' }) => day },
@@ -17,7 +17,7 @@ const fields: Field<Bill>[] = [
 ]
 const when = (field: string, op: Operator, v1 = '', v2 = '', join: 'and' | 'or' = 'and'): Condition => ({ field, op, v1, v2, join })
 const plain = { caseSensitive: false, wholeWord: false }
-const match = (conditions: Condition[], today = '2026-12-23', how = plain) => matching(conditions, fields, today, how)
+const match = (conditions: Condition[], today = '2026-12-23', how = plain) => conditionTests(conditions, fields, today, how)
 
 test.each<[Condition, Bill, boolean]>([
   [when('sum', 'eq', '100'), { sum: 100.004 }, true],

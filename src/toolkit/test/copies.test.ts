@@ -40,7 +40,7 @@ test('the copy of the day book is deleted with the login that read it; catalogue
   expect(kept()).toEqual(['getProducts'])
 
   copyOf('getDayBook').write(Buffer.from('wages'))
-  for (const key of ['getDayBook', 'getProducts']) copyOf(key).refused()
+  for (const key of ['getDayBook', 'getProducts']) copyOf(key).removeOfLogin()
   expect(kept()).toEqual(['getProducts'])
 })
 

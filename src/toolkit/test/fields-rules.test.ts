@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isGstinBox, isPhoneBox, isPinBox, type Named } from '../rules/field-names.ts'
+import { type BoxWithNames, isGstinBox, isPhoneBox, isPinBox } from '../rules/field-names.ts'
 import { amount, gstin, hasGst, ifsc, pan, phone, pin } from '../rules/fields.ts'
 
 test.each([
@@ -33,12 +33,12 @@ test('blank, 0 and null all mean no GSTIN', () => {
   expect(hasGst('29ABCDE1234F1Z5')).toBe(true)
 })
 
-const boxOf = (markup: string): Named => {
+const boxOf = (markup: string): BoxWithNames => {
   const marks = Object.fromEntries([...markup.matchAll(/([\w-]+)=(\S+)/g)].map(([, name, value]) => [name!, value!.replaceAll('+', ' ')]))
   return { getAttribute: name => marks[name] ?? null }
 }
 
-test.each<[string, (box: Named) => boolean, string[], string[]]>([
+test.each<[string, (box: BoxWithNames) => boolean, string[], string[]]>([
   [
     'phone',
     isPhoneBox,

@@ -5,7 +5,7 @@ import { expect, inject, test } from 'vitest'
 import { pageFiles } from '../../frame/host/pages.ts'
 import { openApart } from '../../shell/apart.ts'
 import { expectSheet, readSheet } from '../host/workbooks.ts'
-import { cellsOf, TooLarge } from '../rules/read-sheet.ts'
+import { sheetCells, TooLarge } from '../rules/read-sheet.ts'
 
 test('cells of every type are read as they are shown, and each row keeps its number', async () => {
   const workbook = new exceljs.Workbook()
@@ -26,7 +26,7 @@ test('cells of every type are read as they are shown, and each row keeps its num
   sheet.getCell('A6').value = 'Wide'
   sheet.mergeCells('A6:B6')
   workbook.addWorksheet('Notes').addRow(['not this one'])
-  expect(cellsOf(new Uint8Array(await workbook.xlsx.writeBuffer()))).toEqual([
+  expect(sheetCells(new Uint8Array(await workbook.xlsx.writeBuffer()))).toEqual([
     [],
     [],
     ['Soap & Co', 12.5, '2026-05-01', 'true'],
@@ -46,7 +46,7 @@ const workbook = (sheet: string) =>
 
 test('cells without addresses are read one after the other', () => {
   const text = '<x:c t="inlineStr"><x:is><x:r><x:t>So</x:t></x:r><x:r><x:t>ap</x:t></x:r></x:is></x:c>'
-  expect(cellsOf(workbook(`<x:sheetData><x:row>${text}<x:c/><x:c><x:v>7</x:v></x:c></x:row></x:sheetData>`))).toEqual([['Soap', '', 7]])
+  expect(sheetCells(workbook(`<x:sheetData><x:row>${text}<x:c/><x:c><x:v>7</x:v></x:c></x:row></x:sheetData>`))).toEqual([['Soap', '', 7]])
 })
 
 test.each([
@@ -54,7 +54,7 @@ test.each([
   ['one cell merged over the whole sheet', '<row r="1"><c r="A1"><v>1</v></c></row><mergeCell ref="A1:XFD1048576"/>'],
   ['a row that no sheet has', '<row r="99999999999"><c><v>1</v></c></row>'],
 ])('a small file that holds %s is refused at once', (_, sheet) => {
-  expect(() => cellsOf(workbook(sheet))).toThrow(TooLarge)
+  expect(() => sheetCells(workbook(sheet))).toThrow(TooLarge)
 })
 
 test('a workbook is read apart from the host, which gets its cells or the reason', async () => {

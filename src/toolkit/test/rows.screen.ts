@@ -29,6 +29,6 @@ const list = listTable<Good>({
   empty: 'Nothing yet',
   grows: true,
 })
-boxes.on(list)
+boxes.attachTo(list)
 listCursor(list, {})
 publish({ goods: list })

@@ -47,7 +47,7 @@ function shop() {
       { folder, session, cloud: { asNow, login: () => user }, tell: () => {} } as unknown as Host,
       async (_title, text) => void warned.push(text),
     )
-    const saveBill = unfinished.kind('bill', { screen: 'billing', made: none, complete: async () => ({ success: true }) })
+    const saveBill = unfinished.saverOf('bill', { screen: 'billing', made: none, complete: async () => ({ success: true }) })
     return {
       ...unfinished,
       /** Asks the user a question before the first request. */

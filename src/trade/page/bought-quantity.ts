@@ -1,6 +1,6 @@
 // Lets the user type how much of a new product was bought, when the product is entered on its first purchase.
 import type { Product } from '../../masters/operations.ts'
-import { the, write } from '../../toolkit/page/dom.ts'
+import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { toThousandths } from '../../toolkit/rules/inr.ts'
@@ -16,7 +16,7 @@ export const quantityBox = html`<div class="bought-quantity" id="q_purchaseQtyCo
 /** Returns the quantity that was typed with a new product, and empties its box; 0 when there was none. */
 export function takeQuantity() {
   const qty = Number(box().value) || 0
-  write(box(), '')
+  enterValue(box(), '')
   return qty
 }
 

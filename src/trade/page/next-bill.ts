@@ -3,7 +3,7 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
-import { holdKeys, isAsking, type TypeOn, whenLost } from '../../toolkit/page/type-ahead.ts'
+import { holdKeys, isAsking, type TypeOn, whenKeysLost } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { codesIn } from '../rules/scan.ts'
 import type { Bill } from './bill.ts'
@@ -35,11 +35,11 @@ const isForPage = () =>
  * Keeps what the user types from now on, instead of typing it into the page. Returns the function that types it where the cursor is by then; called with false,
  * it forgets it.
  */
-export const typeAhead = (how: Parameters<typeof holdKeys>[0] = {}) => holdKeys({ ...how, isFor: isForPage })
+export const typeAhead = (how: Parameters<typeof holdKeys>[0] = {}) => holdKeys({ ...how, waits: isForPage })
 
 /** From now on, tells the user which goods were scanned while a pop-up or a message was open, for they are on no bill. */
 export const tellUnscanned = (bill: Bill) =>
-  whenLost(typed => {
+  whenKeysLost(typed => {
     const { catalogue } = bill
     const codes = codesIn(typed, text => isCode(text, catalogue))
     const names = codes.map(code => finderOf(catalogue).scanned(code)?.prod_name ?? code)
@@ -61,7 +61,7 @@ export function endingOf(next: (typeOn: TypeOn) => unknown) {
   let isRenewed = false
   let reopened = Promise.resolve()
   let goOn = () => {}
-  const hold = () => void (held ??= typeAhead({ ends: true, isSure: () => isClosed && !topModal() })) // once it is paid, the next one comes
+  const hold = () => void (held ??= typeAhead({ ignoresRepeat: true, outlastsMessages: () => isClosed && !topModal() })) // once it is paid, the next one comes
   function typeOn(isWanted?: boolean) {
     held?.(isWanted)
     held = undefined

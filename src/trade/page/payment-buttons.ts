@@ -1,7 +1,7 @@
 // The buttons of the payment pop-up. Each saves the payment, and then goes on in its own way: to the next document, a printout or an e-way bill.
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { isStopped } from '../../toolkit/page/fields.ts'
+import { stopAtWrongBox } from '../../toolkit/page/fields.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
 import { closeModal } from '../../toolkit/page/open-modal.ts'
@@ -45,7 +45,7 @@ export function paymentButtons({ modal, due, pay, isBlank, close, reopen, renew 
   /** Saves the payment by one of the buttons. True when it is paid, as soon as that is known; what follows isn't waited for. */
   async function finish({ id, unpaid, before = async () => true, next = () => {} }: Finish): Promise<boolean> {
     const paid = due()
-    if (saving || !paid || isStopped(modal)) return false
+    if (saving || !paid || stopAtWrongBox(modal)) return false
     cursor = document.activeElement
     const content = the('.modal-content', modal)
     const busy = (on: boolean) => {

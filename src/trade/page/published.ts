@@ -1,7 +1,7 @@
 // Shows the bill to other makers' add-ons: as variables and functions on the page's window, all of the one state. Nivra's own code uses the bill itself.
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { publish } from '../../toolkit/page/publish.ts'
-import { amountWords } from '../../toolkit/rules/amount-words.ts'
+import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
 import type { Catalogue } from '../operations.ts'
 import type { BillState } from '../rules/bill-state.ts'
 import { type BillingItem, withFigures } from '../rules/line.ts'
@@ -64,6 +64,6 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     renderBillingTable: lookAgain,
     updateTotals: lookAgain,
     getInclusiveLineDisplay: (line: BillingItem) => inclusiveFigure(line, bill.now.inclusive, !bill.pricing().untaxed).toFixed(2),
-    convertToWords: amountWords,
+    convertToWords: rupeesInWords,
   })
 }

@@ -5,7 +5,7 @@ import type { ProductStart } from '../../masters/page/product-form.ts'
 import { productPopup, type Task } from '../../masters/page/product-popup.ts'
 import { isService, type ProductFacts } from '../../masters/rules/product.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
-import { usable, use } from '../../toolkit/page/controls.ts'
+import { usable, useControl } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
@@ -100,7 +100,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     entered = bought = undefined
     await opened().create({ prod_name: wantedName(productBox) })
     if (entered) productBox.take(entered)
-    use(the(bought === undefined ? bill.view.product : `[data-field=prod_price][data-index="${bought}"]`))
+    useControl(the(bought === undefined ? bill.view.product : `[data-field=prod_price][data-index="${bought}"]`))
   }
   /** Enters a fixed asset into its block. On a sale it is offered as long as its block has value. */
   async function createAsset() {
@@ -109,7 +109,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     await bill.renewCatalogue()
     const made = bill.catalogue.products.find(product => product.id === id)
     if (made && bill.now.salesType === 1) productBox.take(made)
-    use(the(bill.view.product))
+    useControl(the(bill.view.product))
   }
   async function enterFor(caller: 'enter' | 'enterOrBuy', start: ProductStart): Promise<{ product?: Product; isBought: boolean }> {
     entered = undefined
@@ -124,7 +124,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   }
   async function edit(id: number) {
     await opened().edit(id)
-    use(the(bill.view.product))
+    useControl(the(bill.view.product))
   }
   const editLine = async (index: number) => bill.now.lines[index] && edit(bill.now.lines[index].id)
 

@@ -3,7 +3,7 @@ import type { Product } from '../../masters/operations.ts'
 import { servicePopup } from '../../masters/page/service-popup.ts'
 import { isService } from '../../masters/rules/product.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
-import { use } from '../../toolkit/page/controls.ts'
+import { useControl } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { type BillingItem, editLine as lineAfter } from '../rules/line.ts'
@@ -19,7 +19,7 @@ export function showQuickService(bill: Bill, productBox: ProductBox) {
     if (id) await bill.renewCatalogue()
     const made = id && bill.catalogue.products.find(product => product.id === id)
     if (made) productBox.take(made)
-    use(the(bill.view.product))
+    useControl(the(bill.view.product))
   }
 
   /** Corrects a service. Lines that have it take its new price, and keep their concession. */
@@ -31,7 +31,7 @@ export function showQuickService(bill: Bill, productBox: ProductBox) {
         lineAfter({ ...line, prod_name, hsn_code, cgst: cgst || 0, sgst: sgst || 0 }, 'prod_price', prod_price || 0, bill.pricing()).line
       if (now) bill.change({ lines: bill.now.lines.map(line => (line.id === id && !line.block_id ? corrected(line, now) : line)) })
     }
-    use(the(bill.view.product))
+    useControl(the(bill.view.product))
   }
 
   bill.lineTools.unshift({

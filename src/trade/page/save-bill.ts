@@ -1,7 +1,7 @@
 // Saving the bill on the screen: one save at a time, and the user is told how it ended.
 
 import { takeTyped } from '../../toolkit/page/controls.ts'
-import { awaitsChoice } from '../../toolkit/page/fields.ts'
+import { stopAtNoChoice } from '../../toolkit/page/fields.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { startYear, yearLabel } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -31,7 +31,7 @@ const isWanted = async (bill: Bill) => (await bill.arriving) !== false && (await
 export async function saveBill(bill: Bill): Promise<boolean> {
   if (bill.isSaving || bill.isClosed || asked.has(bill)) return false // pressed twice, it is asked once
   takeTyped()
-  if (awaitsChoice()) return false
+  if (stopAtNoChoice()) return false
   if (!isComplete(bill.now) || bill.side.face?.(bill.now).only) return false
   bill.holdKeys()
   asked.add(bill)

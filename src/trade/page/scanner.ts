@@ -1,5 +1,5 @@
 // Takes what a barcode scanner types. It types into whatever has the cursor, and ends with Enter, with another key or with nothing.
-import { write } from '../../toolkit/page/dom.ts'
+import { enterValue } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { untilEnd } from '../../toolkit/page/lifetime.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -83,7 +83,7 @@ export function whenScanned(
     isScannersUntil = at + follows
     if (target === search) search.value = ''
     else if (isName) names!.untype(isCut ? '' : held)
-    else if (target instanceof HTMLInputElement) write(target, held)
+    else if (target instanceof HTMLInputElement) enterValue(target, held)
     if (topModal()) void ui.toast('Not scanned', 'warning', `Finish what is open first: ${goods?.name(text) ?? text}`, 8000)
     else (isName ? names! : { scanned }).scanned(text.trim())
     return true

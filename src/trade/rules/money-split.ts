@@ -1,6 +1,6 @@
 // How a document is paid: in cash, by bank, on credit, out of advances. Amounts are rupees.
 import { compareMoney, money, sumOf, toPaise, toRupee } from '../../toolkit/rules/inr.ts'
-import { cashFirst, less, partOf, type Received } from '../../toolkit/rules/received.ts'
+import { cashFirst, minus, partOf, type Received } from '../../toolkit/rules/received.ts'
 import type { OldInvoiceDetails, SavedHeader } from '../operations.ts'
 
 /** How a document is settled: what is paid in cash and by bank, and what stays on credit. */
@@ -29,7 +29,7 @@ export function moneySplit(due: number, { cash, bank, credit }: Typed): (Split &
   const kept = cashFirst(paid, due)
   const in_credit = toPaise(due - receivedIn(kept))
   if (Math.min(cash, bank) < 0 || compareMoney(cash + bank + credit, due) < 0 || compareMoney(credit, in_credit) > 0) return
-  return { ...kept, in_credit, excess: less(paid, kept) }
+  return { ...kept, in_credit, excess: minus(paid, kept) }
 }
 
 /**
@@ -78,7 +78,7 @@ export const whyStays = (old: OldInvoiceDetails | null, party: number) =>
 export function spendExcess(excess: Received, owed: number, used = 0) {
   const amount = Math.min(owed, Math.max(toPaise(receivedIn(excess) - used), 0))
   const clears = cashFirst(excess.in_cash < amount && amount <= excess.in_bank ? { ...excess, in_cash: 0 } : excess, amount)
-  return { clears, keeps: less(excess, clears) }
+  return { clears, keeps: minus(excess, clears) }
 }
 
 /**

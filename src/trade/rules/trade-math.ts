@@ -1,5 +1,5 @@
 // The figures of a trade line and of a whole bill, order or return. Amounts are rupees, rates are percent.
-import { amountWords } from '../../toolkit/rules/amount-words.ts'
+import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
 import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
 
 /** The fields of a line from which its taxes and amounts are worked out. */
@@ -109,4 +109,4 @@ export function billTotals(
 /** Returns the CGST and SGST rates of a line as a text, "9_9", by which lines are grouped. */
 export const rateGroup = ({ cgst, sgst }: Pick<PricedLine, 'cgst' | 'sgst'>) => `${cgst || 0}_${sgst || 0}`
 
-export const totalInWords = ({ rounded }: Pick<BillTotals, 'rounded'>) => `Total Amount in Words: ${amountWords(rounded)} Only`
+export const totalInWords = ({ rounded }: Pick<BillTotals, 'rounded'>) => `Total Amount in Words: ${rupeesInWords(rounded)} Only`

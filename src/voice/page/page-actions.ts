@@ -2,8 +2,8 @@
 import { setEstimate } from '../../billing/page/estimate-mode.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { mode } from '../../pos/page/mode.ts'
-import { usable, use } from '../../toolkit/page/controls.ts'
-import { the, write } from '../../toolkit/page/dom.ts'
+import { usable, useControl } from '../../toolkit/page/controls.ts'
+import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { madeBy, pressKey } from '../../toolkit/page/keys.ts'
 import { type Message, message } from '../../toolkit/page/ui.ts'
 import { dashedDay, nearest, today } from '../../toolkit/rules/calendar.ts'
@@ -83,7 +83,7 @@ interface PageAction {
   act?: () => unknown
 }
 /** Puts the cursor into a box. False where that lies behind a pop-up. */
-const toBox = (selector: string) => usable(the(selector)) && void use(the(selector))
+const toBox = (selector: string) => usable(the(selector)) && void useControl(the(selector))
 const estimate = (wanted?: boolean): PageAction => ({
   says: '',
   act() {
@@ -187,7 +187,7 @@ export function setDate({ date = '' }: VoiceCommand) {
   const isAllowed = (day: string) => nearest(day, box.min, latest) === day
   const day = dayMeant(date, now, isAllowed)
   if (!day) return fail(`Didn't get the date "${date}" — say e.g. "date 15 October"`, 'Sorry, which date?')
-  if (isAllowed(day)) write(box, day, { __userPick: true })
+  if (isAllowed(day)) enterValue(box, day, { __userPick: true })
   bill.now.date === day ? ok(`Invoice date ${dashedDay(day)}`) : fail('That date is outside the allowed range')
 }
 
@@ -220,7 +220,7 @@ export function setBillDiscount({ discount_amount, amount = discount_amount, dis
   const off = percent === undefined ? (discount_amount ?? amount) : toPaise((desk().bill.totals().subtotal * percent) / 100)
   if (off === undefined) return fail('Say the discount, e.g. bill discount 50')
   // At the counter by touch one that was typed in percent gives way.
-  write(mode.isOn ? the<HTMLInputElement>('#posDiscount') : box, String(off))
+  enterValue(mode.isOn ? the<HTMLInputElement>('#posDiscount') : box, String(off))
   ok(`Bill discount ₹${figure(off)}${percent === undefined ? '' : ` (${figure(percent)}%)`}`)
 }
 

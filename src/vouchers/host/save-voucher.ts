@@ -2,7 +2,7 @@
 // try moves only what hasn't followed yet.
 import type { UserCloud } from '../../core/host/cloud.ts'
 import { type AnyKept, arrivedChange, settleChange } from '../../toolkit/host/made.ts'
-import type { Kind, SaveRecord } from '../../toolkit/host/unfinished.ts'
+import type { KindToSave, SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { Paused, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import type { Completed } from '../../toolkit/operations.ts'
 import { type Day, startYear } from '../../toolkit/rules/calendar.ts'
@@ -203,7 +203,7 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
     return { success: true }
   }
 
-  const completion: Kind<VoucherKept<V>, V> = {
+  const completion: KindToSave<VoucherKept<V>, V> = {
     screen: kind.screen,
     made: {
       word,

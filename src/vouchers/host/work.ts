@@ -99,7 +99,7 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
 export function vouchersWork(unfinished: Unfinished): WorkOf<typeof vouchers> {
   function saving<Kind extends VoucherKind>(name: Kind) {
     const { completion, save } = voucherSaver<Vouchers[Kind]>(kinds[name])
-    const inRecord = unfinished.kind<VoucherKept<Vouchers[Kind]>, Vouchers[Kind]>(name, completion)
+    const inRecord = unfinished.saverOf<VoucherKept<Vouchers[Kind]>, Vouchers[Kind]>(name, completion)
     return (voucher: Vouchers[Kind], party: string, draft: string, from: Parameters<typeof inRecord>[1]) =>
       inRecord({ id: voucher.id, draft, asked: voucher }, from, (cloud, record) => save(cloud, record, voucher, party))
   }
