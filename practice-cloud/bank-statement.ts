@@ -3,7 +3,7 @@ import { utils, write } from '@e965/xlsx'
 import type { Database } from '../src/books/database.ts'
 import { documents, entriesOf, type Kind, kinds } from '../src/books/documents.ts'
 import { slashedDay } from '../src/toolkit/rules/calendar.ts'
-import { money, toPaise } from '../src/toolkit/rules/inr.ts'
+import { money, roundMoney } from '../src/toolkit/rules/inr.ts'
 
 export type StatementFile = 'xlsx' | 'csv' | 'biff8' | 'html'
 interface Wanted {
@@ -45,11 +45,11 @@ export async function bankStatement(db: Database, { from, to, newestFirst = fals
 
   let balance = opening
   const said = lines.map(({ day, says, ref, amount }) => {
-    balance = toPaise(balance + amount)
+    balance = roundMoney(balance + amount)
     const now = `${money(Math.abs(balance))} ${balance < 0 ? 'Dr' : 'Cr'}`
     return [slashedDay(day), says, ref, amount < 0 ? money(-amount) : '', amount > 0 ? money(amount) : '', now]
   })
-  const sum = (sign: 1 | -1) => money(toPaise(lines.reduce((total, { amount }) => total + Math.max(amount * sign, 0), 0)))
+  const sum = (sign: 1 | -1) => money(roundMoney(lines.reduce((total, { amount }) => total + Math.max(amount * sign, 0), 0)))
   return {
     closing: balance,
     rows: [

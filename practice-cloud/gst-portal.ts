@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto'
 import type { Gstr1Summary, SummarySection } from '../src/filing/operations.ts'
 import type { Gstr1Return } from '../src/gst/rules/return-json.ts'
-import { toPaise } from '../src/toolkit/rules/inr.ts'
+import { roundMoney } from '../src/toolkit/rules/inr.ts'
 import { gstin } from './gstin.ts'
 
 // biome-ignore lint/suspicious/noExplicitAny: a file from outside, of which everything is in question
@@ -111,12 +111,12 @@ export const checksum = (...what: unknown[]) => createHash('sha256').update(JSON
 export function summaryOf({ gstin, fp, b2b = [], b2cs = [], cdnr = [], hsn, doc_issue }: Gstr1Return, reference: string): Gstr1Summary {
   type Figures = { txval?: number; iamt?: number; camt?: number; samt?: number; csamt?: number }
   const section = (sec_nm: string, ttl_rec: number, items: Figures[], ttl_val?: number): SummarySection => {
-    const sum = (name: keyof Figures) => toPaise(items.reduce((all, item) => all + (item[name] ?? 0), 0))
+    const sum = (name: keyof Figures) => roundMoney(items.reduce((all, item) => all + (item[name] ?? 0), 0))
     return { sec_nm, ttl_rec, ttl_val: ttl_val ?? sum('txval'), ttl_igst: sum('iamt'), ttl_cgst: sum('camt'), ttl_sgst: sum('samt'), ttl_cess: sum('csamt') }
   }
   const papers = (sec_nm: string, own: { val: number; itms: { itm_det: Figures }[] }[]) => {
     const items = own.flatMap(({ itms }) => itms.map(({ itm_det }) => itm_det))
-    return section(sec_nm, own.length, items, toPaise(own.reduce((all, { val }) => all + val, 0)))
+    return section(sec_nm, own.length, items, roundMoney(own.reduce((all, { val }) => all + val, 0)))
   }
   const goods = [...(hsn?.hsn_b2b ?? []), ...(hsn?.hsn_b2c ?? [])]
   const series = (doc_issue?.doc_det ?? []).flatMap(({ docs }) => docs)

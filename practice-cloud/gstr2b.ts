@@ -10,7 +10,7 @@ import { done, type Request, refuse } from '../src/server/answers.ts'
 import { columns } from '../src/server/tables.ts'
 import { addMonths, type Day, financialYear, monthEnd, slashedDay, startYear, storedTime, today } from '../src/toolkit/rules/calendar.ts'
 import { groupsOf } from '../src/toolkit/rules/groups.ts'
-import { toPaise } from '../src/toolkit/rules/inr.ts'
+import { roundMoney } from '../src/toolkit/rules/inr.ts'
 import { filedOf, gstinOf, latest, logOf, payloadOf, periodOf, portalRefuses, portalStep } from './filing.ts'
 import { gstin } from './gstin.ts'
 import type { CloudSubsystem } from './shared.ts'
@@ -23,7 +23,7 @@ const madeOn = (period: string): Day => `${addMonths(firstDay(period), 1).slice(
 /** The usual faults: the first purchase was never reported, the next has another amount, the next another form of its number, and the last another number. */
 const slips: ((own: InputDocument) => InputDocument | undefined)[] = [
   () => undefined,
-  ({ taxable, ...own }) => ({ ...own, taxable: toPaise(taxable + 150) }),
+  ({ taxable, ...own }) => ({ ...own, taxable: roundMoney(taxable + 150) }),
   own => ({ ...own, inv_num: `GST/00${own.inv_num.replace(/\D/g, '')}` }),
   own => ({ ...own, inv_num: own.inv_num.replace(/\d/g, digit => 'JABCDEFGHI'[Number(digit)]!) }),
 ]

@@ -2,7 +2,7 @@
 import { type Gstr3bPayload, negatives, owedOn, type Tax, type Taxes } from '../src/filing/rules/gstr3b.ts'
 import type { CashRow, CreditUsed, TaxPayment } from '../src/filing/rules/gstr3b-payment.ts'
 import type { Request } from '../src/server/answers.ts'
-import { toPaise } from '../src/toolkit/rules/inr.ts'
+import { roundMoney } from '../src/toolkit/rules/inr.ts'
 
 /** The order in which credit pays taxes: IGST credit first, then each tax from its own. CGST and SGST never pay each other. */
 const uses: [name: keyof CreditUsed, tax: Tax, credit: Tax][] = [
@@ -25,8 +25,8 @@ export function paymentOf(payload: Gstr3bPayload): TaxPayment {
   for (const [name, tax, credit] of uses) {
     const used = Math.min(left.owed[tax], Math.max(0, left.credit[credit]))
     pditc[name] = used
-    left.owed[tax] = toPaise(left.owed[tax] - used)
-    left.credit[credit] = toPaise(left.credit[credit] - used)
+    left.owed[tax] = roundMoney(left.owed[tax] - used)
+    left.credit[credit] = roundMoney(left.credit[credit] - used)
   }
   const payable = (trans_typ: number, tran_desc: string, taxes: Taxes, isLate = false) => {
     const head = (tx: number, intr = 0, fee = 0) => ({ tx, intr: isLate ? intr : 0, fee: isLate ? fee : 0 })

@@ -4,7 +4,7 @@ import { billSettledBy } from '../../src/books/settled-by.ts'
 import type { SharedBillLine, SharedBillPayload } from '../../src/community/rules/shared-bill.ts'
 import { hasReturns } from '../../src/server/purchase.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
-import { toPaise, toRupee } from '../../src/toolkit/rules/inr.ts'
+import { roundMoney, roundToRupee } from '../../src/toolkit/rules/inr.ts'
 import { gstin } from '../gstin.ts'
 
 /** Companies without books in this cloud: only the shared book knows them. */
@@ -62,10 +62,10 @@ async function seedBills(exchange: Database, db: Database) {
     hsn,
     qty,
     rate,
-    amount: toPaise(qty * rate),
+    amount: roundMoney(qty * rate),
     tax_percent,
   })
-  const totalOf = (items: SharedBillLine[]) => toRupee(items.reduce((sum, { amount, tax_percent }) => sum + amount + (amount * tax_percent) / 100, 0))
+  const totalOf = (items: SharedBillLine[]) => roundToRupee(items.reduce((sum, { amount, tax_percent }) => sum + amount + (amount * tax_percent) / 100, 0))
   const send = (source_inv_no: string, txn_date: string, items: SharedBillLine[], beside: object) => {
     const grand_total = totalOf(items)
     const payload: SharedBillPayload = { items, from_org: deccan, source_inv_no, txn_date, payment: { cash: 0, bank: 0, credit: grand_total } }
@@ -95,12 +95,12 @@ async function seedBills(exchange: Database, db: Database) {
     bought.id,
   )
   const [first, ...rest] = items
-  const corrected = [{ ...first!, qty: first!.qty + 2, amount: toPaise((first!.qty + 2) * first!.rate) }, ...rest]
+  const corrected = [{ ...first!, qty: first!.qty + 2, amount: roundMoney((first!.qty + 2) * first!.rate) }, ...rest]
   const total = totalOf(corrected)
   const update: SharedBillPayload = {
     items: corrected,
     from_org: deccan,
-    payment: { cash: bought.cash, bank: bought.bank, credit: toPaise(total - bought.cash - bought.bank) },
+    payment: { cash: bought.cash, bank: bought.bank, credit: roundMoney(total - bought.cash - bought.bank) },
   }
   await send(bought.inv_num, bought.inv_date, items, {
     source_ref: 2588,

@@ -15,7 +15,7 @@ import { settle } from '../../src/books/settlements.ts'
 import { bookStock } from '../../src/books/stock.ts'
 import { walkIn } from '../../src/masters/rules/party.ts'
 import { addDays, type Day, monthStart, today } from '../../src/toolkit/rules/calendar.ts'
-import { toPaise, toRupee } from '../../src/toolkit/rules/inr.ts'
+import { roundMoney, roundToRupee } from '../../src/toolkit/rules/inr.ts'
 import { billTotals, lineFigures } from '../../src/trade/rules/trade-math.ts'
 
 interface Good {
@@ -64,7 +64,7 @@ export async function seedYearOfTrade(db: Database) {
 
   const totalsOf = (lines: ReturnType<typeof linesOf>) => {
     const { subtotal, cgst, sgst, rounded } = billTotals(lines, { taxed: true, overallDiscount: 0 })
-    return { discount: 0, subtotal: toPaise(subtotal), cgst: toPaise(cgst), sgst: toPaise(sgst), grandTotal: rounded }
+    return { discount: 0, subtotal: roundMoney(subtotal), cgst: roundMoney(cgst), sgst: roundMoney(sgst), grandTotal: rounded }
   }
   type Totals = ReturnType<typeof totalsOf>
   const itemsOf = (lines: ReturnType<typeof linesOf>) =>
@@ -126,7 +126,7 @@ export async function seedYearOfTrade(db: Database) {
       await bookStock(db, 'purchase', { ...row, batch_id: good.batch_id, day, cost: await unitCost(db, row), created_usr: 3 })
       good.left += qty
     }
-    const half = toRupee(totals.grandTotal / 2)
+    const half = roundToRupee(totals.grandTotal / 2)
     await account('purchase', pur_id, day, supplier.id, totals, { in_cash: 0, in_bank: half, in_credit: totals.grandTotal - half, org_bank_id: 1 })
   }
 
@@ -141,7 +141,7 @@ export async function seedYearOfTrade(db: Database) {
   async function receipt(day: Day, party: Known) {
     const bills = await pending(db, 'sale', { party: party.id, to: day })
     const payments = bills.slice(0, Math.ceil(bills.length / 2)).map(({ acc_id, final_credit }) => ({ acc_id, amount: final_credit }))
-    const amount = toPaise(payments.reduce((sum, payment) => sum + payment.amount, 0))
+    const amount = roundMoney(payments.reduce((sum, payment) => sum + payment.amount, 0))
     if (amount) await settle(db, 'sale', { cus_id: party.id, entry_date: day, in_cash: 0, in_bank: amount, payments, org_bank_id: 1, created_usr: 3 })
   }
 

@@ -5,7 +5,7 @@ import { bookStock } from '../../src/books/stock.ts'
 import { firstUnits } from '../../src/server/masters.ts'
 import { firstRates, formerRates } from '../../src/server/taxes.ts'
 import { addDays, financialYear, startYear, storedTime, today } from '../../src/toolkit/rules/calendar.ts'
-import { toPaise } from '../../src/toolkit/rules/inr.ts'
+import { roundMoney } from '../../src/toolkit/rules/inr.ts'
 import type { Company } from '../companies.ts'
 import { seedDishes } from './dishes.ts'
 import { feeItems, uniforms } from './school.ts'
@@ -106,11 +106,11 @@ async function stock(
   })
   const [retail, distributor, wholesale] = [4, 10, 7]
   const priced = (mrp: number) => {
-    const off = (discount: number) => toPaise(mrp * (1 - discount / 100))
+    const off = (discount: number) => roundMoney(mrp * (1 - discount / 100))
     return {
       cp,
       mrp,
-      prod_price: toPaise((off(retail) * 100) / (100 + tax)),
+      prod_price: roundMoney((off(retail) * 100) / (100 + tax)),
       disc_ret: retail,
       disc_dis: distributor,
       disc_wh: wholesale,
@@ -121,7 +121,7 @@ async function stock(
   }
   const batch = { prod_id, barcode_type: 'manual', create_date: days.made }
   // Some goods have an older batch at last season's price, still on the shelf.
-  const older = place % 7 === 3 && (await db.insert('prod_batch', { ...batch, ...priced(toPaise(mrp * 0.95)), barcode: articleNumber(2_000_000 + place) }))
+  const older = place % 7 === 3 && (await db.insert('prod_batch', { ...batch, ...priced(roundMoney(mrp * 0.95)), barcode: articleNumber(2_000_000 + place) }))
   const batch_id = await db.insert('prod_batch', { ...batch, ...priced(mrp), barcode: articleNumber(1_032_700 + place * 37) })
   const left = older ? Math.round(opening / 4) : 0
   const row = { prod_id, cost: cp, day: addDays(days.opened, 1) }

@@ -5,7 +5,7 @@ import { saveBill } from '../../src/books/bills.ts'
 import type { Database } from '../../src/books/database.ts'
 import { student } from '../../src/masters/rules/party.ts'
 import { addDays, monthStart, today } from '../../src/toolkit/rules/calendar.ts'
-import { toRupee } from '../../src/toolkit/rules/inr.ts'
+import { roundToRupee } from '../../src/toolkit/rules/inr.ts'
 import type { Shelf } from './products.ts'
 
 /** The school's fees. Teaching is free of GST, and what is sold beside it isn't. */
@@ -67,7 +67,7 @@ export async function seedFees(db: Database) {
     })
     const subtotal = lines.reduce((sum, { price }) => sum + price, 0)
     const half = lines.reduce((sum, { p_tot_cgst }) => sum + p_tot_cgst, 0)
-    const grandTotal = toRupee(subtotal + 2 * half)
+    const grandTotal = roundToRupee(subtotal + 2 * half)
     const { invoiceId: inv_id } = await saveBill(db, 'feeBill', {
       customerId,
       invDate: day,

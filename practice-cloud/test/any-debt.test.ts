@@ -4,7 +4,7 @@ import { documents, postings, type Trade } from '../../src/books/documents.ts'
 import { heads } from '../../src/books/heads.ts'
 import { billsAndCredits } from '../../src/books/pending.ts'
 import type { Request } from '../../src/server/answers.ts'
-import { sumOf, toPaise } from '../../src/toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../../src/toolkit/rules/inr.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { parties as partiesAgree } from '../agree/parties.ts'
 import { chances } from './chances.ts'
@@ -59,14 +59,18 @@ test.each([1, 2, 3])('every debt and every credit can be brought to zero (%i)', 
       const [side, party] = [whole(0, 1), of(everybody)]
       const open = of((await must('jvPartyBills_desk', { cus_id: party, side: side ? 2 : 1, jv_id: 0 })).data as Request[])
       if (!open) return
-      const amount = once(0.5) ? open.pending : toPaise(open.pending / 3)
+      const amount = once(0.5) ? open.pending : roundMoney(open.pending / 3)
       if (amount > 0) await write(onParty(side, party, amount, 2, open.acc_id), onHead(1 - side, heads.discountAllowed, amount))
     },
     async function receives() {
       const trade = of(trades)
       const open = of(await listed(trade, of(people[trade])))
       if (!open) return
-      const money = { in_cash: once(0.5) ? open.final_credit : toPaise(open.final_credit / 3), in_bank: trade === 'sale' && once(0.2) ? 10 : 0, org_bank_id: 1 }
+      const money = {
+        in_cash: once(0.5) ? open.final_credit : roundMoney(open.final_credit / 3),
+        in_bank: trade === 'sale' && once(0.2) ? 10 : 0,
+        org_bank_id: 1,
+      }
       const { group_id } = await must(pages[trade].one, { [pages[trade].id]: open.acc_id, cus_id: open.cus_id, entry_date: day, discount: 0, ...money })
       const { header, money: rows } = documents[trade]
       const [paid] = await db.query<{ id: number }>(`SELECT h.id FROM ${header} h JOIN ${rows} m ON m.acc_id = h.id WHERE m.group_id = ?`, group_id)
@@ -77,7 +81,7 @@ test.each([1, 2, 3])('every debt and every credit can be brought to zero (%i)', 
       if (!saved) return
       const { trade, group_id, acc_id } = saved
       const { data } = await must(pages[trade].saved, { group_id, acc_id })
-      const in_cash = toPaise(data.original_credit * of([0, 0.3, 1]))
+      const in_cash = roundMoney(data.original_credit * of([0, 0.3, 1]))
       await must(pages[trade].one, { [pages[trade].id]: acc_id, cus_id: data.cus_id, entry_date: day, discount: 0, group_id, in_cash, in_bank: 0 })
       if (in_cash === 0) received.splice(received.indexOf(saved), 1)
     },

@@ -35,7 +35,7 @@ import { isRead } from '../../src/server/server.ts'
 import type { Unfinished } from '../../src/toolkit/host/unfinished.ts'
 import { monthEnd, monthStart, today } from '../../src/toolkit/rules/calendar.ts'
 import { Doubtful } from '../../src/toolkit/rules/doubt.ts'
-import { sumOf, toPaise } from '../../src/toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../../src/toolkit/rules/inr.ts'
 import type { PaymentAnswer, SalePayment, SaveAnswer } from '../../src/trade/operations.ts'
 import { asProduct } from '../../src/trade/rules/assets.ts'
 import { blockAmounts } from '../../src/trade/rules/balance-deltas.ts'
@@ -63,8 +63,8 @@ async function openDesk(company = 'NIVRA1', seed = 62) {
   function parts<Way extends string>(amount: number, ...ways: Way[]) {
     let left = amount
     const shares = ways.map((way, place) => {
-      const share = place === ways.length - 1 ? left : once(0.7) ? toPaise(left * of([0.25, 0.5, 1])) : 0
-      left = toPaise(left - share)
+      const share = place === ways.length - 1 ? left : once(0.7) ? roundMoney(left * of([0.25, 0.5, 1])) : 0
+      left = roundMoney(left - share)
       return [way, share]
     })
     return Object.fromEntries(shares) as Record<Way, number>
@@ -132,8 +132,8 @@ function trade({ whole, once, of, parts, someDay, host, advanceOf }: Desk, { mon
         salesType,
         blocks: blockAmounts(lines),
         total: totals.rounded,
-        cgst: toPaise(totals.cgst),
-        sgst: toPaise(totals.sgst),
+        cgst: roundMoney(totals.cgst),
+        sgst: roundMoney(totals.sgst),
         split: parts(totals.rounded - applied, 'in_cash', 'in_bank', 'in_credit'),
         clears: { in_cash: 0, in_bank: 0 },
         keeps: { in_cash: 0, in_bank: 0 },
@@ -253,8 +253,8 @@ const rows: Record<MovedByHost, (desk: Desk) => Entries | Promise<Entries>> = {
       async save(id) {
         const [exp_amt, tax_type] = [amount(9000), of([0, 1])]
         const tax = taxOf(exp_amt, of([0, 5, 18]), tax_type === 1)
-        const adv_inv_amt = once(0.4) ? toPaise(Math.min(exp_amt, 300)) : 0
-        const due = toPaise(exp_amt + tax.cgst + tax.sgst - adv_inv_amt)
+        const adv_inv_amt = once(0.4) ? roundMoney(Math.min(exp_amt, 300)) : 0
+        const due = roundMoney(exp_amt + tax.cgst + tax.sgst - adv_inv_amt)
         const per_sub_id = of([110, heads.unmapped, loan])
         const exp_sign = signOn(await host.must(vouchers.getPerMasById, per_sub_id))
         const told = { exp_date: someDay(), exp_descr: 'Rent', party_name: '', exp_cus_name: '', cus_id: 0, per_sub_id, exp_sign }
@@ -277,7 +277,7 @@ const rows: Record<MovedByHost, (desk: Desk) => Entries | Promise<Entries>> = {
         const [other_amt, tax_type] = [amount(9000), of([0, 1])]
         const tax = taxOf(other_amt, of([0, 5, 18]), false)
         const told = { other_date: someDay(), inc_id: of([2, 4, 5]), inc_descr: '', cus_id: of([1001, 1002]), other_cus_name: '' }
-        const paid = { ...parts(toPaise(other_amt + tax.cgst + tax.sgst), 'in_cash', 'in_bank', 'in_credit'), org_bank_id: of([1, 2]) }
+        const paid = { ...parts(roundMoney(other_amt + tax.cgst + tax.sgst), 'in_cash', 'in_bank', 'in_credit'), org_bank_id: of([1, 2]) }
         return enter({ id, other_amt, tax_type, tax_id: 0, ...tax, ...told, ...paid })
       },
       remove: id => must('deleteOtherIncome_desk', { id }),
@@ -292,7 +292,7 @@ const rows: Record<MovedByHost, (desk: Desk) => Entries | Promise<Entries>> = {
       const rows = staff.map(emp_id => {
         const wages = { gross: gross(), pf: 0, esi: 0, rfd: 0, lwf: 0, pf2: 0 }
         if (wages.gross > 0)
-          Object.assign(wages, { pf: of([0, toPaise(wages.gross * 0.12)]), esi: of([0, 11.25]), rfd: of([0, 250]), lwf: of([0, 20]), pf2: of([0, 200]) })
+          Object.assign(wages, { pf: of([0, roundMoney(wages.gross * 0.12)]), esi: of([0, 11.25]), rfd: of([0, 250]), lwf: of([0, 20]), pf2: of([0, 200]) })
         return { emp_id, emp_name: '', ...wages, net: netOf(wages) }
       })
       await saveDay({ date: day, rows }, page)
@@ -323,7 +323,7 @@ const rows: Record<MovedByHost, (desk: Desk) => Entries | Promise<Entries>> = {
         const [amt, interest] = [amount(9000), type === CAPITAL ? 0 : of([0, 0.5])]
         const paid = {
           in_cash: asset_type === IN_HAND ? amt : 0,
-          in_bank: /bank/i.test(asset_type) ? toPaise(amt - interest) : 0,
+          in_bank: /bank/i.test(asset_type) ? roundMoney(amt - interest) : 0,
           interest,
           org_bank_id: of([1, 2]),
         }

@@ -7,7 +7,7 @@ import { netResult } from '../../src/frame/rules/net-result.ts'
 import type { BillLine } from '../../src/returns/operations.ts'
 import { asBooked, asPriced, returnRecord } from '../../src/returns/rules/return-lines.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
-import { toPaise } from '../../src/toolkit/rules/inr.ts'
+import { roundMoney } from '../../src/toolkit/rules/inr.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { openBuyer } from './buyer.ts'
 import { chances } from './chances.ts'
@@ -147,7 +147,7 @@ async function openPlaces(seed: number, org: object) {
 
   async function result() {
     const { profit, loss } = netResult(await resultParts(db, span))
-    return toPaise(profit - loss)
+    return roundMoney(profit - loss)
   }
   return { db, of, trade, selling, result }
 }

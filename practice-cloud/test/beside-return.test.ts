@@ -7,7 +7,7 @@ import { saveJournal } from '../../src/books/journals.ts'
 import { soldIn } from '../../src/filing/rules/gstr3b-fill.ts'
 import { type Beside, besideReturn, besideText } from '../../src/gst/rules/beside-return.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
-import { toPaise } from '../../src/toolkit/rules/inr.ts'
+import { roundMoney } from '../../src/toolkit/rules/inr.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { portalErrors } from '../gst-portal.ts'
 import { emptyShop, returnOf } from './hand-month.ts'
@@ -20,7 +20,7 @@ const named = async (db: Database) => {
 const taxes = ({ reason, tax, returned }: Beside) => [reason, tax?.cgst, tax?.sgst, tax?.igst, ...(returned ? [returned.cgst, returned.sgst] : [])]
 const movedOn = async (db: Database, ...own: number[]) => {
   const rows = await db.query<{ per_id: number; sum: number }>('SELECT per_id, SUM(per_amt) AS sum FROM per_mas_trans GROUP BY per_id')
-  return own.map(head => toPaise(rows.find(({ per_id }) => per_id === head)?.sum ?? 0))
+  return own.map(head => roundMoney(rows.find(({ per_id }) => per_id === head)?.sum ?? 0))
 }
 
 test('each difference between the return and the ledgers is named, in a month that was worked out by hand', async () => {

@@ -5,7 +5,7 @@ import { purchaseWork } from '../../src/purchase/host/work.ts'
 import { purchaseRecord } from '../../src/purchase/rules/purchase-record.ts'
 import { stockRows } from '../../src/purchase/rules/stock-rows.ts'
 import { hasGst } from '../../src/toolkit/rules/fields.ts'
-import { toPaise } from '../../src/toolkit/rules/inr.ts'
+import { roundMoney } from '../../src/toolkit/rules/inr.ts'
 import type { BillState } from '../../src/trade/rules/bill-state.ts'
 import { type BillingItem, withFigures } from '../../src/trade/rules/line.ts'
 import { billTotals } from '../../src/trade/rules/trade-math.ts'
@@ -69,8 +69,8 @@ export function openBuyer({ db, openSaves }: Pick<Awaited<ReturnType<typeof open
         taxType: party!.tax_type,
         salesType: 0,
         total: totals.rounded,
-        cgst: isClaimed ? toPaise(totals.cgst) : 0,
-        sgst: isClaimed ? toPaise(totals.sgst) : 0,
+        cgst: isClaimed ? roundMoney(totals.cgst) : 0,
+        sgst: isClaimed ? roundMoney(totals.sgst) : 0,
         split: { in_cash: 0, in_bank: 0, in_credit: totals.rounded },
         clears: { in_cash: 0, in_bank: 0 },
         keeps: { in_cash: 0, in_bank: 0 },

@@ -5,7 +5,7 @@ import { heads } from '../../src/books/heads.ts'
 import { returnTotals } from '../../src/gst/rules/return-json.ts'
 import { startYear, today, yearLabel } from '../../src/toolkit/rules/calendar.ts'
 import { groupsOf } from '../../src/toolkit/rules/groups.ts'
-import { toPaise } from '../../src/toolkit/rules/inr.ts'
+import { roundMoney } from '../../src/toolkit/rules/inr.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { portalErrors } from '../gst-portal.ts'
 import { emptyShop, handMonth, handReturn } from './hand-month.ts'
@@ -17,7 +17,7 @@ const headsOf = async (db: Database) =>
   Object.fromEntries(
     (await db.query<{ per_id: number; sum: number }>('SELECT per_id, SUM(per_amt) AS sum FROM per_mas_trans GROUP BY per_id')).map(row => [
       row.per_id,
-      toPaise(row.sum),
+      roundMoney(row.sum),
     ]),
   )
 
@@ -51,7 +51,7 @@ test('the return of a month is the one that was worked out by hand', async () =>
     creditNotes: [{ from: `SR/${year}/1`, to: `SR/${year}/2`, total: 2, cancelled: 0 }],
   })
   const groups = groupsOf(soldByRate(sales), ({ gst_group }) => gst_group)
-  expect([...groups].map(([rate, rows]) => [rate, toPaise(rows.reduce((sum, { total_amount }) => sum + total_amount, 0))])).toEqual([
+  expect([...groups].map(([rate, rows]) => [rate, roundMoney(rows.reduce((sum, { total_amount }) => sum + total_amount, 0))])).toEqual([
     ['0', 100],
     ['5', 50.5],
     ['18', 123_000],

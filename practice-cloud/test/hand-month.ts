@@ -12,7 +12,7 @@ import { buildReturn } from '../../src/gst/rules/return-json.ts'
 import type { BillLine } from '../../src/returns/operations.ts'
 import { bookedShare, returnRecord } from '../../src/returns/rules/return-lines.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
-import { toPaise } from '../../src/toolkit/rules/inr.ts'
+import { roundMoney } from '../../src/toolkit/rules/inr.ts'
 import { billTotals, lineFigures } from '../../src/trade/rules/trade-math.ts'
 import { openCompany } from '../companies.ts'
 import { gstin } from '../gstin.ts'
@@ -60,11 +60,11 @@ export async function emptyShop() {
       return { ...line, ...lineFigures(line, false) }
     })
     const sums = billTotals(lines, { taxed: true, overallDiscount: discount })
-    const [cgst, sgst, grandTotal] = [toPaise(sums.cgst), toPaise(sums.sgst), sums.rounded]
+    const [cgst, sgst, grandTotal] = [roundMoney(sums.cgst), roundMoney(sums.sgst), sums.rounded]
     const sent = {
       customerId: parties[party],
       invDate: created,
-      totals: { discount, subtotal: toPaise(sums.subtotal), cgst, sgst, grandTotal },
+      totals: { discount, subtotal: roundMoney(sums.subtotal), cgst, sgst, grandTotal },
       items: lines.map(({ id, qty, prod_price, amount, cgstAmount, sgstAmount, cgst, sgst }) => ({
         prod_id: id,
         qty,
@@ -96,7 +96,7 @@ export async function emptyShop() {
   /** Enters rent as other income, with so many percent of GST. */
   const earn = (other_amt: number, rate: number) =>
     rebook(db, 'otherIncome', null, async () => {
-      const tax = toPaise((other_amt * rate) / 200)
+      const tax = roundMoney((other_amt * rate) / 200)
       const id = await db.insert('other_income', { other_date: day, inc_id: 4, other_amt, cgst: tax, sgst: tax })
       await writeSplit(db, 'otherIncome', id, day, { in_cash: other_amt + 2 * tax, in_bank: 0, in_credit: 0 })
       return id

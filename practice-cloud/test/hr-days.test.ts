@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { addDays, addMonths, type Day, eachDay, indiaTime, monthEnd, monthStart, slashedDay, today, weekday } from '../../src/toolkit/rules/calendar.ts'
-import { toPaise } from '../../src/toolkit/rules/inr.ts'
+import { roundMoney } from '../../src/toolkit/rules/inr.ts'
 import { openTill } from './till.ts'
 
 const now = today(new Date())
@@ -141,7 +141,7 @@ test('a roster decides which days are free, and wages follow from the month’s 
   const gross = new Map(hints.map((hint: { emp_id: number; gross: number; rate: number }) => [hint.emp_id, hint]))
   for (const { emp_id, payable_days } of muster.rows) {
     const hint = gross.get(emp_id) as { gross: number; rate: number }
-    expect(hint.gross).toBeCloseTo(toPaise((hint.rate / Number(monthEnd(first).slice(8))) * payable_days), 1)
+    expect(hint.gross).toBeCloseTo(roundMoney((hint.rate / Number(monthEnd(first).slice(8))) * payable_days), 1)
   }
   for (const as of [lead, employee]) expect((await ask('payrollWageGross', { date: monthStart(now) }, as)).success).toBe(false)
 })
@@ -183,6 +183,6 @@ test('whoever joins or leaves within a month is paid for his part of it, and a m
   const length = Number(monthEnd(first).slice(8))
   for (const [emp, days] of [[deepika, 1 + sundays(joined, monthEnd(first))] as const, [rekha, 1 + sundays(first, left)] as const, [usha, length] as const]) {
     const { gross, rate } = hints.find(({ emp_id }: { emp_id: number }) => emp_id === emp)
-    expect([gross, rows.find(({ emp_id }: { emp_id: number }) => emp_id === emp).payable_days]).toEqual([toPaise((rate / length) * days), days])
+    expect([gross, rows.find(({ emp_id }: { emp_id: number }) => emp_id === emp).payable_days]).toEqual([roundMoney((rate / length) * days), days])
   }
 })

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import type { Request } from '../../src/server/answers.ts'
 import { financialYear, startYear, today } from '../../src/toolkit/rules/calendar.ts'
-import { toPaise } from '../../src/toolkit/rules/inr.ts'
+import { roundMoney } from '../../src/toolkit/rules/inr.ts'
 import { figuresOf } from '../agree/locked-years.ts'
 import { everyYear } from '../agree/years.ts'
 import { openTill } from './till.ts'
@@ -59,7 +59,7 @@ test.each(Object.entries(masters))('changing or deleting records of %s leaves a 
   await db.update('fy_mas', {}, { active: 0 })
   await db.insert('fy_mas', { fy: 'next', from_dt: next.from, to_dt: next.to, active: 1 })
   const closed = async () =>
-    (await everyYear({ ...db })).filter(({ active }) => !active).map(year => [...figuresOf(year)].map(([what, { amount }]) => [what, toPaise(amount)]))
+    (await everyYear({ ...db })).filter(({ active }) => !active).map(year => [...figuresOf(year)].map(([what, { amount }]) => [what, roundMoney(amount)]))
   const before = await closed()
 
   const moved: string[] = []

@@ -3,7 +3,7 @@ import { resultParts } from '../../src/books/statements.ts'
 import { bookStock, transferStock } from '../../src/books/stock.ts'
 import { stockLeft, stockValue } from '../../src/books/stock-value.ts'
 import { netResult } from '../../src/frame/rules/net-result.ts'
-import { toPaise } from '../../src/toolkit/rules/inr.ts'
+import { roundMoney } from '../../src/toolkit/rules/inr.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { type Bought, openBuyer } from './buyer.ts'
 import { day } from './on-credit.ts'
@@ -23,13 +23,13 @@ async function openShop(org = {}) {
   const fitting = await product('Fitting', { ledg_stat: 1 })
   const profit = async () => {
     const { profit, loss } = netResult(await resultParts(db, { to: day }))
-    return toPaise(profit - loss)
+    return roundMoney(profit - loss)
   }
   const [worth, earned] = [await stockValue(db, day), await profit()]
   /** How much the stock's worth and the profit have changed since the beginning. */
-  const since = async () => [toPaise((await stockValue(db, day)) - worth), toPaise((await profit()) - earned)]
+  const since = async () => [roundMoney((await stockValue(db, day)) - worth), roundMoney((await profit()) - earned)]
   /** What a product's stock is worth, in all or at a place. */
-  const worthOf = async (id: number, place?: number) => toPaise((await stockLeft(db, day, { place, of: [id] }))[0]?.closing_amt ?? 0)
+  const worthOf = async (id: number, place?: number) => roundMoney((await stockLeft(db, day, { place, of: [id] }))[0]?.closing_amt ?? 0)
   return { ...till, buy: openBuyer(till), party, kettle, pan, screw, fitting, since, worthOf }
 }
 

@@ -5,7 +5,7 @@ import { bookStock, stockOf, transferStock } from '../../src/books/stock.ts'
 import { productMoves, stockDays } from '../../src/books/stock-register.ts'
 import { stockLeft, stockValue } from '../../src/books/stock-value.ts'
 import { addDays, startYear, today } from '../../src/toolkit/rules/calendar.ts'
-import { toPaise } from '../../src/toolkit/rules/inr.ts'
+import { roundMoney } from '../../src/toolkit/rules/inr.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { inThePast } from '../companies.ts'
 import { openTill } from './till.ts'
@@ -242,5 +242,5 @@ test('the stock’s ledger doesn’t lose parts of a paisa from before its perio
   await bookStock(db, 'entry', { prod_id, qty: 1, cost: 5.002, day })
   const { debit, credit } = await ledgerAccount(db, { kind: 'stock', id: 0 }, { from: day, to: day })
   const sum = (lines: typeof debit) => lines.reduce((all, { amount }) => all + amount, 0)
-  expect(toPaise(sum(debit) - sum(credit))).toBe(await stockValue(db, day))
+  expect(roundMoney(sum(debit) - sum(credit))).toBe(await stockValue(db, day))
 })

@@ -1,7 +1,7 @@
 // Advances: money paid before the bill it belongs to. `rem_adv_amt` is what no bill has used yet.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { few } from '../toolkit/rules/counted.ts'
-import { compareMoney, money, sumOf, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, money, roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { allocate } from '../toolkit/rules/received.ts'
 import { rebook } from './balances.ts'
@@ -42,7 +42,7 @@ export function advanceKind({ per_sub_id, adv_stat }: Pick<NewAdvance, 'per_sub_
   return per_sub_id === heads.advanceReceived ? 'advanceReceived' : 'advancePaid'
 }
 export const advanceNumber = (day: Day, id: number) => `ADV/${day.slice(2, 4)}/${id}`
-const used = ({ adv_amt, rem_adv_amt }: Advance) => toPaise(adv_amt - rem_adv_amt)
+const used = ({ adv_amt, rem_adv_amt }: Advance) => roundMoney(adv_amt - rem_adv_amt)
 
 /** Returns the advance with this id; throws when it no longer exists. */
 export async function findAdvance(db: Database, id: number) {
@@ -88,10 +88,10 @@ async function usersOf(db: Database, { id, cus_id, per_sub_id }: Advance) {
  * some.
  */
 export async function saveAdvance(db: Database, id: number | null, { in_cash, in_bank, org_bank_id, bank_ref_no, group_id, ...advance }: NewAdvance) {
-  const adv_amt = toPaise(in_cash + in_bank)
+  const adv_amt = roundMoney(in_cash + in_bank)
   const before = id && (await findAdvance(db, id))
   const isMoved = before && (advance.cus_id ?? before.cus_id) !== before.cus_id
-  const rem_adv_amt = toPaise(adv_amt - (before ? (isMoved ? Math.max(used(before), 0) : used(before)) : 0))
+  const rem_adv_amt = roundMoney(adv_amt - (before ? (isMoved ? Math.max(used(before), 0) : used(before)) : 0))
   if (before && rem_adv_amt < 0) throw new Refusal(`₹ ${money(used(before))} of this advance is already used in bills${await usersOf(db, before)}`)
   if (isMoved && used(before) > 0) throw new Refusal(`₹ ${money(used(before))} of this advance is already used in bills of its customer`)
   if (isMoved) await returnOthers(db, before)
@@ -146,14 +146,14 @@ export async function setRemainder(db: Database, id: number, amount: number, exp
   const advance = await findAdvance(db, id)
   if (expected !== undefined && compareMoney(expected, Math.max(advance.rem_adv_amt, 0)) !== 0)
     throw new Refusal('This advance has changed meanwhile. Please enter it again.')
-  await db.update('adv_pay', { id }, { rem_adv_amt: toPaise(amount) })
+  await db.update('adv_pay', { id }, { rem_adv_amt: roundMoney(amount) })
   // A single advance may have more: a corrected bill gives back to one what it had taken from several.
   const [all] = await db.query<{ used: number }>(
     'SELECT SUM(adv_amt - rem_adv_amt) AS used FROM adv_pay WHERE cus_id = ? AND per_sub_id = ? AND del_flag = 0',
     advance.cus_id,
     advance.per_sub_id,
   )
-  if (toPaise(all!.used) < 0) throw new Refusal('More would be left of this advance than was paid')
+  if (roundMoney(all!.used) < 0) throw new Refusal('More would be left of this advance than was paid')
 }
 
 /**

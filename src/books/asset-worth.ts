@@ -1,7 +1,7 @@
 // Works out the value of fixed assets in the books: what was paid for them, less what their sales took out of their block. Pieces that were never bought here
 // have the value on the asset's card. When that is typed anew, each piece that is there has the new value from then on.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { compareMoney, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { moveAssets } from './balances.ts'
 import { among, type Database } from './database.ts'
@@ -21,7 +21,7 @@ export interface AssetWorth {
 /** Returns the value of `qty` pieces of an asset in the books. When there are fewer pieces, the missing ones count with the value on the asset's card. */
 export function worthOf({ card, held, pieces }: Omit<AssetWorth, 'id'>, qty = 1) {
   const bought = pieces > 0 && qty <= pieces
-  return Math.max(toPaise(bought ? (held * qty) / pieces : held + card * (qty - pieces)), 0)
+  return Math.max(roundMoney(bought ? (held * qty) / pieces : held + card * (qty - pieces)), 0)
 }
 
 /** The value that is left in the books though no piece is there. */
@@ -84,7 +84,7 @@ export async function withBookValues<Line extends AssetLine>(db: Database, lines
  * pieces have the value that was paid. `revalued`: the correction until now.
  */
 export const revaluedTo = (card: number, revalued: number, { held, pieces }: AssetWorth) =>
-  card > 0 || pieces <= 0 ? toPaise(revalued + card * pieces - held) : 0
+  card > 0 || pieces <= 0 ? roundMoney(revalued + card * pieces - held) : 0
 
 interface Changed {
   trade: Trade

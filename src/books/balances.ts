@@ -1,6 +1,6 @@
 // Moves the balances of heads, which are kept as one amount for each financial year.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Database } from './database.ts'
 import { cameBack, documents, type Kind, postingsOf, type Trade } from './documents.ts'
@@ -17,13 +17,13 @@ interface Moved {
 export async function moveHead(db: Database, head: number, amount: number, day: Day) {
   const year = await openYear(db, day)
   const row = { per_id: head, fy: year.id, del_flag: 0 }
-  if (!(await db.add('per_mas_trans', row, { per_amt: toPaise(amount) })))
-    await db.insert('per_mas_trans', { ...row, trans_date: day, per_amt: toPaise(amount) })
+  if (!(await db.add('per_mas_trans', row, { per_amt: roundMoney(amount) })))
+    await db.insert('per_mas_trans', { ...row, trans_date: day, per_amt: roundMoney(amount) })
 }
 
 /** Adds an amount to the value of a block of fixed assets. A block has one value, not one for each year. */
 export async function moveBlock(db: Database, block: number, amount: number) {
-  if (!(await db.add('block_mas', { id: block }, { blk_amt: toPaise(amount) }))) throw new Refusal('This block of assets no longer exists')
+  if (!(await db.add('block_mas', { id: block }, { blk_amt: roundMoney(amount) }))) throw new Refusal('This block of assets no longer exists')
 }
 
 /**
@@ -49,7 +49,7 @@ async function follow<T>(db: Database, kind: Kind, doc: number | null, work: () 
       moved.set(key, { head, block, day, amount: (moved.get(key)?.amount ?? 0) + sign * amount })
     }
   for (const { head, block, day, amount } of moved.values()) {
-    if (toPaise(amount) === 0) continue
+    if (roundMoney(amount) === 0) continue
     if (head !== null) await moveHead(db, head, amount, day)
     else {
       await needOpenYear(db, day)

@@ -1,6 +1,6 @@
 // The balances of the company's bank accounts.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { sumOf, toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { postings } from './documents.ts'
 import { heads } from './heads.ts'
@@ -17,7 +17,7 @@ export async function bankBalances(db: Database, to: Day) {
   )
   const on = new Map(sums.map(({ account, amount }) => [account, amount]))
   const rows = accounts.flatMap(({ id, org_bank_name, del_flag }) => {
-    const amount = toPaise(on.get(id) ?? 0)
+    const amount = roundMoney(on.get(id) ?? 0)
     on.delete(id)
     return del_flag && amount === 0 ? [] : { id, org_bank_name, amount }
   })

@@ -4,7 +4,7 @@ import { parseInvStartText } from '../organisation/rules/numbering.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { hasGst } from '../toolkit/rules/fields.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { portalUnit } from './portal-units.ts'
 import { lessParts, sharedParts } from './shared-discount.ts'
@@ -111,12 +111,12 @@ const bought = `SELECT b.id AS doc, b.id AS entry, b.inv_num AS number, b.inv_da
   LEFT JOIN prod_mas p ON p.id = l.prod_id AND b.purchase_type = 0 LEFT JOIN block_sub i ON i.id = l.prod_id AND b.purchase_type = 1
   WHERE b.del_flag = 0 AND b.inv_date BETWEEN ? AND ? ORDER BY b.inv_date, b.id, l.id`
 
-const sumOf = <Row>(rows: readonly Row[], figure: (row: Row) => number) => toPaise(rows.reduce((sum, row) => sum + figure(row), 0))
+const sumOf = <Row>(rows: readonly Row[], figure: (row: Row) => number) => roundMoney(rows.reduce((sum, row) => sum + figure(row), 0))
 
 /** Makes the taxes of the lines come to that of the document, which is taken on the total of each rate: the last taxed line gets the difference. */
 function share(lines: TaxedLine[], tax: 'cgst' | 'sgst', booked: number) {
   const last = lines.findLast(line => line[tax] !== 0) ?? lines.at(-1)!
-  last[tax] = toPaise(last[tax] + booked - sumOf(lines, line => line[tax]))
+  last[tax] = roundMoney(last[tax] + booked - sumOf(lines, line => line[tax]))
 }
 
 /** Returns the lines of one entry of a document. Between states both halves are one tax. */
@@ -131,16 +131,16 @@ function linesOf(rows: [Stored, ...Stored[]]): TaxedLine[] {
     unit,
     rate,
     qty,
-    taxable: toPaise(taxable),
+    taxable: roundMoney(taxable),
     igst: 0,
-    cgst: toPaise(cgst),
-    sgst: toPaise(sgst),
+    cgst: roundMoney(cgst),
+    sgst: roundMoney(sgst),
   }))
   share(lines, 'cgst', booked_cgst)
   share(lines, 'sgst', booked_sgst)
-  if (borne) return lines.map(line => ({ ...line, rate: 0, taxable: toPaise(line.taxable + line.cgst + line.sgst), cgst: 0, sgst: 0 }))
+  if (borne) return lines.map(line => ({ ...line, rate: 0, taxable: roundMoney(line.taxable + line.cgst + line.sgst), cgst: 0, sgst: 0 }))
   if (tax_type !== 1) return lines
-  return lines.map(line => ({ ...line, igst: toPaise(line.cgst + line.sgst), cgst: 0, sgst: 0 }))
+  return lines.map(line => ({ ...line, igst: roundMoney(line.cgst + line.sgst), cgst: 0, sgst: 0 }))
 }
 
 /** True when the company charges GST and may claim back what it pays: it has a GSTIN, and isn't under the composition scheme. */
@@ -297,8 +297,8 @@ export function hsnRows(sales: readonly TaxedDocument[], returns: readonly Taxed
     }
   for (const row of rows.values()) {
     row.totalQty = Number(row.totalQty.toFixed(4)) + 0
-    for (const figure of ['taxableValue', 'igst', 'cgst', 'sgst'] as const) row[figure] = toPaise(row[figure])
-    row.totalValue = toPaise(row.taxableValue + row.igst + row.cgst + row.sgst)
+    for (const figure of ['taxableValue', 'igst', 'cgst', 'sgst'] as const) row[figure] = roundMoney(row[figure])
+    row.totalValue = roundMoney(row.taxableValue + row.igst + row.cgst + row.sgst)
   }
   return [...rows.values()].sort((one, other) => one.hsn.localeCompare(other.hsn) || one.rate - other.rate)
 }
@@ -433,7 +433,7 @@ export async function inputDocuments(db: Database, { from, to }: Span): Promise<
     cus_name,
     inv_num,
     inv_date,
-    ...(Object.fromEntries(amounts.map(name => [name, toPaise(row[name])])) as Record<(typeof amounts)[number], number>),
+    ...(Object.fromEntries(amounts.map(name => [name, roundMoney(row[name])])) as Record<(typeof amounts)[number], number>),
   }))
 }
 

@@ -1,7 +1,7 @@
 // Lists the entries of a ledger, each with its amount and the ledger against it.
 import type { NetResult } from '../frame/rules/net-result.ts'
 import { addDays, type Day, shownDay } from '../toolkit/rules/calendar.ts'
-import { money, toPaise } from '../toolkit/rules/inr.ts'
+import { money, roundMoney } from '../toolkit/rules/inr.ts'
 import { bookedKinds } from '../toolkit/rules/records.ts'
 import type { Database } from './database.ts'
 import { CAPITAL, documents, type Entry, entriesOf, type Kind, type OtherLedger, type Posting, postings, postingsOf, withDebit } from './documents.ts'
@@ -105,7 +105,7 @@ export function ledgerLines(key: LedgerKey, all: Document[], nameOf: Names): Lin
       particulars: `${side === 'debit' ? 'To' : 'By'} ${against}`,
       details: entry.narration || (!entry.entry && register) || '',
       ref: entry.number ?? '',
-      amount: toPaise(Math.abs(amount)),
+      amount: roundMoney(Math.abs(amount)),
       source: (entry.entry && later?.source) || source,
       entry_stat: entry.entry ? 1 : 0,
       pay_group_id: entry.group_id || 0,
@@ -161,7 +161,7 @@ export async function balanceOn(db: Database, key: LedgerKey, to: Day) {
     key.id,
     to,
   )
-  return toPaise(sum!.debit)
+  return roundMoney(sum!.debit)
 }
 
 /**
@@ -196,7 +196,7 @@ const plain = (from: Day, particulars: string, details: string, amount: number):
 async function earnings(db: Database, { from, to }: Required<Span>, lastYear?: NetResult) {
   if (!lastYear || !(await db.query('SELECT id FROM fy_mas WHERE from_dt = ? AND del_flag = 0', from)).length)
     return { carried: await earnedBefore(db, from, to, lastYear), moved: 0 }
-  return { carried: await earnedBefore(db, from, to, { profit: 0, loss: 0 }), moved: toPaise(lastYear.profit - lastYear.loss) }
+  return { carried: await earnedBefore(db, from, to, { profit: 0, loss: 0 }), moved: roundMoney(lastYear.profit - lastYear.loss) }
 }
 
 /** Returns lines that name the owners of the opening capital, in place of all that was opened against it. */
@@ -225,7 +225,7 @@ export async function ledgerAccount(db: Database, key: LedgerKey, span: Required
   let before = key.kind === 'surplus' || (await isNominal(db, key)) ? 0 : await balanceOn(db, key, eve)
   if (isCapital) {
     before -= await broughtIn(db, { to: eve })
-    const goods = toPaise((await broughtIn(db, span)) - opened.reduce((sum, year) => sum + year.goods, 0))
+    const goods = roundMoney((await broughtIn(db, span)) - opened.reduce((sum, year) => sum + year.goods, 0))
     if (goods) lines.credit.unshift(plain(span.from, 'By Stock', 'Opening stock', goods))
     for (const { debit, credit } of opened.map(openedLines)) {
       lines.debit.unshift(...debit)
@@ -239,7 +239,7 @@ export async function ledgerAccount(db: Database, key: LedgerKey, span: Required
     if (moved > 0) lines.credit.unshift(plain(span.from, `By ${name}`, 'Profit Transfer', moved))
     if (moved < 0) lines.debit.unshift(plain(span.from, `To ${name}`, 'Loss Transfer', -moved))
   }
-  return withBalance(lines, toPaise(before), span.from)
+  return withBalance(lines, roundMoney(before), span.from)
 }
 
 function withBalance({ debit, credit }: Lines, before: number, from: Day): Lines {

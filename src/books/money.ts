@@ -1,6 +1,6 @@
 // How documents are settled: what was paid at once, and what came later. The same for bills, purchases, expenses and advances.
 import { type Day, indiaClock } from '../toolkit/rules/calendar.ts'
-import { compareMoney, spacedRupees, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, roundMoney, spacedRupees } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import type { Database, Row } from './database.ts'
@@ -89,7 +89,7 @@ export interface Payment extends Split {
 export function pay(db: Database, due: Due, doc: number, day: Day, { in_cash, in_bank, discount = 0, setoff = 0, ...payment }: Payment) {
   const { kind, part } = dueKinds[due]
   const { money, link, discount: waives, setOff } = documents[kind]
-  const cleared = { in_cash, in_bank, [part]: toPaise(in_cash + in_bank + discount + setoff), ...(waives && { discount }), ...(setOff && { setoff }) }
+  const cleared = { in_cash, in_bank, [part]: roundMoney(in_cash + in_bank + discount + setoff), ...(waives && { discount }), ...(setOff && { setoff }) }
   const row = { ...payment, [link]: doc, entry_stat: 1, entry_date: moment(day), ...cleared }
   return rebook(db, kind, doc, async () => {
     const [earlier] = payment.group_id

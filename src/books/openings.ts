@@ -1,7 +1,7 @@
 // Openings: what a company brings along from before it kept its books here. They say what parties owed or had paid, what ledgers held, and loans. Each party or
 // ledger has one, and a new one takes its place. Once something was paid or used of an opening, it stays as it is.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { compareMoney, money, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, money, roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { advanceKind, advanceNumber } from './advances.ts'
 import { rebook } from './balances.ts'
@@ -69,7 +69,7 @@ export function whyUsed(side: PartySide, opening: PartyOpening) {
  */
 export async function saveOpening(db: Database, cus_id: number, opening: Opening) {
   const { kind, header, money: rows, owed, paid, advance } = sides[opening.side]
-  const amounts = { owed: toPaise(opening[owed] || 0), paid: toPaise(opening[paid] || 0) }
+  const amounts = { owed: roundMoney(opening[owed] || 0), paid: roundMoney(opening[paid] || 0) }
   if (amounts.owed > 0 && amounts.paid > 0) throw new Refusal('Enter the opening balance as debit or as credit, not both')
   if (amounts.owed <= 0 && amounts.paid <= 0) return
   const [before] = await partyOpenings(db, opening.side, cus_id)
@@ -185,7 +185,7 @@ export async function ledgerOpenings(db: Database, kind: OpeningKind): Promise<L
     const own = opened.filter(row => row.ledger === ledger.ledger && row.ledger_id === ledger.id)
     const entries = []
     for (const row of own) entries.push({ id: row.id, date: row.op_date, amt: keptAs(ledger, row.amt), locked: await whyLocked(db, row) })
-    rows.push({ ...ledger, key: `${ledger.ledger}:${ledger.id}`, existing: toPaise(entries.reduce((sum, { amt }) => sum + amt, 0)), entries })
+    rows.push({ ...ledger, key: `${ledger.ledger}:${ledger.id}`, existing: roundMoney(entries.reduce((sum, { amt }) => sum + amt, 0)), entries })
   }
   return rows
 }
@@ -201,7 +201,7 @@ export async function saveLedgerOpenings(db: Database, kind: OpeningKind, op_dat
     const known = ledgers.get(key)
     if (!known) throw new Refusal('One of these ledgers no longer exists')
     const { ledger, id: ledger_id, name, entries, existing } = known
-    const amt = toPaise(amount || 0)
+    const amt = roundMoney(amount || 0)
     if (!amt || (amt < 0 && ledger === 'block')) throw new Refusal(`${name}: enter an amount above 0`)
     if (existing === amt && entries.length === 1 && entries[0]!.date === op_date) continue
     // What was sold of a block is gone from it, whatever was opened.
@@ -259,7 +259,7 @@ const sameText = (one: string, other: string) => one.trim().toLowerCase() === ot
  */
 export async function saveInvestOpening(db: Database, sent: Omit<InvestOpening, 'invest_type_name' | 'os_amt' | 'locked'>, created_usr: number) {
   const { op_id, invest_type, investor_id, investor_name, op_date, invest_descr } = sent
-  const amt = toPaise(sent.amt || 0)
+  const amt = roundMoney(sent.amt || 0)
   if (amt <= 0) throw new Refusal('Enter the opening amount')
   if (invest_type === CAPITAL ? !investor_id : !investor_name.trim()) throw new Refusal(invest_type === CAPITAL ? 'Whose capital is it?' : 'Who gave the loan?')
   await needOpenYear(db, op_date)

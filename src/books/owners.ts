@@ -1,6 +1,6 @@
 // The owners of the business: how they share the profit, from which year on, and what each of them has in it.
 import { addDays, type Day } from '../toolkit/rules/calendar.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { besideHeads, CAPITAL, invested } from './documents.ts'
 import { rescaled } from './shares.ts'
@@ -90,7 +90,7 @@ export async function broughtIn(db: Database, { from = '', to }: Span) {
     from,
     endOf(to),
   )
-  return toPaise(sum!.value)
+  return roundMoney(sum!.value)
 }
 
 /** Returns what owners have brought into their capital in a period, less what they took out. Goods and profits don't count. */
@@ -106,7 +106,7 @@ async function capitalPosted(db: Database, { from = '', to }: Span, which = '') 
     from,
     to,
   )
-  return toPaise(sum!.amount)
+  return roundMoney(sum!.amount)
 }
 
 /** The opening capital of a year in which owners have entered what each had. Their names divide it then, and not the shares. */
@@ -134,7 +134,7 @@ export async function openedCapital(db: Database, { from = '', to }: Span): Prom
     const owners = rows.filter(({ invest_date }) => invest_date >= part.from && invest_date <= part.to)
     const goods = await broughtIn(db, part)
     const named = owners.reduce((sum, { opening_amt }) => sum + opening_amt, 0)
-    found.push({ ...part, owners, goods, difference: toPaise((await capitalByOpenings(db, part)) + goods - named) })
+    found.push({ ...part, owners, goods, difference: roundMoney((await capitalByOpenings(db, part)) + goods - named) })
   }
   return found
 }
@@ -159,7 +159,7 @@ export async function ownersParts(db: Database, capital: number, to: Day, capita
   )
   const opened = await openedCapital(db, { to })
   const parts = new Map<number, number>()
-  const give = (owner: number, amount: number) => parts.set(owner, toPaise((parts.get(owner) ?? 0) + amount))
+  const give = (owner: number, amount: number) => parts.set(owner, roundMoney((parts.get(owner) ?? 0) + amount))
   for (const { owner, amount } of own) give(owner, amount)
   let [from, before, active]: [Day, number, Shares] = ['', 0, new Map()]
   for (const { before: end, shares } of await divisions(db)) {
@@ -167,13 +167,13 @@ export async function ownersParts(db: Database, capital: number, to: Day, capita
     const isIn = (day: Day) => day >= from && day < end
     const withName = own.reduce((sum, { day, amount }) => sum + (isIn(day) ? amount : 0), 0)
     const undivided = opened.reduce((sum, year) => sum + (isIn(year.from) ? year.difference : 0), 0)
-    const divided = rescaled([...shares.values()], toPaise(until - before - withName - undivided))
+    const divided = rescaled([...shares.values()], roundMoney(until - before - withName - undivided))
     for (const [place, owner] of [...shares.keys()].entries()) give(owner, divided[place]!)
     active = shares
     if (end > to) break
     ;[from, before] = [end, until]
   }
-  const difference = toPaise(opened.reduce((sum, year) => sum + year.difference, 0))
+  const difference = roundMoney(opened.reduce((sum, year) => sum + year.difference, 0))
   const told = owners.flatMap(({ id, investor_name }): [string, number][] => (active.has(id) || parts.get(id) ? [[investor_name, parts.get(id) ?? 0]] : []))
   return difference ? [...told, [DIFFERENCE, difference]] : told
 }

@@ -1,6 +1,6 @@
 // Wages of a day, one row for each employee, and what is paid on them.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { compareMoney, money, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, money, roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { allocate } from '../toolkit/rules/received.ts'
 import { advanceNumber, giveBack, takeOldest } from './advances.ts'
@@ -51,7 +51,7 @@ export async function saveWages(db: Database, day: Day, rows: readonly (Wages & 
   await needOpenYear(db, day)
   const stored = new Map((await wagesOn(db, day)).map(row => [row.emp_id, row.id]))
   for (const { emp_id, pays_for, gross_before, gross_extra, day_type, day_rate, filled, ...wages } of rows) {
-    const amounts = Object.fromEntries(parts.map(part => [part, toPaise(wages[part] || 0)])) as Omit<Wages, 'emp_id'>
+    const amounts = Object.fromEntries(parts.map(part => [part, roundMoney(wages[part] || 0)])) as Omit<Wages, 'emp_id'>
     const known = stored.get(emp_id)
     const time = { pays_for, gross_before, gross_extra, day_type, day_rate, filled }
     if (known) await db.update('payroll', { id: known }, { ...amounts, ...time })
@@ -122,7 +122,7 @@ export const wagesPayments = (db: Database, which: string, ...values: (string | 
 
 /** Pays an employee's wages of a day, and returns the id of the payment. Refuses more than is owed. `group_id`: the payment that this one replaces. */
 export async function payWages(db: Database, { emp_id, payroll_date, entry_date, ...paid }: WagesPayment, group_id: number | null = null) {
-  const amount = toPaise(paid.in_cash + paid.in_bank)
+  const amount = roundMoney(paid.in_cash + paid.in_bank)
   if (!(paid.in_cash >= 0 && paid.in_bank >= 0 && amount > 0)) throw new Refusal('Enter a cash and/or bank amount')
   if (paid.in_bank > 0 && !paid.org_bank_id) throw new Refusal('Through which bank account?')
   const owed = new Map<number, number>()
@@ -132,11 +132,11 @@ export async function payWages(db: Database, { emp_id, payroll_date, entry_date,
         group_id,
       )
     : []
-  const add = (id: number, sum: number) => owed.set(id, toPaise((owed.get(id) ?? 0) + sum))
+  const add = (id: number, sum: number) => owed.set(id, roundMoney((owed.get(id) ?? 0) + sum))
   for (const { acc_id, final_credit } of await pending(db, 'payroll', { from: payroll_date, to: payroll_date, party: emp_id })) add(acc_id, final_credit)
   for (const { payroll_id, in_credit } of own) add(payroll_id, in_credit)
   const entries = [...owed.keys()]
-  const most = toPaise([...owed.values()].reduce((sum, part) => sum + part, 0))
+  const most = roundMoney([...owed.values()].reduce((sum, part) => sum + part, 0))
   if (compareMoney(amount, most) > 0) throw new Refusal(`Only ₹ ${money(most)} of these wages is still to be paid`)
   const payments = allocate([...owed.values()], amount).map((share, place) => ({ acc_id: entries[place]!, amount: share.amount }))
   return settle(db, 'payroll', { ...paid, cus_id: emp_id, entry_date, payments, exact: true, group_id })
@@ -207,11 +207,11 @@ export async function settleWages(db: Database, jv_id: number, { emp_id, day, am
     day,
   )
   const owed = open.map(row => row.open)
-  const most = toPaise(owed.reduce((sum, part) => sum + part, 0))
+  const most = roundMoney(owed.reduce((sum, part) => sum + part, 0))
   if (compareMoney(taken!.sum + amount, most) > 0) throw new Refusal(`The salary of ${day.split('-').reverse().join('/')} has only ₹ ${money(most)} pending`)
   const [before, after] = [allocate(owed, taken!.sum), allocate(owed, taken!.sum + amount)]
   for (const [place, { id: payroll_id }] of open.entries()) {
-    const in_credit = toPaise(after[place]!.amount - before[place]!.amount)
+    const in_credit = roundMoney(after[place]!.amount - before[place]!.amount)
     if (in_credit > 0) await db.insert('payroll_pay', { payroll_id, in_credit, entry_stat: 1, entry_date: moment(entered), jv_id })
   }
 }

@@ -2,7 +2,7 @@
 // name no bill. Whenever bills are read, that credit is set against them, so that a list comes to what the ledger says.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
-import { compareMoney, sumOf, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import { among, type Database, type Value } from './database.ts'
 import { type Due, documents, dueKinds, type Trade, trades } from './documents.ts'
 
@@ -181,9 +181,9 @@ function onAccount(db: Database, trade: Trade, { party, journal, on }: PendingFo
 function takeFrom(held: Held[], amount: number) {
   const taken: Held[] = []
   for (const source of held) {
-    const part = toPaise(Math.min(source.amount, amount - heldIn(taken)))
+    const part = roundMoney(Math.min(source.amount, amount - heldIn(taken)))
     if (part <= 0) continue
-    source.amount = toPaise(source.amount - part)
+    source.amount = roundMoney(source.amount - part)
     taken.push({ ...source, amount: part })
   }
   return taken
@@ -208,7 +208,7 @@ function setAgainst(bills: readonly PendingBill[], held: Held[], isWhole: (bill:
     isShort ||= isWhole(bill) && compareMoney(bill.final_credit, credit) > 0
     if (isWhole(bill) && isShort) continue
     const less_credit = sourceOf(takeFrom(held, bill.final_credit))
-    const final_credit = toPaise(bill.final_credit - less_credit.amount)
+    const final_credit = roundMoney(bill.final_credit - less_credit.amount)
     changed.set(bill, final_credit > 0 ? { ...bill, final_credit, less_credit } : undefined)
   }
   return changed
@@ -264,7 +264,7 @@ export async function billsAndCredits(
   for (const [cus_id, sources] of parties) {
     const credit = sources.flatMap(source => (source.amount > 0 ? [{ ...source }] : []))
     for (const source of sources) {
-      const left = source.amount < 0 ? toPaise(-source.amount - heldIn(takeFrom(credit, -source.amount))) : 0
+      const left = source.amount < 0 ? roundMoney(-source.amount - heldIn(takeFrom(credit, -source.amount))) : 0
       if (left > 0 && Boolean(source.isStudent) === (trade === 'feeBill')) raised.push(billOf(source, left))
     }
     for (const [bill, left] of setAgainst(open.get(cus_id) ?? [], credit, isWhole)) changed.set(bill, left)

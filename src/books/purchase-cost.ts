@@ -1,6 +1,6 @@
 // Works out what the goods of a purchase cost. All lines together cost what the purchase puts on the head Purchases, after the discounts on lines, on rates and
 // on the whole bill. Goods that go back to the supplier are refunded by the same shares.
-import { compareMoney, sumOf, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { chargesGst } from './gst.ts'
 import { type Booked, lessParts, sharedParts, spread } from './shared-discount.ts'
@@ -40,7 +40,7 @@ function lineCosts(billed: readonly BilledLine[], { total, bearsTax, ...booked }
   const lines = withoutSharedDiscount(billed, booked)
   const costs = lines.map(line => (bearsTax ? priceWithTax(line) : line.tot_price))
   const parts = partsOff(sumOf(costs) - total + (bearsTax ? 0 : booked.tax), lines)
-  return costs.map((cost, place) => toPaise(cost - parts[place]!))
+  return costs.map((cost, place) => roundMoney(cost - parts[place]!))
 }
 
 interface Bill {

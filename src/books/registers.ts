@@ -1,6 +1,6 @@
 // The accountants' registers: the day book sorted by what its lines are, each with the ledgers against it.
 import { type Day, slashedDay } from '../toolkit/rules/calendar.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney } from '../toolkit/rules/inr.ts'
 import { bookedKinds, type Register, registers } from '../toolkit/rules/records.ts'
 import type { Database } from './database.ts'
 import { kinds as allKinds, documents } from './documents.ts'
@@ -55,8 +55,8 @@ export async function registerLines(db: Database, number: number, span: { from: 
       ...about,
       particulars,
       tot_stat,
-      debit: toPaise(Math.max(debit, 0)),
-      credit: toPaise(Math.max(-debit, 0)),
+      debit: roundMoney(Math.max(debit, 0)),
+      credit: roundMoney(Math.max(-debit, 0)),
     })
     const { flow } = documents[entry.kind]
     if (!flow) return postings.map(posting => line(named(nameOf(posting)), posting.debit, 1))
@@ -81,7 +81,7 @@ export async function registerLines(db: Database, number: number, span: { from: 
  */
 export async function salesRegister(db: Database, span: { from: Day; to: Day }) {
   return (await taxedSales(db, span)).flatMap(({ number, day, name, value, lines }, place) => {
-    const sum = (figure: (line: TaxedLine) => number) => toPaise(lines.reduce((total, line) => total + figure(line), 0))
+    const sum = (figure: (line: TaxedLine) => number) => roundMoney(lines.reduce((total, line) => total + figure(line), 0))
     const sold = [...new Set(lines.map(({ block }) => block))]
     const ledgers: [ledger: string, amount: number][] = [
       ...sold.map(name => [name || 'Sales', sum(({ block, taxable }) => (block === name ? taxable : 0))] as [string, number]),
@@ -89,7 +89,7 @@ export async function salesRegister(db: Database, span: { from: Day; to: Day }) 
       ['SGST Output', sum(({ sgst }) => sgst)],
       ['IGST Output', sum(({ igst }) => igst)],
     ]
-    const left = toPaise(value - ledgers.reduce((total, [, amount]) => total + amount, 0))
+    const left = roundMoney(value - ledgers.reduce((total, [, amount]) => total + amount, 0))
     return [
       { rowType: 'dr', slNo: place + 1, date: day, refNo: number, ledgerDr: name, dr: value, cr: 0 },
       ...ledgers.flatMap(([creditLedger, cr], at) => (cr || !at ? [{ rowType: 'cr', creditLedger, dr: 0, cr }] : [])),

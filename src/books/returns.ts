@@ -2,7 +2,7 @@
 // bills; those of one return share a `group_id`. The goods move when its lines are saved, the ledgers when its refund is.
 import { type Day, storedTime } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
-import { isBookable, toPaise } from '../toolkit/rules/inr.ts'
+import { isBookable, roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import { companyNumbering, findBill, partyOf } from './bills.ts'
@@ -240,7 +240,7 @@ export interface SentReturn {
 }
 type SentLine = SentReturn['items'][number]
 
-const sumOf = <Line>(lines: readonly Line[], figure: (line: Line) => number) => toPaise(lines.reduce((sum, line) => sum + figure(line), 0))
+const sumOf = <Line>(lines: readonly Line[], figure: (line: Line) => number) => roundMoney(lines.reduce((sum, line) => sum + figure(line), 0))
 
 /** Refuses goods that come back twice, before they were sold, or for more than was paid. `before`: the lines that the return had so far. */
 async function needReturnable(db: Database, kind: ReturnKind, day: Day, items: SentLine[], before: { inv_id: number; prod_id: number; qty: number }[]) {
@@ -283,8 +283,8 @@ export async function saveReturn(db: Database, kind: ReturnKind, sent: SentRetur
     tot_sgst: sumOf(items, line => line.tot_sgst),
     discount: sumOf(items, line => line.bill_discount ?? 0),
   }))
-  const exact = bills.map(({ tot_amt, tot_cgst, tot_sgst, discount }) => toPaise(tot_amt + tot_cgst + tot_sgst - discount))
-  const rounding = toPaise(sent.grand_tot_amt - sumOf(exact, amount => amount))
+  const exact = bills.map(({ tot_amt, tot_cgst, tot_sgst, discount }) => roundMoney(tot_amt + tot_cgst + tot_sgst - discount))
+  const rounding = roundMoney(sent.grand_tot_amt - sumOf(exact, amount => amount))
   if (Math.abs(rounding) > 0.51) throw new Refusal('The lines of this return do not come to its total')
 
   const typed = sent.ret_inv_num_manual?.trim()
@@ -310,7 +310,7 @@ export async function saveReturn(db: Database, kind: ReturnKind, sent: SentRetur
   for (const [at, { inv_id, items, discount, ...amounts }] of bills.entries()) {
     const { cus_id } = await findBill(db, trade, inv_id)
     const party = await partyOf(db, trade, { id: inv_id, cus_id }) // what comes back takes back the tax that was charged
-    const row = { ...amounts, ...numbers, grand_tot_amt: toPaise(exact[at]! + (at === 0 ? rounding : 0)) }
+    const row = { ...amounts, ...numbers, grand_tot_amt: roundMoney(exact[at]! + (at === 0 ? rounding : 0)) }
     const known = old.get(inv_id)?.id
     if (known) await db.update(header, { id: known }, row)
     const id =
@@ -407,9 +407,9 @@ export async function saveRefund(db: Database, kind: ReturnKind, id: unknown, { 
     let due = row.grand_tot_amt
     const own = { in_cash: 0, in_bank: 0, in_credit: 0 }
     for (const way of ways) {
-      own[way] = toPaise(Math.min(left[way], due))
-      left[way] = toPaise(left[way] - own[way])
-      due = toPaise(due - own[way])
+      own[way] = roundMoney(Math.min(left[way], due))
+      left[way] = roundMoney(left[way] - own[way])
+      due = roundMoney(due - own[way])
     }
     const { cus_id, inv_id, tax_type, salesrt_date: date, created_usr } = row
     const { tot_cgst, tot_sgst } = (await borneTax(db, kind, inv_id)) ? { tot_cgst: 0, tot_sgst: 0 } : row
@@ -431,5 +431,5 @@ export async function returnedIn(db: Database, kind: ReturnKind, { from, to }: {
     from,
     to,
   )
-  return toPaise(back!.amount)
+  return roundMoney(back!.amount)
 }

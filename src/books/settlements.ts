@@ -1,7 +1,7 @@
 // One receipt or payment spread over several bills of a party: a group, saved and undone whole. What it leaves over becomes the party's advance.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
-import { compareMoney, money, sumOf, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, money, roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { allocate, cashFirst, minus, type Received, type Share } from '../toolkit/rules/received.ts'
 import { advanceKind, cancelAdvance, saveAdvance } from './advances.ts'
@@ -43,7 +43,7 @@ export async function settle(
   { cus_id, entry_date, payments, bill: single, exact = false, discounts = [], group_id, created_usr, remarks, ...received }: Settlement,
 ) {
   await needOpenYear(db, entry_date)
-  const isNothing = [received.in_cash, received.in_bank, ...discounts.map(({ amount }) => amount)].every(amount => toPaise(amount) === 0)
+  const isNothing = [received.in_cash, received.in_bank, ...discounts.map(({ amount }) => amount)].every(amount => roundMoney(amount) === 0)
   if (isNothing && !group_id) throw new Refusal('Enter an amount')
   if (isNothing && group_id) {
     await deleteSettlement(db, side, group_id)
@@ -61,7 +61,7 @@ export async function settle(
   const owed = new Map((await pending(db, side, { party })).map(({ acc_id, final_credit }) => [acc_id, final_credit]))
   // What the group gave a bill stays possible, though goods have come back since.
   for (const [acc_id, cleared] of before) owed.set(acc_id, Math.max(owed.get(acc_id) ?? 0, cleared))
-  let left: Received = { in_cash: toPaise(received.in_cash), in_bank: toPaise(received.in_bank) }
+  let left: Received = { in_cash: roundMoney(received.in_cash), in_bank: roundMoney(received.in_bank) }
   const shares = new Map<number, Share>()
   const share = (acc_id: number) => shares.get(acc_id) ?? shares.set(acc_id, { amount: 0, discount: 0 }).get(acc_id)!
   const open = single ? [single] : [...owed.keys()]
@@ -71,7 +71,7 @@ export async function settle(
     left.in_cash + left.in_bank,
   )
   for (const { acc_id, amount } of payments ?? open.map((acc_id, place) => ({ acc_id, amount: spread[place]!.amount })))
-    if (amount > 0) share(acc_id).amount = toPaise(share(acc_id).amount + amount)
+    if (amount > 0) share(acc_id).amount = roundMoney(share(acc_id).amount + amount)
   for (const { acc_id, amount } of discounts) if (amount > 0) share(acc_id).discount += amount
 
   for (const [acc_id, { amount, discount }] of shares) {
@@ -83,7 +83,7 @@ export async function settle(
     if (compareMoney(paid.in_cash + paid.in_bank, amount) !== 0) throw new Refusal('The bills take more than the amount entered')
     await pay(db, side, await billToSettle(db, side, acc_id), entry_date, { ...kept, ...paid, discount, created_usr })
   }
-  if (toPaise(left.in_cash + left.in_bank) > 0) {
+  if (roundMoney(left.in_cash + left.in_bank) > 0) {
     const { advance: per_sub_id } = dueKinds[side]
     if (exact || !per_sub_id) throw new Refusal(`This is ₹ ${money(left.in_cash + left.in_bank)} more than is still pending`)
     const advance = {
@@ -136,7 +136,7 @@ export async function savedSettlement(db: Database, side: Due, group_id: number)
   )
   const advances = await madeBy(db, side, group_id)
   if (!group || bills.length + advances.length === 0) throw new Refusal('This entry no longer exists')
-  const sum = (part: keyof Received) => toPaise([...bills, ...advances].reduce((total, row) => total + row[part], 0))
+  const sum = (part: keyof Received) => roundMoney([...bills, ...advances].reduce((total, row) => total + row[part], 0))
   const owners = await ownersOf(
     db,
     side,
@@ -245,7 +245,7 @@ export async function groupSetOffs(db: Database) {
  */
 export async function setOff(db: Database, party: number, earliest: Day, wanted: number, created_usr: number) {
   const sides = { sale: await billsAndCredits(db, 'sale', { party }), purchase: await billsAndCredits(db, 'purchase', { party }) }
-  const amount = toPaise(Math.min(wanted, balanceOf(sides.sale), balanceOf(sides.purchase)))
+  const amount = roundMoney(Math.min(wanted, balanceOf(sides.sale), balanceOf(sides.purchase)))
   if (amount <= 0) return 0
   const cleared = (['sale', 'purchase'] as const).flatMap(trade => {
     const { bills } = sides[trade]

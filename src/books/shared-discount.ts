@@ -1,7 +1,7 @@
 // Lines of a purchase that have one GST rate may share a discount, which comes off before their tax. It isn't in the lines as they are kept, only in
 // what the purchase came to.
 import { groupsOf } from '../toolkit/rules/groups.ts'
-import { sumOf, toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 
 export interface SharingLine {
   /** Its GST, in percent. */
@@ -23,7 +23,7 @@ export interface Booked {
 export function spread(discount: number, amounts: readonly number[]) {
   let [left, rest] = [discount, sumOf(amounts)]
   return amounts.map(amount => {
-    const part = rest > 0 ? toPaise((left * amount) / rest) : 0
+    const part = rest > 0 ? roundMoney((left * amount) / rest) : 0
     left -= part
     rest -= amount
     return part
@@ -51,7 +51,7 @@ export const lessParts = <Figure extends string, Line extends { [F in Figure]: n
 ): Line[] =>
   lines.map((line, place) => {
     const [amount, part] = [line[figures[0]], parts[place]]
-    return part ? { ...line, ...Object.fromEntries(figures.map(figure => [figure, toPaise((line[figure] * (amount - part)) / amount)])) } : line
+    return part ? { ...line, ...Object.fromEntries(figures.map(figure => [figure, roundMoney((line[figure] * (amount - part)) / amount)])) } : line
   })
 
 /**
@@ -65,8 +65,8 @@ function givenOn(rates: readonly { rate: number; amount: number }[], whole: numb
   const onOne = rates.map(one => rates.map(each => (each === one ? whole : 0)))
   const onTwo = rates.flatMap(one =>
     rates.map(other => {
-      const part = toPaise((saved * 100 - whole * one.rate) / (other.rate - one.rate))
-      return rates.map(each => (each === other ? part : each === one ? toPaise(whole - part) : 0))
+      const part = roundMoney((saved * 100 - whole * one.rate) / (other.rate - one.rate))
+      return rates.map(each => (each === other ? part : each === one ? roundMoney(whole - part) : 0))
     }),
   )
   const isIt = (given: readonly number[]) =>
@@ -80,7 +80,7 @@ function givenOn(rates: readonly { rate: number; amount: number }[], whole: numb
  * has the totals of the whole purchase.
  */
 export function sharedParts(lines: readonly SharingLine[], { taxable, tax, discount }: Booked): number[] {
-  const whole = toPaise(sumOf(lines.map(({ amount }) => amount)) - taxable)
+  const whole = roundMoney(sumOf(lines.map(({ amount }) => amount)) - taxable)
   if (!(whole > 0 && whole <= discount + 0.01)) return lines.map(() => 0)
   const rates = [...groupsOf(lines, ({ rate }) => rate)].map(([rate, own]) => {
     const amount = sumOf(own.map(({ amount }) => amount))

@@ -1,6 +1,6 @@
 // The stock as a ledger: goods that came at what they cost, goods that left at what the oldest of them had cost.
 import { addDays, type Day, shownDay } from '../toolkit/rules/calendar.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import type { LedgerLine, Lines } from './ledgers.ts'
 import { normalizeStockMoves } from './normalize-stock.ts'
@@ -22,7 +22,7 @@ export async function stockLines(db: Database, { from, to }: { from: Day; to: Da
   const lines: Lines = { debit: [], credit: [] }
   let before = 0
   let [earlier, sum] = [0, 0]
-  const add = (side: keyof Lines, prod_id: number, moment: string, qty: number, cost: number, details = `Qty ${toPaise(qty)}`) => {
+  const add = (side: keyof Lines, prod_id: number, moment: string, qty: number, cost: number, details = `Qty ${roundMoney(qty)}`) => {
     const amount = qty * cost // not rounded: one purchase can leave in many parts
     const change = side === 'debit' ? amount : -amount
     if (moment < from) earlier += change
@@ -68,7 +68,7 @@ export async function stockLines(db: Database, { from, to }: { from: Day; to: Da
     if (!back) continue
     // What had come before the span goes back at its own cost, not at that of the goods that it stands for above.
     const gained = stockAfter(own).closing_amt - earlier - sum
-    if (toPaise(gained) !== 0) add(gained > 0 ? 'debit' : 'credit', prod_id, back.moment, 1, Math.abs(gained), 'Returned at their own cost')
+    if (roundMoney(gained) !== 0) add(gained > 0 ? 'debit' : 'credit', prod_id, back.moment, 1, Math.abs(gained), 'Returned at their own cost')
   }
   for (const side of [lines.debit, lines.credit]) side.sort((one, other) => one.sort_date.localeCompare(other.sort_date))
   return { lines, before }

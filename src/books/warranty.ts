@@ -1,7 +1,7 @@
 // Goods that go back to their supplier under warranty. They leave the stock of their purchase, and no money moves.
 import { type Day, storedTime } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
-import { isBookable, plainNumber, toPaise } from '../toolkit/rules/inr.ts'
+import { isBookable, plainNumber, roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { among, type Database, type Row } from './database.ts'
 import { ofBills, type Returnable, returnable, type Which } from './returns.ts'
@@ -114,7 +114,7 @@ export async function saveWarrantyReturn(db: Database, { edit_id, waranty_date: 
   const bills = [...new Set(items.map(({ invoice_id }) => invoice_id))]
   const known = new Map((await underWarranty(db, ofBills(bills))).map(line => [keyOf(line.bill_id, line.prod_id), line]))
   const sum = (...amounts: ('tot_price' | 'tot_cgst' | 'tot_sgst')[]) =>
-    toPaise(items.reduce((total, item) => amounts.reduce((total, amount) => total + item[amount], total), 0))
+    roundMoney(items.reduce((total, item) => amounts.reduce((total, amount) => total + item[amount], total), 0))
   const row = {
     waranty_date: day,
     narations: narration,

@@ -8,7 +8,7 @@ import { movedAt, movesGoods, stockMoves } from '../books/stock.ts'
 import type { Year } from '../books/years.ts'
 import type { Analysis, ChartPeriod, ChartSubject } from '../statements/rules/analytics.ts'
 import { addDays, type Day, monthEnd, monthStart, today, weekday } from '../toolkit/rules/calendar.ts'
-import { sumOf, toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
 
 // ---- charts
@@ -116,9 +116,9 @@ const isQuick: Counts = ({ kind, id }) => kind !== 'prepaid' && !(kind === 'head
 async function sales(db: Database, { from_dt, to_dt }: Year) {
   const moved = await movements(db, { from: from_dt, to: to_dt })
   const isSold = ({ kind, id }: Ledger) => kind === 'head' && (id === heads.sales || id === heads.feeCollection)
-  const netSales = toPaise(moved.reduce((sum, ledger) => sum + (isSold(ledger) ? onGroupSide(ledger) : 0), 0))
+  const netSales = roundMoney(moved.reduce((sum, ledger) => sum + (isSold(ledger) ? onGroupSide(ledger) : 0), 0))
   const salesReturn = await returnedIn(db, 'salesReturn', { from: from_dt, to: to_dt })
-  return { netSales, salesReturn, sales: toPaise(netSales + salesReturn) }
+  return { netSales, salesReturn, sales: roundMoney(netSales + salesReturn) }
 }
 
 const moves = (flow: 1 | -1, columns: string) =>
@@ -140,7 +140,7 @@ export const analytics: Subsystem = {
       )
       const totals = new Map<number, number>()
       for (const row of rows) totals.set(partOf(period, row), (totals.get(partOf(period, row)) ?? 0) + row.total)
-      return done([...totals].map(([grp, total]) => ({ grp, total: toPaise(total) })))
+      return done([...totals].map(([grp, total]) => ({ grp, total: roundMoney(total) })))
     },
     async getKPIData({ period }, { db }) {
       return done({

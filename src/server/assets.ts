@@ -4,7 +4,7 @@ import { moveBlock } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
 import { groupFor } from '../books/heads.ts'
 import { needOpenYear } from '../books/years.ts'
-import { compareMoney, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, done, type Request, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
@@ -134,7 +134,7 @@ async function valueAssets(db: Database, isNew: (table: string) => boolean) {
   const taken = new Map(sold.map(row => [row.prod_id, row]))
   for (const { id, card, pieces, held } of await assetWorths(db)) {
     const { parts, whole } = taken.get(id) ?? { parts: 0, whole: 0 }
-    const revalued = toPaise(card * pieces - held + parts)
+    const revalued = roundMoney(card * pieces - held + parts)
     if (card > 0 && (pieces <= 0 || revalued < 0)) await db.update('block_sub', { id }, { revalued })
     // Blocks of companies that come from other programs were opened with the value that was left there.
     else if (card === 0 && pieces === 0 && whole === 0 && !isNew('opening_mas')) await addToLastSale(db, id, held)

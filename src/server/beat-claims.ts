@@ -2,7 +2,7 @@
 import type { Claim, CollectionRow, ReturnRequestRow } from '../beats/operations.ts'
 import { payModes, wordOf } from '../beats/rules/runs.ts'
 import { among, type Database } from '../books/database.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, refuse, type Subsystem, type User } from './answers.ts'
 import { clock, openVisitFor, salesmanFor, userNames, visitFor } from './beat-runs.ts'
@@ -65,7 +65,7 @@ export const beatClaims: Subsystem = {
   answers: {
     async beatCollectionSave_desk({ visit_id, amount, pay_mode, ref_no, remarks }, { db, user }) {
       const { id, cus_id } = await openVisitFor(db, user, visit_id)
-      const paid = toPaise(amount)
+      const paid = roundMoney(amount)
       if (!(paid > 0)) return refuse('Enter the amount')
       if (!payModes[pay_mode]) return refuse('Choose how it was paid')
       const claim = { visit_id: id, cus_id, coll_date: clock().slice(0, 10), amount: paid, pay_mode, ref_no, remarks }

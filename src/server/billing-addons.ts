@@ -7,7 +7,7 @@ import { keptUnit } from '../books/stock.ts'
 import { walkIn } from '../masters/rules/party.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
-import { toThousandths } from '../toolkit/rules/inr.ts'
+import { roundQuantity } from '../toolkit/rules/inr.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
 
 const documents: Record<Kind, string> = { sale: 'bill_mas', purchase: 'pur_order_mas', fee: 'edu_bill_mas' }
@@ -88,7 +88,7 @@ async function keptSince(db: Database, lines: readonly HistoryLine[], since: str
     inv_date,
     days_ago: daysTo(inv_date),
     items: (itemsOf.get(bill_id) ?? []).flatMap(({ prod_id, qty, returned_qty }) => {
-      const left = toThousandths(qty - returned_qty)
+      const left = roundQuantity(qty - returned_qty)
       return left > 0 ? { prod_id, qty: left } : []
     }),
   }))

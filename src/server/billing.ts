@@ -12,7 +12,7 @@ import { billSalesOrder, reopenOrder } from '../books/orders.ts'
 import { billSettledBy } from '../books/settled-by.ts'
 import { linkStockToBill, takeFromStock } from '../books/stock.ts'
 import { entryDay, needOpenYear } from '../books/years.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney } from '../toolkit/rules/inr.ts'
 import { minus } from '../toolkit/rules/received.ts'
 import { unusedOf } from '../trade/rules/money-split.ts'
 import { done, isSettled, type Request, refuse, type Subsystem } from './answers.ts'
@@ -112,7 +112,7 @@ export const billing: Subsystem = {
       done(undefined, { final_credit: Math.max((await balanceAndAdvances(db, 'sale', cus_id)).balance, 0) }),
     async getCustomerPendingAmountSigned({ cus_id, exclude_inv_id }, { db }) {
       const { balance, advances } = await balanceAndAdvances(db, 'sale', cus_id, Number(exclude_inv_id) || undefined)
-      return done(undefined, { final_credit: toPaise(balance - advances) })
+      return done(undefined, { final_credit: roundMoney(balance - advances) })
     },
 
     async saveStockSales_desk({ data: { prod_id, qty, date, created_usr } }, { db, user }) {
@@ -170,7 +170,7 @@ export const billing: Subsystem = {
       // A sale names the whole amount of its advance; a purchase only what is left of it, without what others have used.
       const used = owned && trade === 'purchase' ? minus(owned, unusedOf(owned, owned.rem_adv_amt)) : { in_cash: 0, in_bank: 0 }
       const [in_cash, in_bank] = [used.in_cash + (sent.target_cash || 0), used.in_bank + (sent.target_bank || 0)]
-      if (toPaise(in_cash + in_bank) <= 0) {
+      if (roundMoney(in_cash + in_bank) <= 0) {
         if (owned && sent.cancel_if_zero) await cancelAdvance(db, owned.adv_id)
         return done(undefined, { adv_id: null, rem_adv_amt: 0 })
       }

@@ -8,7 +8,7 @@ import { activeOwners } from '../books/owners.ts'
 import { needOpenYear } from '../books/years.ts'
 import { whyNotDrawn } from '../capital/rules/withdrawal.ts'
 import { type Day, shownDay, startYear } from '../toolkit/rules/calendar.ts'
-import { compareMoney, toPaise } from '../toolkit/rules/inr.ts'
+import { compareMoney, roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
@@ -49,7 +49,7 @@ async function needUndrawn(db: Database, { id, invested, invest_amt }: Investmen
 async function storeInvestment(db: Database, before: Investment | null, sent: Request, created_usr: number) {
   const { invest_date, investor_name, invest_descr, bank_ref_no } = sent
   const amounts = { in_cash: Number(sent.in_cash) || 0, in_bank: Number(sent.in_bank) || 0 }
-  const total = toPaise(amounts.in_cash + amounts.in_bank)
+  const total = roundMoney(amounts.in_cash + amounts.in_bank)
   await needOpenYear(db, invest_date, ...(before ? [before.invest_date] : []))
   needSum(Number(sent.invest_amt) || 0, total, 'The payment')
   needAmounts(amounts.in_cash, amounts.in_bank)
@@ -84,7 +84,7 @@ async function drawnFrom(db: Database, investment: number, without = 0) {
     investment,
     without,
   )
-  return toPaise(all!.drawn)
+  return roundMoney(all!.drawn)
 }
 
 /**
@@ -118,7 +118,7 @@ async function storeWithdrawal(db: Database, before: Request | null, sent: Reque
   const invest_own_id = Number(sent.owner) || 0
   if (hasLimit && invest_own_id > 0) {
     const [from] = await investments(db, 'm.id = ?', invest_own_id)
-    const left = toPaise((from?.invested ?? 0) - (await drawnFrom(db, invest_own_id, before?.id)))
+    const left = roundMoney((from?.invested ?? 0) - (await drawnFrom(db, invest_own_id, before?.id)))
     const refused = whyNotDrawn({ invest_withdrawal_id, invest_own_id, amt: amounts.amt }, left)
     if (refused) throw new Refusal(refused)
   }
@@ -160,7 +160,7 @@ export const withdrawalEntries = (hasLimit: boolean) =>
 
 /** Raises or lowers what is left of an investment. */
 async function moveInvestment(db: Database, id: unknown, amount: number) {
-  if (!(await db.add('invest_mas', { id: Number(id) || 0, del_flag: 0 }, { invest_amt: toPaise(amount) }))) throw new Refusal('Investment not found')
+  if (!(await db.add('invest_mas', { id: Number(id) || 0, del_flag: 0 }, { invest_amt: roundMoney(amount) }))) throw new Refusal('Investment not found')
 }
 
 export const capital: Subsystem = {
@@ -228,7 +228,7 @@ export const capital: Subsystem = {
     async getOwnerCashBankBalance_desk({ owner }, { db }) {
       const [found] = await investments(db, 'm.id = ?', owner || 0)
       const cash = Math.min(found?.in_cash ?? 0, found?.invest_amt ?? 0)
-      return done({ cash, bank: toPaise((found?.invest_amt ?? 0) - cash) })
+      return done({ cash, bank: roundMoney((found?.invest_amt ?? 0) - cash) })
     },
     ...withdrawalEntries(true),
     /** Deletes a withdrawal and gives back all that it has moved. */

@@ -10,7 +10,7 @@ import type { Balances, DayRow, View } from '../frame/operations.ts'
 import { isBalance } from '../frame/rules/period-sums.ts'
 import { tiles } from '../frame/rules/tiles.ts'
 import { addDays, type Day, financialYear, isDay, monthEnd, nearest, startYear, today } from '../toolkit/rules/calendar.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney } from '../toolkit/rules/inr.ts'
 import { done, refuse, type Subsystem, type User } from './answers.ts'
 import { seenTiles } from './frame.ts'
 
@@ -40,7 +40,7 @@ const flowByDay = (db: Database, key: string, from: Day, to: Day) => {
     to || '9999-12-31',
   )
 }
-const sumOf = <Key extends string>(rows: Record<Key, number>[], key: Key) => toPaise(rows.reduce((sum, row) => sum + row[key], 0))
+const sumOf = <Key extends string>(rows: Record<Key, number>[], key: Key) => roundMoney(rows.reduce((sum, row) => sum + row[key], 0))
 
 /** What came into an account and went out of it in a period, by day, with its balances before and after. */
 async function moneyIn(db: Database, head: number, from: Day, to: Day) {
@@ -94,7 +94,7 @@ async function balances(db: Database, from: Day, until: Day, view: View): Promis
   const key = (day: Day) => (view === 'month' ? day.slice(0, 7) : day)
   const profit = new Map(ends.map((end, at) => [key(end), worth[at]! - (worth[at - 1] ?? opening)]))
   for (const { day, amount } of earned) profit.set(key(day), profit.get(key(day))! + amount)
-  const rows = [...profit].map(([k, amt]) => ({ k, amt: toPaise(amt) }))
+  const rows = [...profit].map(([k, amt]) => ({ k, amt: roundMoney(amt) }))
   const most = view === 'month' ? MOST_MONTHS : MOST_DAYS
   const isCut = rows.length > most
   return {
@@ -102,13 +102,13 @@ async function balances(db: Database, from: Day, until: Day, view: View): Promis
     cash: await moneyIn(db, heads.cash, from, to),
     bank: await moneyIn(db, heads.bank, from, to),
     pl: {
-      total: toPaise(rows.reduce((sum, { amt }) => sum + amt, 0)),
+      total: roundMoney(rows.reduce((sum, { amt }) => sum + amt, 0)),
       rows: rows.slice(-most),
       monthsCut: isCut && view === 'month',
       daysCut: isCut && view === 'day',
     },
     stock: {
-      opening: from ? toPaise(opening + (await broughtIn(db, { from, to }))) : null,
+      opening: from ? roundMoney(opening + (await broughtIn(db, { from, to }))) : null,
       closing: worth.at(-1) ?? opening,
       rows: ends.map((end, at) => ({ k: key(end), amt: worth[at]! })),
     },

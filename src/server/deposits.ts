@@ -5,7 +5,7 @@ import { needAmounts, needSum, unmatched } from '../books/money.ts'
 import { needOpenYear } from '../books/years.ts'
 import { AT_BANK, IN_HAND, isBank, whyNotReceived } from '../capital/rules/withdrawal.ts'
 import { type Day, shownDay } from '../toolkit/rules/calendar.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { keptNames } from './kept-names.ts'
@@ -34,7 +34,7 @@ const deposits = async (db: Database, which = '1 = 1', ...values: (string | numb
        WHERE d.del_flag = 0 AND ${which} ORDER BY d.deposit_date DESC, d.id DESC`,
       ...values,
     )
-  ).map(row => ({ ...row, deposit_amt: toPaise(row.orig_amt - row.withdrawn) }))
+  ).map(row => ({ ...row, deposit_amt: roundMoney(row.orig_amt - row.withdrawn) }))
 
 async function findDeposit(db: Database, id: unknown) {
   const [found] = await deposits(db, 'd.id = ?', Number(id) || 0)
@@ -99,7 +99,7 @@ async function storeWithdrawal(db: Database, before: Withdrawal | null, sent: Re
   await needOpenYear(db, withdraw_date)
   const deposit = await findDeposit(db, sent.deposit_id)
   const asset_type = isBank(sent.asset_type) ? AT_BANK : IN_HAND
-  const left = toPaise(deposit.deposit_amt + (before?.deposit_id === deposit.id ? before.amt - before.interest : 0))
+  const left = roundMoney(deposit.deposit_amt + (before?.deposit_id === deposit.id ? before.amt - before.interest : 0))
   const refused = whyNotReceived({ amt, interest, asset_type, org_bank_id: sent.org_bank_id }, left)
   if (refused) throw new Refusal(refused)
   if (withdraw_date < deposit.deposit_date) throw new Refusal(`The deposit was made on ${shownDay(deposit.deposit_date)}`)

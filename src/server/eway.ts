@@ -5,7 +5,7 @@ import type { Trade } from '../books/documents.ts'
 import { findPaper, paperTables } from '../books/papers.ts'
 import { lessParts, sharedParts } from '../books/shared-discount.ts'
 import { keptUnit } from '../books/stock.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { soldBy } from '../trade/rules/line.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
@@ -169,7 +169,7 @@ async function einvoiceData(db: Database, id: number) {
     },
     items: items.map((line: Request) => {
       const without = plain(inv, line)
-      return { ...line, unit_price: without(line.price), productDiscount: toPaise(without(line.productDiscount)) }
+      return { ...line, unit_price: without(line.price), productDiscount: roundMoney(without(line.productDiscount)) }
     }),
     org,
   }

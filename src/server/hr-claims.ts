@@ -7,7 +7,7 @@ import type { Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
 import type { Recovery } from '../hr/rules/salary.ts'
 import { isDay, slashedDay, today } from '../toolkit/rules/calendar.ts'
-import { isBookable, money, toPaise } from '../toolkit/rules/inr.ts'
+import { isBookable, money, roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { APPROVED, deciderName, employeeName, mayDecide, REJECTED, shownTo } from './hr-decide.ts'
@@ -57,7 +57,7 @@ export const employeeAdvances = (db: Database, which = '1 = 1', ...values: numbe
 
 const text = (sent: unknown) => String(sent ?? '').trim()
 function amountOf(sent: unknown) {
-  const amount = toPaise(Number(sent) || 0)
+  const amount = roundMoney(Number(sent) || 0)
   if (!(amount > 0 && isBookable(amount))) throw new Refusal('Amount is required')
   return amount
 }

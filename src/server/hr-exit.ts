@@ -19,7 +19,7 @@ import { gratuityOf } from '../hr/rules/salary.ts'
 import { listIn } from '../hr/rules/settings.ts'
 import { dayText } from '../hr/rules/words.ts'
 import { addMonths, isDay, monthEnd, monthStart, today } from '../toolkit/rules/calendar.ts'
-import { sumOf, toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { employeeAdvances } from './hr-claims.ts'
@@ -57,9 +57,9 @@ async function found(db: Database, emp_id: number, lwd: string) {
   return {
     pending_salary: pending,
     leave_encash_days,
-    leave_encash_amt: toPaise(aDay * leave_encash_days),
+    leave_encash_amt: roundMoney(aDay * leave_encash_days),
     gratuity: gratuityOf(basic, person.doj, lwd),
-    adv_recovery: toPaise(advances.reduce((sum, { rem_adv_amt }) => sum + Number(rem_adv_amt), 0)),
+    adv_recovery: roundMoney(advances.reduce((sum, { rem_adv_amt }) => sum + Number(rem_adv_amt), 0)),
     service_years: yearsBetween(person.doj, lwd),
     monthly_gross: monthly,
     to_enter: sumOf(months.map(from => due(emp_id, { from, to: monthEnd(from) }).gross)),
@@ -96,7 +96,7 @@ export const hrExit: Subsystem = {
       const exit: Request = {
         emp_id: employee.id,
         notice_days: Math.round(sent.notice_days || 0),
-        ...Object.fromEntries(amounts.map(name => [name, toPaise(sent[name] || 0)])),
+        ...Object.fromEntries(amounts.map(name => [name, roundMoney(sent[name] || 0)])),
         ...Object.fromEntries(texts.map(name => [name, text(name)])),
         exit_type: Object.hasOwn(exitTypes, text('exit_type')) ? text('exit_type') : 'resignation',
         status: Object.hasOwn(exitStages, text('status')) ? text('status') : '1',

@@ -12,7 +12,7 @@ import { paysDays } from '../payroll/rules/paid-days.ts'
 import { monthBefore } from '../payroll/rules/schedule.ts'
 import { addMonths, type Day, monthEnd, today } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
-import { sumOf, toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { comparableCell } from '../toolkit/rules/sheet-import.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
@@ -27,7 +27,7 @@ const sums = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pt', 'net', 'paid'] as const
 const together = (rows: readonly Wage[]) =>
   [...groupsOf(rows, ({ emp_id }) => emp_id)].map(([emp_id, own]) => ({
     emp_id,
-    ...(Object.fromEntries(sums.map(name => [name, toPaise(own.reduce((sum, row) => sum + row[name], 0))])) as Record<(typeof sums)[number], number>),
+    ...(Object.fromEntries(sums.map(name => [name, roundMoney(own.reduce((sum, row) => sum + row[name], 0))])) as Record<(typeof sums)[number], number>),
   }))
 
 /** Overtime in hours, as on slip and sheet. */
@@ -50,14 +50,14 @@ async function payslip(db: Database, emp_id: number, ym: string): Promise<Paysli
   ])
   const paid = together(saved.filter(row => row.emp_id === emp_id))[0]
   const { gross = 0, pf = 0, esi = 0, rfd = 0, lwf = 0, pt = 0, net = 0 } = paid ?? {}
-  const total_ded = toPaise(gross - net)
+  const total_ded = roundMoney(gross - net)
   const deductions = [
     { label: 'Provident Fund', amt: pf },
     { label: 'ESI', amt: esi },
     { label: 'Professional Tax', amt: pt },
     { label: 'Labour Welfare Fund', amt: lwf },
     { label: 'Advance recovery', amt: rfd },
-    { label: 'Other deductions', amt: toPaise(total_ded - pf - esi - pt - lwf - rfd) },
+    { label: 'Other deductions', amt: roundMoney(total_ded - pf - esi - pt - lwf - rfd) },
   ].filter(({ amt }) => amt !== 0)
   const month_days = Number(monthEnd(`${ym}-01`).slice(8))
   const on = days.daysOf(person)
@@ -77,7 +77,7 @@ async function payslip(db: Database, emp_id: number, ym: string): Promise<Paysli
     total_ded,
     net,
     paid: paid?.paid ?? 0,
-    balance: toPaise(net - (paid?.paid ?? 0)),
+    balance: roundMoney(net - (paid?.paid ?? 0)),
   }
 }
 
@@ -169,7 +169,7 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
       const rate = Number(structure?.ot_rate_hr) || 0
       if (rate <= 0 || earner.wage_type === 'hourly') return [] // whoever is paid by the hour gets these, too
       const hours = overtimeIn(monthOf(staff.find(person => person.emp_id === emp_id)!))
-      return hours > 0 ? [{ emp_name, hours, amount: toPaise(hours * rate) }] : []
+      return hours > 0 ? [{ emp_name, hours, amount: roundMoney(hours * rate) }] : []
     }),
     begins_later: structures.flatMap(({ emp_name, structure, revisions }) => {
       const [first] = revisions.map(({ eff_from }) => eff_from).sort()
@@ -196,7 +196,7 @@ async function compliance(db: Database, ym: string) {
   const rows = saved
     .flatMap(({ emp_id, gross, pf, esi, pt, lwf }) => (nameOf.has(emp_id) ? [{ emp_id, emp_name: nameOf.get(emp_id)!, gross, pf, esi, pt, lwf }] : []))
     .sort((one, other) => one.emp_name.localeCompare(other.emp_name))
-  const sum = (amount: (row: (typeof rows)[number]) => number) => toPaise(rows.reduce((all, row) => all + amount(row), 0))
+  const sum = (amount: (row: (typeof rows)[number]) => number) => roundMoney(rows.reduce((all, row) => all + amount(row), 0))
   const count = (name: 'pf' | 'esi' | 'pt') => rows.filter(row => row[name] > 0).length
   const next = addMonths(`${ym}-01`, 1).slice(0, 8)
 
@@ -227,7 +227,7 @@ async function compliance(db: Database, ym: string) {
       esi_emps: count('esi'),
       pt_emps: count('pt'),
     },
-    employer: { pf: sum(({ pf }) => pf), esi: sum(({ esi, gross }) => (esi > 0 ? toPaise((gross * ESI_EMPLOYER) / 100) : 0)) },
+    employer: { pf: sum(({ pf }) => pf), esi: sum(({ esi, gross }) => (esi > 0 ? roundMoney((gross * ESI_EMPLOYER) / 100) : 0)) },
     due: { pf: `${next}${PF_DUE}`, esi: `${next}${PF_DUE}`, pt: `${next}${PT_DUE}` },
     rows,
     missing,
@@ -239,7 +239,7 @@ async function compliance(db: Database, ym: string) {
 /** Returns the sums of all wages that are dated in the month `ym`: `gross`, `net`, and in `balance` what isn't paid yet. */
 export async function wagesOfMonth(db: Database, ym: string) {
   const rows = await savedWages(db, 'h.pay_date BETWEEN ? AND ?', `${ym}-01`, monthEnd(`${ym}-01`))
-  const sum = (amount: (row: Wage) => number) => toPaise(rows.reduce((all, row) => all + amount(row), 0))
+  const sum = (amount: (row: Wage) => number) => roundMoney(rows.reduce((all, row) => all + amount(row), 0))
   return { ym, gross: sum(({ gross }) => gross), net: sum(({ net }) => net), balance: sum(({ net, paid }) => net - paid) }
 }
 /** Returns the sum that is still owed to an employee: wages, amounts added by journals and his opening balance, less all payments. */
@@ -249,7 +249,7 @@ export async function unpaidOf(db: Database, emp_id: number) {
      FROM payroll h JOIN payroll_pay m ON m.payroll_id = h.id AND m.del_flag = 0 WHERE h.emp_id = ? AND h.del_flag = 0`,
     emp_id,
   )
-  return toPaise(sum!.open)
+  return roundMoney(sum!.open)
 }
 
 export const hrPay: Subsystem = {
@@ -272,7 +272,7 @@ export const hrPay: Subsystem = {
               label: monthLabel(month),
               gross,
               net,
-              balance: toPaise(net - paid),
+              balance: roundMoney(net - paid),
             })),
           )
           .sort((one, other) => one.emp_name.localeCompare(other.emp_name)),

@@ -7,7 +7,7 @@ import { unpaidWages } from '../books/payroll.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
 import { classAndRoll } from '../masters/rules/student.ts'
 import { slashedDay, today } from '../toolkit/rules/calendar.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney } from '../toolkit/rules/inr.ts'
 import { billSides, headReferences } from '../vouchers/rules/references.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { students } from './fees.ts'
@@ -66,7 +66,7 @@ export const journals: Subsystem = {
       const journal = jv_id || 0
       if (side === billSides.salaries) {
         const days = new Map<string, number>()
-        for (const { day, open } of await unpaidWages(db, cus_id, journal)) days.set(day, toPaise((days.get(day) ?? 0) + open))
+        for (const { day, open } of await unpaidWages(db, cus_id, journal)) days.set(day, roundMoney((days.get(day) ?? 0) + open))
         return done(
           [...days].map(([day, pending]) => ({ acc_id: day, inv_num: `Salary of ${slashedDay(day)}`, inv_date: day, pending })),
           { can_settle: true },

@@ -23,7 +23,7 @@ import { saveSalaryOpening } from '../books/payroll.ts'
 import { activeYear } from '../books/years.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
 import { managers } from '../organisation/rules/lists.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, done, namedIn, type Request, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
@@ -198,7 +198,7 @@ export const openingBooks: Subsystem = {
       for (const { cus_id, debit, credit } of rows) {
         const [employee] = await db.find('emp_mas', { id: cus_id, del_flag: 0 })
         if (!employee) throw new Refusal('One of these employees no longer exists')
-        const opening = { debit: toPaise(debit || 0), credit: toPaise(credit || 0), date }
+        const opening = { debit: roundMoney(debit || 0), credit: roundMoney(credit || 0), date }
         await namedIn(employee.emp_name, saveSalaryOpening(db, cus_id, opening, user.id))
       }
       return done()

@@ -1,6 +1,6 @@
 // Works out the figures of an order that reaches the server without them, as the Sales page would.
 import { among, type Database } from '../books/database.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney } from '../toolkit/rules/inr.ts'
 import { billTotals, lineFigures, lineRate } from '../trade/rules/trade-math.ts'
 import { pricingOf } from './beats.ts'
 
@@ -47,7 +47,7 @@ export async function orderFigures(db: Database, items: readonly Ordered[], incl
   return {
     gstPriceMode: Number(withGst),
     items: lines.map(({ sent }) => sent),
-    totals: { discount: toPaise(discount), subtotal: toPaise(subtotal), cgst: toPaise(cgst), sgst: toPaise(sgst), grandTotal },
+    totals: { discount: roundMoney(discount), subtotal: roundMoney(subtotal), cgst: roundMoney(cgst), sgst: roundMoney(sgst), grandTotal },
     isKnown: items.every(({ prod_id }) => known.get(prod_id)?.del_flag === 0),
   }
 }

@@ -9,7 +9,7 @@ import { walkIn } from '../masters/rules/party.ts'
 import { inclusivePage } from '../orders/rules/from-bill.ts'
 import type { PurchaseChallan } from '../purchase/rules/purchase-record.ts'
 import { storedTime, today } from '../toolkit/rules/calendar.ts'
-import { toPaise, toRupee } from '../toolkit/rules/inr.ts'
+import { roundMoney, roundToRupee } from '../toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { onTheWay } from './eway.ts'
 import { narrowedBy } from './reports.ts'
@@ -77,14 +77,14 @@ export async function challanOf(db: Database, { dup_id, items: sent }: PurchaseC
   )
   const pieces = new Map(products.map(({ id, pieces }) => [id, pieces]))
   const items = sent.map(({ qty, price = 0, ...line }) => {
-    const half = toPaise((line.totalPrice * line.taxPercent) / 200)
+    const half = roundMoney((line.totalPrice * line.taxPercent) / 200)
     const inBox = pieces.get(line.prod_id) ?? 1
     return { ...line, qty: qty * inBox, price: Number((price / inBox).toFixed(4)), p_tot_cgst: half, p_tot_sgst: half }
   })
-  const subtotal = toPaise(items.reduce((sum, { totalPrice }) => sum + totalPrice, 0))
-  const tax = toPaise(items.reduce((sum, { p_tot_cgst }) => sum + p_tot_cgst, 0))
-  const totals = { discount: 0, subtotal, cgst: tax, sgst: tax, grandTotal: toRupee(subtotal + 2 * tax) }
-  const withGst = sent.some(({ qty, price = 0, productDiscount = 0, totalPrice }) => toPaise(qty * price - productDiscount - totalPrice) > 0.01)
+  const subtotal = roundMoney(items.reduce((sum, { totalPrice }) => sum + totalPrice, 0))
+  const tax = roundMoney(items.reduce((sum, { p_tot_cgst }) => sum + p_tot_cgst, 0))
+  const totals = { discount: 0, subtotal, cgst: tax, sgst: tax, grandTotal: roundToRupee(subtotal + 2 * tax) }
+  const withGst = sent.some(({ qty, price = 0, productDiscount = 0, totalPrice }) => roundMoney(qty * price - productDiscount - totalPrice) > 0.01)
   const { header, lines } = rowsOf({ customerId, invDate: today(new Date()), totals, items })
   return { header: { ...header, src_page: withGst ? inclusivePage : 'hardwarebill' }, lines }
 }

@@ -3,7 +3,7 @@
 import { accountsBefore } from '../books/accounts.ts'
 import { among, type Database } from '../books/database.ts'
 import { documents, type Trade } from '../books/documents.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney } from '../toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { dineInfo } from './billing.ts'
 import { madeBy } from './history.ts'
@@ -34,11 +34,11 @@ async function payment(db: Database, inv_id: number, trade: Trade) {
   )
   const { in_cash = 0, in_bank = 0, in_credit = 0 } = old_det ?? {}
   const [discount_amount, setoff_amount] = [allowed?.discount ?? 0, allowed?.setoff ?? 0]
-  const beyond = (money: { in_cash?: unknown; in_bank?: unknown } | null) => toPaise((Number(money?.in_cash) || 0) + (Number(money?.in_bank) || 0))
+  const beyond = (money: { in_cash?: unknown; in_bank?: unknown } | null) => roundMoney((Number(money?.in_cash) || 0) + (Number(money?.in_bank) || 0))
   return {
     in_cash,
     in_bank,
-    in_credit: toPaise(in_credit - discount_amount - setoff_amount),
+    in_credit: roundMoney(in_credit - discount_amount - setoff_amount),
     discount_amount,
     setoff_amount,
     settlement_amount: beyond(settlementAmount),

@@ -11,7 +11,7 @@ import { returnedIn } from '../books/returns.ts'
 import { balanceSheet, type Ledger, onGroupSide, ownerType, resultParts, type Span, stockIn, trialBalance } from '../books/statements.ts'
 import type { Year } from '../books/years.ts'
 import { student } from '../masters/rules/party.ts'
-import { toPaise } from '../toolkit/rules/inr.ts'
+import { roundMoney } from '../toolkit/rules/inr.ts'
 import { bookedKinds } from '../toolkit/rules/records.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
 
@@ -63,7 +63,7 @@ async function withReturns(db: Database, { from, to }: Span, row: ReturnType<typ
   const [kind, says] =
     ({ [heads.sales]: ['salesReturn', 'By Sales Return'], [heads.purchases]: ['purchaseReturn', 'To Purchase Return'] } as const)[row.ord_id ?? 0] ?? []
   const back = kind ? await returnedIn(db, kind, { from: from!, to }) : 0
-  return back ? { ...row, p_name: `${row.p_name} - ${toPaise(row.per_amt + back)}\n   ${says} - ${back}` } : row
+  return back ? { ...row, p_name: `${row.p_name} - ${roundMoney(row.per_amt + back)}\n   ${says} - ${back}` } : row
 }
 
 /** Makes the answer with the entries of a ledger. `key` says which ledger a request means. */
@@ -109,7 +109,7 @@ async function feesByItem(db: Database, { from, to }: Required<Span>) {
     from,
     to,
   )
-  const beyond = toPaise((earned!.sum ?? 0) - items.reduce((sum, { per_amt }) => sum + per_amt, 0))
+  const beyond = roundMoney((earned!.sum ?? 0) - items.reduce((sum, { per_amt }) => sum + per_amt, 0))
   return beyond === 0 ? items : [...items, { p_name: 'Concessions and round-off', per_amt: beyond }]
 }
 
@@ -162,7 +162,7 @@ export const statements: Subsystem = {
           [cus_cat === student ? 'is_student' : 'is_customer']: 1,
           categ: sales && purchases ? 2 : purchases ? 1 : 0,
           status: Number(!purchases),
-          ...(owed && { per_amt: toPaise(((sales ? owed(id).sale : 0) + (purchases ? owed(id).purchase : 0)) * (purchases ? -1 : 1)) }),
+          ...(owed && { per_amt: roundMoney(((sales ? owed(id).sale : 0) + (purchases ? owed(id).purchase : 0)) * (purchases ? -1 : 1)) }),
           categary_order: purchases && !sales ? 13 : 12,
           main_head: purchases && !sales ? 'Suppliers' : 'Customers',
         })),

@@ -10,7 +10,7 @@ import { dishPrice } from '../pos/rules/guests.ts'
 import { extraOf } from '../pos/rules/tables.ts'
 import { storedTime, today } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
-import { toPaise, toThousandths } from '../toolkit/rules/inr.ts'
+import { roundMoney, roundQuantity } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
 import { pricingOf } from './beats.ts'
@@ -58,7 +58,7 @@ export async function orderedIn(db: Database, orders: readonly number[]) {
     const byProduct = new Map<number, Ordered>()
     for (const { prod_id, qty, price, disc_percentage } of byOrder.get(id) ?? []) {
       const before = byProduct.get(prod_id)
-      if (before) before.qty = toThousandths(before.qty + qty)
+      if (before) before.qty = roundQuantity(before.qty + qty)
       else byProduct.set(prod_id, { prod_id, qty, price, disc_percentage })
     }
     return [...byProduct.values()]
@@ -88,7 +88,7 @@ async function withMore(db: Database, ordered: readonly Ordered[], wanted: reado
     if (!found || !(qty > 0)) throw new Refusal('One of these dishes can’t be ordered any more')
     const before = all.find(row => row.prod_id === prod_id)
     const { price, disc_percentage } = found
-    if (before) before.qty = toThousandths(before.qty + qty)
+    if (before) before.qty = roundQuantity(before.qty + qty)
     else all.push({ prod_id, qty, price, disc_percentage })
   }
   return all
@@ -97,7 +97,7 @@ async function withMore(db: Database, ordered: readonly Ordered[], wanted: reado
 /** Saves a sales order at prices with GST and returns its id and number. Without an `id` it is a new one. */
 async function keep(db: Database, ordered: readonly Ordered[], id: number | null, created_usr: number, spec_note?: string) {
   const items = ordered.map(({ price: rate, disc_percentage: disc_per, ...item }) => {
-    const disc_amt = toPaise(toPaise((rate * disc_per) / 100) * item.qty)
+    const disc_amt = roundMoney(roundMoney((rate * disc_per) / 100) * item.qty)
     return { ...item, rate, disc_per, disc_amt }
   })
   const { totals, isKnown: _gone, ...figures } = await orderFigures(db, items, true)

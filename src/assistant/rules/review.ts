@@ -1,6 +1,6 @@
 // Finds the supplier and the goods of a scanned bill in the books, and makes lines of a purchase from them.
 import type { Party, Product } from '../../masters/operations.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
 import { type Look, nameScores, type Scored } from '../../trade/rules/name-scores.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
@@ -79,7 +79,7 @@ export function* shelfOf(products: readonly Product[]): Generator<void, Shelf> {
 function rateOf({ rate, qty, amount }: ScannedLine) {
   if (rate || !qty || amount === null) return rate
   const exact = amount / qty
-  return [2, 3, 4, 5].map(digits => Number(exact.toFixed(digits))).find(short => toPaise(short * qty) === toPaise(amount)) ?? exact
+  return [2, 3, 4, 5].map(digits => Number(exact.toFixed(digits))).find(short => roundMoney(short * qty) === roundMoney(amount)) ?? exact
 }
 
 /**
@@ -137,18 +137,18 @@ export function otherRate({ it, product }: Pick<ReviewLine, 'it' | 'product'>) {
 /** True when the line will be added to the purchase. */
 export const isAdded = ({ product, qty, isThere }: ReviewLine) => product !== undefined && !isThere && (qty ?? 0) > 0
 /** Returns a line's quantity times its price before GST, in rupees; 0 when one of them is missing. */
-export const amountOf = ({ qty, rate }: ReviewLine) => toPaise((qty ?? 0) * (rate ?? 0))
+export const amountOf = ({ qty, rate }: ReviewLine) => roundMoney((qty ?? 0) * (rate ?? 0))
 
 /** Returns a unit's price, read without GST, as this purchase needs it: with the product's GST added when the purchase's prices include GST. */
 export function withGst(price: number, rates: Pick<Product, 'cgst' | 'sgst'>, { inclusive, untaxed }: Pick<Pricing, 'inclusive' | 'untaxed'>) {
   const gst = untaxed ? 0 : lineRate({ cgst: rates.cgst, sgst: rates.sgst })
-  return inclusive && gst > 0 ? toPaise(price * (1 + gst / 100)) : price
+  return inclusive && gst > 0 ? roundMoney(price * (1 + gst / 100)) : price
 }
 
 /** Returns the price for a company without GST, which can't claim any: what the bill charges beyond the product's own rate is part of the price. */
 function withUnclaimed(rate: number, charged: number | null, rates: Pick<Product, 'cgst' | 'sgst'>, { inclusive, untaxed }: Pricing) {
   const own = untaxed ? 0 : lineRate({ cgst: rates.cgst, sgst: rates.sgst })
-  return toPaise((rate * (100 + (charged ?? own))) / (inclusive ? 100 : 100 + own))
+  return roundMoney((rate * (100 + (charged ?? own))) / (inclusive ? 100 : 100 + own))
 }
 
 /**

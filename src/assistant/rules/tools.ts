@@ -8,7 +8,7 @@ import { openPages } from '../../frame/rules/open-pages.ts'
 import { tilesWith } from '../../frame/rules/tiles.ts'
 import type { operations } from '../../operations.ts'
 import { type Day, indiaDay, isDay } from '../../toolkit/rules/calendar.ts'
-import { money, toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
 import type { AnswerOf, ArgsOf } from '../../toolkit/rules/operations.ts'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import { paidTo } from '../../vouchers/rules/expense.ts'
@@ -46,7 +46,7 @@ const tool = <const Asks extends Record<string, Question>>(
 
 const num = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0)
 /** Returns the amount as "₹6,12,923.00" or "-₹2,789.00". */
-export const inr = (value: unknown) => `${toPaise(num(value)) < 0 ? '-' : ''}₹${money(Math.abs(num(value)))}`
+export const inr = (value: unknown) => `${roundMoney(num(value)) < 0 ? '-' : ''}₹${money(Math.abs(num(value)))}`
 const text = (value: unknown) => String(value ?? '')
 const says = (search: unknown, ...texts: unknown[]) => {
   const wanted = text(search).trim().toLowerCase()
@@ -201,7 +201,7 @@ export const tools: Record<string, Tool> = {
           .map(({ name: product, uom, loose_stat, loose_count, sales_uom_name, closing_qty, closing_amt }) => ({
             product,
             uom: loose_stat === 1 && loose_count > 0 ? sales_uom_name || 'Pcs' : uom, // loose goods are counted in pieces
-            closing_qty: toThousandths(num(closing_qty)),
+            closing_qty: roundQuantity(num(closing_qty)),
             closing_value: inr(closing_amt),
           })),
       ),

@@ -9,7 +9,7 @@ import { goFrom } from '../../toolkit/page/return-trip.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { Changed, Matched } from '../operations.ts'
 import type { Entry } from '../rules/entries.ts'
@@ -92,13 +92,13 @@ function whyNotMatched({ remaining }: LineNow, picks: readonly Pick[], now: Matc
       return ['Amount Mismatch', html`<b>${entry.label}</b><br>Pending: ₹${money(pending)}<br>Entered: ₹${money(amount)}`, 'error']
   }
   const total = totalOf(picks)
-  if (toPaise(remaining - total) < 0) return ['Amount Mismatch', html`<b>Excel:</b> ₹${money(remaining)}<br><b>System:</b> ₹${money(total)}`, 'error']
+  if (roundMoney(remaining - total) < 0) return ['Amount Mismatch', html`<b>Excel:</b> ₹${money(remaining)}<br><b>System:</b> ₹${money(total)}`, 'error']
 }
 
 /** The last question before a match: what is matched, and what stays open on the entries and on the line (`left`). */
 function question(picks: readonly Pick[], left: number, now: MatchProgress) {
   const rows = picks.map(({ entry, amount }) => {
-    const open = toPaise(now.openAmount(entry) - amount)
+    const open = roundMoney(now.openAmount(entry) - amount)
     return html`<br>• ${entry.label} — ₹${money(amount)}${open > 0 && html` <span class="warn">(₹${money(open)} still pending)</span>`}`
   })
   const partial = left > 0 && html`<br><span class="warn">Partial: ₹${money(left)} remains pending on the bank line</span>`
@@ -170,7 +170,7 @@ export function matchDrawer({
     const chosen = picks.all()
     const why = whyNotMatched(line, chosen, now)
     if (why) return ui.alert(...why)
-    const left = toPaise(line.remaining - totalOf(chosen))
+    const left = roundMoney(line.remaining - totalOf(chosen))
     if (!(await ui.ask({ title: 'Confirm Match', text: question(chosen, left, now), yes: 'Yes, Match', no: 'Cancel' }))) return
     const stored = line
     const answer = await ask(

@@ -2,7 +2,7 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { money, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import type { Entry } from '../rules/entries.ts'
 import { type Candidate, fitting, type LineNow, type Pick } from '../rules/matching.ts'
 
@@ -46,7 +46,7 @@ export function pickedEntries(drawer: HTMLElement, { pendingOf, isOpen }: Option
     const total = totalOf(picks)
     foot.hidden = false
     the('.match-sum output', foot).textContent = money(total)
-    the('.verdict > span', foot).outerHTML = verdict(total, toPaise(line.remaining - total)).text
+    the('.verdict > span', foot).outerHTML = verdict(total, roundMoney(line.remaining - total)).text
   }
   function draw() {
     the('.picked', drawer).innerHTML = html`${picks.map((pick, place) => pickRow(pick, pendingOf(pick.entry), place))}`.text
@@ -65,7 +65,7 @@ export function pickedEntries(drawer: HTMLElement, { pendingOf, isOpen }: Option
     const box = target as HTMLInputElement
     const pick = picks[Number(box.dataset.pick ?? -1)]
     if (!pick) return
-    picks = picks.map(one => (one === pick ? { ...one, amount: toPaise(Number(box.value.replaceAll(',', '')) || 0) } : one))
+    picks = picks.map(one => (one === pick ? { ...one, amount: roundMoney(Number(box.value.replaceAll(',', '')) || 0) } : one))
     drawSums()
   })
   drawer.addEventListener('click', ({ target }) => {

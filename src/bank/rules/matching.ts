@@ -1,5 +1,5 @@
 // Works out which lines of the statement and which entries of the books are matched, and suggests matches.
-import { compareMoney, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import type { Entry } from './entries.ts'
 import { type Allocation, referenceToSave, type State, type StatementLine, type Store, stateOf } from './store.ts'
 
@@ -31,9 +31,9 @@ export function matchProgress({ lines, allocations }: Store, entries?: readonly 
   const byKey = new Map<string, number>()
   const lost = new Map<string, number>()
   const counted = new Map<string, number>()
-  const add = (sums: Map<string, number>, of: string, amount: number) => void sums.set(of, toPaise((sums.get(of) ?? 0) + amount))
+  const add = (sums: Map<string, number>, of: string, amount: number) => void sums.set(of, roundMoney((sums.get(of) ?? 0) + amount))
   for (const { id, lineId, key, amount } of allocations) {
-    const room = known ? toPaise((known.get(key)?.amount ?? 0) - (byKey.get(key) ?? 0)) : amount
+    const room = known ? roundMoney((known.get(key)?.amount ?? 0) - (byKey.get(key) ?? 0)) : amount
     const counts = Math.max(Math.min(amount, room), 0)
     counted.set(id, counts)
     add(byLine, lineId, counts)
@@ -43,7 +43,7 @@ export function matchProgress({ lines, allocations }: Store, entries?: readonly 
   return {
     lines: lines.map((line): LineNow => {
       const allocated = byLine.get(line.id) ?? 0
-      const remaining = Math.max(toPaise(line.amount - allocated), 0)
+      const remaining = Math.max(roundMoney(line.amount - allocated), 0)
       return { ...line, allocated, remaining, state: stateOf(line.amount, allocated), lost: lost.get(line.id) ?? 0 }
     }),
     /** Returns how much of a match still counts. */
@@ -51,7 +51,7 @@ export function matchProgress({ lines, allocations }: Store, entries?: readonly 
     /** Returns how much of an entry is matched. */
     matchedAmount: (key: string) => byKey.get(key) ?? 0,
     /** Returns how much of an entry is still open. */
-    openAmount: ({ key, amount }: Entry) => Math.max(toPaise(amount - (byKey.get(key) ?? 0)), 0),
+    openAmount: ({ key, amount }: Entry) => Math.max(roundMoney(amount - (byKey.get(key) ?? 0)), 0),
     /** Undefined when no `entries` were given, or none has the key. */
     entryByKey: (key: string) => known?.get(key),
   }
@@ -84,7 +84,7 @@ export interface Pick {
 
 /** Returns how much of one more entry fits a bank line beside the `picks`: at most `pending`, which is still open on the entry, and never below 0. */
 export const fitting = ({ remaining }: LineNow, pending: number, picks: readonly Pick[]) =>
-  Math.max(Math.min(pending, toPaise(remaining - sumOf(picks.map(({ amount }) => amount)))), 0)
+  Math.max(Math.min(pending, roundMoney(remaining - sumOf(picks.map(({ amount }) => amount)))), 0)
 
 const randomly = () => Math.random().toString(36).slice(2, 7).padEnd(5, '0')
 
@@ -103,7 +103,7 @@ export const newMatch = (line: StatementLine, { entry, amount }: Pick, source: A
   sysAmount: entry.amount,
   sysDate: entry.date,
   dir: entry.dir,
-  amount: toPaise(amount),
+  amount: roundMoney(amount),
   ref: line.ref,
   bankDate: line.date,
   lineType: line.type,

@@ -1,6 +1,6 @@
 // Compares the books with the bank's statement on a day. Page, workbook and paper show this report.
 import type { Day } from '../../toolkit/rules/calendar.ts'
-import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import type { Entry } from './entries.ts'
 import { matchProgress } from './matching.ts'
 import { closingBalance } from './statement.ts'
@@ -87,14 +87,14 @@ export function reportOf(store: Store, entries: readonly Entry[], balances: Bank
     const allocations = ofKey.get(entry.key) ?? []
     const given = (isLate: boolean) => sumOf(allocations.filter(allocation => dateOf(allocation) > to === isLate).map(now.countedAmount))
     const counted = entry.bucket === 'matched' ? entry.amount - given(true) : given(false)
-    const matched = toPaise(Math.min(Math.max(counted, 0), entry.amount))
-    const pending = toPaise(entry.amount - matched)
+    const matched = roundMoney(Math.min(Math.max(counted, 0), entry.amount))
+    const pending = roundMoney(entry.amount - matched)
     return pending > 0 ? [{ entry, matched, pending }] : []
   })
   const inBank = store.lines.flatMap(line => {
     if (line.date > to) return []
     const matched = sumOf((ofLine.get(line.id) ?? []).map(now.countedAmount))
-    const pending = toPaise(line.amount - matched)
+    const pending = roundMoney(line.amount - matched)
     return pending > 0 ? [{ line, matched, pending }] : []
   })
 
@@ -182,7 +182,7 @@ export function summaryOf({ balances, inBooks, inBank, closing }: Report, bankId
   const ofBooks = (side: Side) => sumOf(inBooks.flatMap(({ entry, pending }) => (entry.dir === side ? pending : [])))
   const ofBank = (side: Side) => sumOf(inBank.flatMap(({ line, pending }) => (line.type === side ? pending : [])))
   const [notCredited, notDebited, credits, debits] = [ofBooks('CR'), ofBooks('DR'), ofBank('CR'), ofBank('DR')]
-  const bank = toPaise(books - notCredited + notDebited + credits - debits)
+  const bank = roundMoney(books - notCredited + notDebited + credits - debits)
   return {
     bankName: bankId === null ? 'All Bank Accounts' : (chosen[0]?.org_bank_name ?? ''),
     books,
@@ -192,6 +192,6 @@ export function summaryOf({ balances, inBooks, inBank, closing }: Report, bankId
     debits,
     bank,
     closing,
-    difference: closing === null ? null : toPaise(closing - bank),
+    difference: closing === null ? null : roundMoney(closing - bank),
   }
 }

@@ -1,5 +1,5 @@
 // Reads a bank's statement from its sheet: address and account come above the headings, and every bank words these in its own way.
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import type { SheetCell } from '../../toolkit/rules/sheet-import.ts'
 import type { StatementLine } from './store.ts'
@@ -52,7 +52,7 @@ function numberIn(cell: SheetCell | undefined) {
 }
 /** Returns the balance in a cell, below zero for an overdraft; null for an empty cell. */
 const balanceIn = (cell: SheetCell | undefined) =>
-  cell === undefined || cell === '' ? null : toPaise(numberIn(cell) * (/d/i.test(side.exec(String(cell))?.[1] ?? '') ? -1 : 1))
+  cell === undefined || cell === '' ? null : roundMoney(numberIn(cell) * (/d/i.test(side.exec(String(cell))?.[1] ?? '') ? -1 : 1))
 
 const months = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
 const day = (year: string, month: string | number, day: string) =>
@@ -101,7 +101,7 @@ export function statementIn(rows: readonly SheetCell[][], stmtId: string): State
         if (cell !== undefined) return cell
       }
     }
-    const [withdrawal, deposit] = [toPaise(numberIn(cellOf('withdrawal'))), toPaise(numberIn(cellOf('deposit')))]
+    const [withdrawal, deposit] = [roundMoney(numberIn(cellOf('withdrawal'))), roundMoney(numberIn(cellOf('deposit')))]
     if (withdrawal <= 0 && deposit <= 0) {
       if (withdrawal < 0 || deposit < 0) leftOut++
       continue
@@ -123,7 +123,7 @@ function isNewestFirst(lines: readonly StatementLine[]) {
   const [first, second] = lines
   if (first?.balance == null || second?.balance == null) return false
   const moved = (line: StatementLine) => (line.type === 'CR' ? line.amount : -line.amount)
-  return toPaise(second.balance + moved(first)) === first.balance && toPaise(first.balance + moved(second)) !== second.balance
+  return roundMoney(second.balance + moved(first)) === first.balance && roundMoney(first.balance + moved(second)) !== second.balance
 }
 
 /** Returns the bank's balance at the end of a day; null when no statement says it. */

@@ -13,7 +13,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import { cellAmount, cellText, cellValue, isFigure } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
 import type { BeatCustomer, BeatSheet, ReportFilter, ReportKind, VisitCard } from '../operations.ts'
@@ -48,7 +48,7 @@ const totalMissed = (rows: readonly object[]) => `Total missed: ${rows.length}`
 const sumsOf = (columns: readonly ReportColumn<object>[], rows: readonly object[]) =>
   Object.fromEntries(
     columns.flatMap(column =>
-      isFigure(column) && !column.unsummed ? [[column.name, toPaise(rows.reduce<number>((sum, row) => sum + cellAmount(column, row), 0))]] : [],
+      isFigure(column) && !column.unsummed ? [[column.name, roundMoney(rows.reduce<number>((sum, row) => sum + cellAmount(column, row), 0))]] : [],
     ),
   )
 

@@ -7,7 +7,7 @@ import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Claim, CollectionRow } from '../operations.ts'
 import { remarksOf, wrongShares } from '../rules/posting.ts'
 import { cash, payModes } from '../rules/runs.ts'
@@ -75,7 +75,7 @@ export function posting({ changed, markPosted, me }: Around) {
     const due = bills.map(({ acc_id, inv_num, final_credit, doc_date }) => ({
       id: acc_id,
       number: inv_num,
-      due: toPaise(final_credit),
+      due: roundMoney(final_credit),
       date: html`<span class="second">${doc_date}</span>`,
     }))
     const says = [`₹${money(amount)}`, payModes[pay_mode], ref_no && `Ref ${ref_no}`, `collected by ${salesman_name} on ${dashedDay(coll_date)}`]

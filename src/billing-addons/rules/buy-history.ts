@@ -1,7 +1,7 @@
 // What a customer has bought before, and the texts that describe it.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
-import { toThousandths } from '../../toolkit/rules/inr.ts'
+import { roundQuantity } from '../../toolkit/rules/inr.ts'
 import { nameMatch } from '../../toolkit/rules/names.ts'
 
 export interface BoughtProduct {
@@ -57,7 +57,7 @@ export function gapText(gap: number | null | undefined) {
   return `every ~${Math.round(days / 30)} months`
 }
 
-export const quantityText = (quantity: number) => String(toThousandths(quantity))
+export const quantityText = (quantity: number) => String(roundQuantity(quantity))
 
 /**
  * Returns a summary of a customer's history: "4 bills · 7 items · last yesterday · 2 due". `isListed` tells whether a product is still sold; only such products

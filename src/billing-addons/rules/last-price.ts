@@ -1,6 +1,6 @@
 // Gives a line of the open bill the price that its customer last paid.
 import type { Day } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, type Pricing, type UnitPrice, unitDiscount, withFigures } from '../../trade/rules/line.ts'
 import { convertPrice } from '../../trade/rules/trade-math.ts'
 
@@ -25,7 +25,7 @@ export const unitPriceOf = (line: BillingItem): UnitPrice => ({
 })
 
 const at = (line: BillingItem, { perUnit, ...price }: UnitPrice, pricing: Pricing) =>
-  withFigures({ ...line, ...price, productDiscount: toPaise(perUnit * line.qty) }, pricing)
+  withFigures({ ...line, ...price, productDiscount: roundMoney(perUnit * line.qty) }, pricing)
 
 /** True while a line has the price, MRP and discount that it got by itself; false once the user has typed another. */
 export function hasGivenPrice(line: BillingItem) {
@@ -53,12 +53,12 @@ export function atLastPrice(line: BillingItem, last: LastPrice | undefined, rate
   const plain = { ...line, customerPrice: { usual } }
   if (!last) return plain
   const read = (price: number) => convertPrice(price, { inclusive: last.gst_price_mode === 1 }, pricing, rate)
-  const prod_price = toPaise(read(last.price))
+  const prod_price = roundMoney(read(last.price))
   if (!(prod_price > 0)) return plain
   const perUnit = Math.max(Number(read(last.disc_per_unit || 0).toFixed(4)), 0)
   const saved = last.disc_percentage
-  const isSaved = saved > 0 && toPaise((prod_price * saved) / 100) === toPaise(perUnit)
-  const discPercentage = perUnit === 0 ? 0 : isSaved ? saved : toPaise((perUnit / prod_price) * 100)
-  const own = { prod_price, mrp: toPaise(last.mrp || 0) || line.mrp, discPercentage, perUnit }
+  const isSaved = saved > 0 && roundMoney((prod_price * saved) / 100) === roundMoney(perUnit)
+  const discPercentage = perUnit === 0 ? 0 : isSaved ? saved : roundMoney((perUnit / prod_price) * 100)
+  const own = { prod_price, mrp: roundMoney(last.mrp || 0) || line.mrp, discPercentage, perUnit }
   return { ...at(line, own, pricing), customerPrice: { usual, own } }
 }

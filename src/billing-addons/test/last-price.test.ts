@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openTill } from '../../billing/test/till.ts'
 import type { Product } from '../../masters/operations.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { forCustomerType, newLine, type Pricing } from '../../trade/rules/line.ts'
 import { atLastPrice, awaitingLastPrice, hasGivenPrice } from '../rules/last-price.ts'
 
@@ -101,6 +101,6 @@ test.each([
   const price = last ?? turmeric.prod_price
   const total = Math.round(price * 1.05)
   const [saved] = await db.query('SELECT b.grand_tot_amt, a.tot_cgst FROM bill_mas b JOIN acc_mas a ON a.inv_id = b.id ORDER BY b.id DESC LIMIT 1')
-  expect([printed[0]!.totals.roundedGrandTotal, saved]).toEqual([total, { grand_tot_amt: total, tot_cgst: toPaise(price * 0.025) }])
+  expect([printed[0]!.totals.roundedGrandTotal, saved]).toEqual([total, { grand_tot_amt: total, tot_cgst: roundMoney(price * 0.025) }])
   expect(await till.wrong()).toEqual([])
 })

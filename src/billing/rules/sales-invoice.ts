@@ -3,7 +3,7 @@
 import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { areaExtra } from '../../trade/rules/area-price.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { type BillTotals, lineRate } from '../../trade/rules/trade-math.ts'
@@ -231,12 +231,12 @@ export function walkinBuyer({ party, contact }: BillContent) {
 
 /** Returns the figures below a bill's lines as they are saved and printed: discount with its reason, note, subtotal, CGST and SGST. */
 export const savedFigures = (bill: Pick<BillContent, 'discountReason' | 'note'>, totals: BillTotals) => ({
-  discount: toPaise(totals.discount),
+  discount: roundMoney(totals.discount),
   discountReason: bill.discountReason,
   spec_note: bill.note,
-  subtotal: toPaise(totals.subtotal),
-  cgst: toPaise(totals.cgst),
-  sgst: toPaise(totals.sgst),
+  subtotal: roundMoney(totals.subtotal),
+  cgst: roundMoney(totals.cgst),
+  sgst: roundMoney(totals.sgst),
 })
 
 /** Who receives the goods: where the transport details leave that open, the customer. Address and PIN stay empty then, for they mean another place. */

@@ -7,7 +7,7 @@ import { heads } from '../../books/heads.ts'
 import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
-import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import type { PaymentAnswer, SalePayment, SaveAnswer } from '../../trade/operations.ts'
 import { type BillingItem, editLine, type LineCell, newLine, type Pricing } from '../../trade/rules/line.ts'
 import { moneySplit, receivedIn, spendExcess, spreadAdvance, type Typed, usedLater } from '../../trade/rules/money-split.ts'
@@ -34,13 +34,13 @@ test.each([1, 2, 3, 7])('after random work at a counter the books have exactly w
 
   const balance = async (head: number) => (await db.query<{ sum: number }>('SELECT SUM(per_amt) AS sum FROM per_mas_trans WHERE per_id = ?', head))[0]!.sum
   const owedBy = async ({ id }: Party) => (await host.must(billing.getCustomerPendingAmountSigned, id)).final_credit
-  const figures = async () => [await balance(heads.cash), await balance(heads.bank), ...(await Promise.all(catalogue.customers.map(owedBy)))].map(toPaise)
+  const figures = async () => [await balance(heads.cash), await balance(heads.bank), ...(await Promise.all(catalogue.customers.map(owedBy)))].map(roundMoney)
   const before = await figures()
   const typed = () => {
     const bills = [...sold.values()]
     const sum = (figure: (bill: (typeof bills)[number]) => number) => sumOf(bills.map(figure))
     const owed = catalogue.customers.map(({ id }) => sum(({ party, total, cash, bank }) => (party.id === id ? total - cash - bank : 0)))
-    return [sum(({ cash }) => cash), sum(({ bank }) => bank), ...owed].map((more, at) => toPaise(before[at]! + more))
+    return [sum(({ cash }) => cash), sum(({ bank }) => bank), ...owed].map((more, at) => roundMoney(before[at]! + more))
   }
 
   /** Tries until the work is done; the first tries may go wrong. */
@@ -100,14 +100,14 @@ test.each([1, 2, 3, 7])('after random work at a counter the books have exactly w
       total,
     )
     const applied = sumOf(used)
-    const due = toPaise(total - applied)
+    const due = roundMoney(total - applied)
     const boxes = { cash: 0, bank: 0, credit: 0, [of(['cash', 'bank', 'credit'])]: due }
-    if (!isWalkIn(party) && once(0.4)) boxes.bank = toPaise(boxes.bank + whole(1, 90_000) / 100)
-    if (!isWalkIn(party) && once(0.4)) boxes.cash = toPaise(boxes.cash + whole(1, 90_000) / 100)
+    if (!isWalkIn(party) && once(0.4)) boxes.bank = roundMoney(boxes.bank + whole(1, 90_000) / 100)
+    if (!isWalkIn(party) && once(0.4)) boxes.cash = roundMoney(boxes.cash + whole(1, 90_000) / 100)
     if (isWalkIn(party)) Object.assign(boxes, { cash: due, bank: 0, credit: 0 })
     const later = old ? usedLater(old) : 0 // later bills have used so much of this bill's advance, so its payment can't be less
-    if (later > 0) Object.assign(boxes, { cash: due, bank: toPaise(Math.max(boxes.bank, later)) })
-    boxes.credit = Math.max(toPaise(due - boxes.cash - boxes.bank), 0)
+    if (later > 0) Object.assign(boxes, { cash: due, bank: roundMoney(Math.max(boxes.bank, later)) })
+    boxes.credit = Math.max(roundMoney(due - boxes.cash - boxes.bank), 0)
     const { excess, ...split } = moneySplit(due, boxes)!
     let cleared = isOthers || !old?.settlementAmount ? 0 : receivedIn(old.settlementAmount)
     const paid = await stubbornly<PaymentAnswer>(writes.payment, async last => {
@@ -122,8 +122,8 @@ test.each([1, 2, 3, 7])('after random work at a counter the books have exactly w
         salesType: 0,
         org_bank_id: 1,
         total,
-        cgst: toPaise(totals.cgst),
-        sgst: toPaise(totals.sgst),
+        cgst: roundMoney(totals.cgst),
+        sgst: roundMoney(totals.sgst),
         split,
         ...spendExcess(excess, owed + cleared, later),
         applied,

@@ -8,7 +8,7 @@ import { isWalkIn } from '../../masters/rules/party.ts'
 import { isService } from '../../masters/rules/product.ts'
 import { arrived } from '../../test/arrived.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { nameMatch } from '../../toolkit/rules/names.ts'
 import type { Catalogue } from '../../trade/operations.ts'
 import { productFinder } from '../../trade/rules/find-product.ts'
@@ -209,7 +209,7 @@ const billed = (party: number, lines: [id: number, qty: number, price: number][]
   lines: lines.map(([id, qty, price]) => `${qty} × ${id} at ${price}`),
   total,
   cash,
-  credit: toPaise(total - cash),
+  credit: roundMoney(total - cash),
 })
 
 /** Types the bills, and returns what was meant and what is in the books. */

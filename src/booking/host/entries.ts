@@ -5,7 +5,7 @@ import { fileName, jsonFile } from '../../core/host/json-file.ts'
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { few } from '../../toolkit/rules/counted.ts'
-import { toPaise, toThousandths, trimmedRupees } from '../../toolkit/rules/inr.ts'
+import { roundMoney, roundQuantity, trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { answerOf, both } from '../../toolkit/rules/operations.ts'
 import type { Origin, OriginTable } from '../../trade/host/origins.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
@@ -44,7 +44,7 @@ const saveBooking = (unfinished: Unfinished) =>
 type Sent = Record<string, number>
 const sentOf = ({ items }: Pick<Booking, 'items'>) => {
   const sent: Sent = {}
-  for (const { item_name, kot_qty } of items) sent[item_name] = toThousandths((sent[item_name] ?? 0) + kot_qty)
+  for (const { item_name, kot_qty } of items) sent[item_name] = roundQuantity((sent[item_name] ?? 0) + kot_qty)
   return sent
 }
 
@@ -68,7 +68,7 @@ function sendOrders({ folder, session, cloud }: Pick<Host, 'folder' | 'session' 
     kept.write(others)
     const refused: Ticket = { success: false, message: reply.message ?? '' }
     if (!after) return answerOf(booking.hotelBookingKot, reply, refused)
-    const items = Object.entries(after).flatMap(([name, qty]) => (qty > (before[name] ?? 0) ? { name, qty: toThousandths(qty - (before[name] ?? 0)) } : []))
+    const items = Object.entries(after).flatMap(([name, qty]) => (qty > (before[name] ?? 0) ? { name, qty: roundQuantity(qty - (before[name] ?? 0)) } : []))
     return items.length > 0 || both(reply) ? { success: true, items } : refused
   }
 }
@@ -81,7 +81,7 @@ const stay: Origin<NonNullable<Origins['stay']>> = {
     const saved = both(reply) ? (reply.data as Booking | null) : undefined
     if (saved && isClosed(saved)) return `${saved.book_no} is already ${saved.book_stat === BILLED ? 'checked out' : 'cancelled'}.`
     if (!saved) return
-    if (total !== undefined && toPaise(saved.tot_amt) !== toPaise(total)) {
+    if (total !== undefined && roundMoney(saved.tot_amt) !== roundMoney(total)) {
       const [before, now] = [total, saved.tot_amt].map(trimmedRupees)
       const text = `Since this bill was opened the stay of Room ${saved.room_no} went from ${before} to ${now}: the guest may have ordered something. Add it here, or check him out anew from the room board.`
       record.ask(`stay ${id}`, { title: 'The stay has changed', text, ways: { same: 'It is on the bill' } })

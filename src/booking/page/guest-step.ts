@@ -5,7 +5,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { toPaise, trimmedRupees } from '../../toolkit/rules/inr.ts'
+import { roundMoney, trimmedRupees } from '../../toolkit/rules/inr.ts'
 import type { BookingToSave, Facility, Room } from '../operations.ts'
 import { bookable, chargesOf, type Draft, datesOf, movedText, rateOf, stayFault, withDates } from '../rules/draft.ts'
 import { nightsOf } from '../rules/stay.ts'
@@ -58,7 +58,7 @@ const typedIn: Record<string, (value: string) => Partial<Draft>> = {
   outTime: outTime => ({ outTime }),
   adults: value => ({ adults: whole(value, 1) }),
   children: value => ({ children: whole(value, 0) }),
-  roomRate: value => ({ rate: toPaise(Math.max(Number(value) || 0, 0)) }),
+  roomRate: value => ({ rate: roundMoney(Math.max(Number(value) || 0, 0)) }),
   stayRemarks: value => ({ remarks: value.trim() }),
 }
 /** What changes the nights, by the id of its box. */

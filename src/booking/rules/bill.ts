@@ -2,7 +2,7 @@
 import type { Product } from '../../masters/operations.ts'
 import { addDays, createdDay, type Day, dashedDay } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
-import { sumOf, toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
+import { roundMoney, roundQuantity, sumOf } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
 import type { BilledStay, Booking, BookingRow, Room } from '../operations.ts'
 import { BILLED, CANCELLED, cameOn, RESERVED } from './stay.ts'
@@ -28,7 +28,7 @@ export function chargesOn(stay: Booking): Charge[] {
   const items = new Map<string, Charge>()
   for (const { prod_id, item_name, qty, rate } of stay.items) {
     const key = `${prod_id} ${rate}`
-    items.set(key, { prod_id, name: item_name, qty: toThousandths((items.get(key)?.qty ?? 0) + qty), rate })
+    items.set(key, { prod_id, name: item_name, qty: roundQuantity((items.get(key)?.qty ?? 0) + qty), rate })
   }
   return [
     { ...room, note: `Room ${room_no}${typed(room_type)} · ${dashedDay(check_in)} to ${dashedDay(check_out)}` },
@@ -74,7 +74,7 @@ function beside<Line extends Billed>(lines: readonly Line[], others: readonly Bi
   return lines.flatMap(line => {
     const known = Math.min(left.get(line.prod_id) ?? 0, line.qty)
     left.set(line.prod_id, (left.get(line.prod_id) ?? 0) - known)
-    const qty = toThousandths(line.qty - known)
+    const qty = roundQuantity(line.qty - known)
     return qty > 0 ? { ...line, qty } : []
   })
 }
@@ -214,7 +214,7 @@ export function roomlessInvoices<Made extends Invoice>(stay: Booking, invoices: 
 function lineOf(product: Product, { qty, rate, note: serial_num = '' }: Charge, pricing: Pricing): BillingItem {
   const own = { ...newLine(product, qty, null, pricing), serial_num, isPromised: true as const }
   const price = (own.prod_price * qty - own.productDiscount) / qty
-  return Math.abs(price - rate) < 0.01 ? own : withFigures({ ...own, prod_price: toPaise(rate), productDiscount: 0, discPercentage: 0 }, pricing)
+  return Math.abs(price - rate) < 0.01 ? own : withFigures({ ...own, prod_price: roundMoney(rate), productDiscount: 0, discPercentage: 0 }, pricing)
 }
 
 /** Returns the bill's `lines` for these charges, at the agreed rates, and in `lost` a text for each charge whose product isn't sold any more. */

@@ -1,7 +1,7 @@
 // The booking in the wizard, before it is saved: how each step changes it, what is missing, and the requests that save it.
 import { addDays, type Day, dashedDay, nearest } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
-import { toPaise, toThousandths, trimmedRupees } from '../../toolkit/rules/inr.ts'
+import { roundMoney, roundQuantity, trimmedRupees } from '../../toolkit/rules/inr.ts'
 import type { Booking, BookingToSave, Clash, Facility, HotelGuest, Room } from '../operations.ts'
 import { amountsOf, cameOn, INSIDE, nightsOf, OUT_OF_SERVICE, RESERVED } from './stay.ts'
 
@@ -90,7 +90,7 @@ function merged(items: Booking['items']) {
   const lines = new Map<number, Ordered>()
   for (const { prod_id, item_name, qty, rate, kot_qty } of items) {
     const line = lines.get(prod_id) ?? { prod_id, name: item_name, rate, qty: 0, kot_qty: 0 }
-    lines.set(prod_id, { ...line, qty: toThousandths(line.qty + qty), kot_qty: toThousandths(line.kot_qty + kot_qty) })
+    lines.set(prod_id, { ...line, qty: roundQuantity(line.qty + qty), kot_qty: roundQuantity(line.kot_qty + kot_qty) })
   }
   return [...lines.values()]
 }
@@ -191,7 +191,7 @@ export function stayFault(
  */
 export function movedText({ came, rate }: Pick<Draft, 'came' | 'rate'>, before: number, today: Day) {
   const slept = came ? nightsOf({ check_in: came, check_out: today }) : 0
-  if (slept === 0 || toPaise(rate) === toPaise(before)) return ''
+  if (slept === 0 || roundMoney(rate) === roundMoney(before)) return ''
   return `It was ${trimmedRupees(before)}. The bill has ${trimmedRupees(rate)} for each night, also for the ${counted(slept, 'night')} until today: change the rate if that was agreed otherwise.`
 }
 
@@ -211,7 +211,7 @@ interface Offered {
  * `kept` has the message for the user.
  */
 export function withItem(draft: Draft, product: Offered, typed: number): { draft: Draft; kept?: string } {
-  const qty = toThousandths(Math.max(Number.isFinite(typed) ? typed : 0, 0))
+  const qty = roundQuantity(Math.max(Number.isFinite(typed) ? typed : 0, 0))
   const place = draft.items.findIndex(({ prod_id }) => prod_id === product.id)
   const line = draft.items[place]
   const items = (changed: Ordered[]) => ({ ...draft, items: changed, dirty: true })

@@ -1,6 +1,6 @@
 // The rules of a stay: its nights and amounts, which nights are free, and the state of a room on a day.
 import { addDays, type Day, daysFrom } from '../../toolkit/rules/calendar.ts'
-import { sumOf, toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
+import { roundMoney, roundQuantity, sumOf } from '../../toolkit/rules/inr.ts'
 
 /** The names of a booking's status, by the stored number. */
 export const bookingWords = ['Reserved', 'Checked In', 'Checked Out', 'Cancelled']
@@ -26,8 +26,8 @@ interface Charged extends Nights {
 /** Returns the number of `nights`, the amounts of the `room`, the `facilities` and the room service (`items`), and their `total`. GST isn't added. */
 export function amountsOf(stay: Charged) {
   const nights = nightsOf(stay)
-  const room = toPaise(stay.room_rate * nights)
-  const facilities = sumOf(stay.facilities.map(({ rate_day }) => toPaise(rate_day * nights)))
+  const room = roundMoney(stay.room_rate * nights)
+  const facilities = sumOf(stay.facilities.map(({ rate_day }) => roundMoney(rate_day * nights)))
   const items = sumOf(stay.items.map(({ qty, rate }) => qty * rate))
   return { nights, room, facilities, items, total: sumOf([room, facilities, items]) }
 }
@@ -118,6 +118,6 @@ interface Ordered {
 /** Returns the room service that the kitchen doesn't have yet, with the quantities that are still to be sent. */
 export const unsent = <Item extends Ordered>(items: readonly Item[]) =>
   items.flatMap(item => {
-    const more = toThousandths(item.qty - item.kot_qty)
+    const more = roundQuantity(item.qty - item.kot_qty)
     return more > 0 ? { ...item, qty: more } : []
   })

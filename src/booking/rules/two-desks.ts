@@ -1,6 +1,6 @@
 // Joins the changes that two desks make to a booking at the same time. If both have changed the same, the one that saves last is asked.
 import { dashedDay } from '../../toolkit/rules/calendar.ts'
-import { toThousandths, trimmedRupees } from '../../toolkit/rules/inr.ts'
+import { roundQuantity, trimmedRupees } from '../../toolkit/rules/inr.ts'
 import type { Booking } from '../operations.ts'
 import { type Draft, type Guest, type Ordered, serverFactsOf, type Terms, termsOf } from './draft.ts'
 import { guestsOf, time } from './words.ts'
@@ -58,10 +58,10 @@ function ordersWith(items: Orders, { was, tried, now }: { was: Orders; tried: Or
   const before = hasArrived ? tried : was
   const own = new Map(items.map(line => [line.prod_id, line]))
   for (const id of idsOf(now, before)) {
-    const more = toThousandths(qtyIn(now, id) - qtyIn(before, id))
+    const more = roundQuantity(qtyIn(now, id) - qtyIn(before, id))
     const there = now.find(({ prod_id }) => prod_id === id)
     const line = own.get(id) ?? there
-    if (more !== 0 && line) own.set(id, { ...line, qty: toThousandths(Math.max(qtyIn(items, id) + more, 0)), kot_qty: there?.kot_qty ?? 0 })
+    if (more !== 0 && line) own.set(id, { ...line, qty: roundQuantity(Math.max(qtyIn(items, id) + more, 0)), kot_qty: there?.kot_qty ?? 0 })
   }
   return [...own.values()].filter(({ qty }) => qty > 0)
 }

@@ -2,7 +2,7 @@
 import type { Product } from '../../masters/operations.ts'
 import { dashedDay, shownClock, shownDay } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { newLine, type Pricing } from '../../trade/rules/line.ts'
 import type { Room } from '../operations.ts'
 
@@ -25,5 +25,5 @@ export const guestsOf = ({ adults, children }: { adults: number; children: numbe
 export function billPriceOf(product: Product | undefined, pricing: Pricing) {
   if (!product) return 0
   const { prod_price, productDiscount } = newLine(product, 1, null, pricing)
-  return toPaise(prod_price - productDiscount)
+  return roundMoney(prod_price - productDiscount)
 }

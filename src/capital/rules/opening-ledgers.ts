@@ -1,5 +1,5 @@
 // Reads the opening balances of ledgers: one amount for each, on the ledger's own side. Owner funds can be on either side.
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import type { OpeningKind, OpeningLedger } from '../operations.ts'
 
@@ -53,7 +53,7 @@ export interface LedgerItem {
 export function typedLedgerOpening(ledger: OpeningLedger, { amount: text, side }: LedgerTexts, isFund: boolean): LedgerItem | 'bad' | undefined {
   const typed = readAmount(text)
   if (typed === null || typed < 0) return 'bad'
-  const amount = toPaise(typed)
+  const amount = roundMoney(typed)
   return amount > 0 ? { ledger, typed: amount, amount: isFund && side === 'Dr' ? -amount : amount, side: isFund ? side : ledger.side } : undefined
 }
 
@@ -61,4 +61,4 @@ export function typedLedgerOpening(ledger: OpeningLedger, { amount: text, side }
 export const withSide = (amount: number, side: string) => `${money(Math.abs(amount))} ${side}`
 /** Returns the side of an amount: the ledger's own, or the other one when the amount is below 0. */
 export const sideOf = (amount: number, { side }: Pick<OpeningLedger, 'side'>) => (amount < 0 === (side === 'Cr') ? 'Dr' : 'Cr')
-export const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
+export const sumOf = (amounts: readonly number[]) => roundMoney(amounts.reduce((sum, amount) => sum + amount, 0))

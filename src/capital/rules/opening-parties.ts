@@ -1,6 +1,6 @@
 // Reads the opening balances of customers and suppliers from boxes and workbooks, and finds what is wrong with them.
 import { html } from '../../toolkit/rules/html.ts'
-import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import { comparableCell, recordsIn, type Sheet, type SheetCell, type SheetLine, singleSpaced } from '../../toolkit/rules/sheet-import.ts'
 import type { OpeningImportRow, OpeningParty } from '../operations.ts'
@@ -47,7 +47,7 @@ export function whyLocked({ op_dr_used, op_cr_used }: OpeningParty, side: 'debit
 export function typedOpening(party: OpeningParty, texts: { debit: string; credit: string }): PartyItem | 'bad' | undefined {
   const [debit, credit] = [readAmount(texts.debit), readAmount(texts.credit)]
   if (debit === null || credit === null || debit < 0 || credit < 0 || (debit > 0 && credit > 0)) return 'bad'
-  return debit > 0 || credit > 0 ? { party, debit: toPaise(debit), credit: toPaise(credit) } : undefined
+  return debit > 0 || credit > 0 ? { party, debit: roundMoney(debit), credit: roundMoney(credit) } : undefined
 }
 
 /** Returns the opening of a party in the form in which it is sent. */
@@ -147,14 +147,14 @@ export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], partie
       debit,
       credit,
       faults,
-      item: isGood ? { party, debit: toPaise(debit!), credit: toPaise(credit!) } : undefined,
+      item: isGood ? { party, debit: roundMoney(debit!), credit: roundMoney(credit!) } : undefined,
       warning: isGood && hasOpening(party) ? 'Already has an opening — this amount will replace it' : undefined,
     })
   }
   return { lines, withoutAmount }
 }
 
-const sum = (items: readonly PartyItem[], side: 'debit' | 'credit') => toPaise(items.reduce((total, item) => total + item[side], 0))
+const sum = (items: readonly PartyItem[], side: 'debit' | 'credit') => roundMoney(items.reduce((total, item) => total + item[side], 0))
 /** Returns the sum of the debits and that of the credits. */
 export const totalsOf = (items: readonly PartyItem[]) => ({ debit: sum(items, 'debit'), credit: sum(items, 'credit') })
 

@@ -1,7 +1,7 @@
 // Works out which sums a withdrawal moves: cash or bank, the interest on loans, the investment that it is taken from, or a block of assets.
 import { CAPITAL } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
-import { compareMoney, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { DepositWithdrawal, Withdrawal } from '../operations.ts'
 
 export const IN_HAND = 'Cash In Hand'
@@ -34,7 +34,7 @@ export function whyNotReceived(
   { amt, interest, asset_type, org_bank_id }: Pick<DepositWithdrawal, 'amt' | 'interest' | 'asset_type' | 'org_bank_id'>,
   left = Infinity,
 ) {
-  const principal = toPaise(amt - interest)
+  const principal = roundMoney(amt - interest)
   if (!(amt > 0)) return 'Enter the amount received'
   if (interest < 0 || interest > amt) return 'Interest must be between 0 and the amount received'
   if (isBank(asset_type) && !org_bank_id) return 'Please select bank'
@@ -58,14 +58,14 @@ const moneyMark = ({ asset_type }: Withdrawal) =>
  * counts.
  */
 export function withdrawalMoves(now: Withdrawal, before?: Withdrawal): Move[] {
-  const less = toPaise(now.amt - (before?.amt ?? 0))
+  const less = roundMoney(now.amt - (before?.amt ?? 0))
   const given = (from: Withdrawal | undefined, sign: 1 | -1): Move[] =>
     from && from.invest_own_id > 0 && (principal(from) > 0 || !isLoan(from))
       ? [{ mark: `investment ${from.invest_own_id}`, by: sign * principal(from), name: `What is left of ${from.owner_name}` }]
       : []
   const investments = [...given(before, 1), ...given(now, -1)]
   if (!isLoan(now)) return [{ mark: moneyMark(now), by: 0 - less, name: now.asset_type }, ...investments]
-  const interest = toPaise(now.interest - (before?.interest ?? 0))
+  const interest = roundMoney(now.interest - (before?.interest ?? 0))
   return [
     ...(less ? [{ mark: `head ${heads.bank}`, by: -less, name: AT_BANK }] : []),
     ...(interest ? [{ mark: `head ${heads.loanInterest}`, by: interest, name: 'Interest on loans' }] : []),
@@ -76,6 +76,6 @@ export function withdrawalMoves(now: Withdrawal, before?: Withdrawal): Move[] {
 /** Returns by how much a saved withdrawal has changed each sum, such as cash or an investment: { "head 1": -500, "investment 4": -500 } */
 export function sumsMovedBy(withdrawal: Withdrawal) {
   const held: { [mark: string]: number } = {}
-  for (const { mark, by } of withdrawalMoves(withdrawal)) held[mark] = toPaise((held[mark] ?? 0) + by)
+  for (const { mark, by } of withdrawalMoves(withdrawal)) held[mark] = roundMoney((held[mark] ?? 0) + by)
   return held
 }

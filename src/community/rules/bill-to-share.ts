@@ -1,5 +1,5 @@
 // What a partner gets of a saved bill.
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import type { Pricing } from '../../trade/rules/line.ts'
 import { type BillTotals, lineRate } from '../../trade/rules/trade-math.ts'
@@ -26,10 +26,10 @@ export function billToShare({ lines, number, date, note }: Shared, { untaxed }: 
         discount_percent: line.discPercentage,
       })),
       totals: {
-        discount: toPaise(totals.discount),
-        subtotal: toPaise(totals.subtotal),
-        cgst: toPaise(totals.cgst),
-        sgst: toPaise(totals.sgst),
+        discount: roundMoney(totals.discount),
+        subtotal: roundMoney(totals.subtotal),
+        cgst: roundMoney(totals.cgst),
+        sgst: roundMoney(totals.sgst),
         grandTotal: totals.rounded,
       },
       note,

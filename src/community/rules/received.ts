@@ -1,7 +1,7 @@
 // What becomes of a partner's bill in the own books: its rates and discounts, the own products and their GST, and what must be looked at first.
 import type { Party, Product } from '../../masters/operations.ts'
 import { slashedDay } from '../../toolkit/rules/calendar.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import { type BillingItem, newLine, type Pricing, piecesInUnit, soldBy, withFigures } from '../../trade/rules/line.ts'
 import { isSure, type Match, matchNames, nameKey } from '../../trade/rules/match-names.ts'
@@ -28,7 +28,7 @@ export function receivedBill(payload: SharedBillPayload | null | undefined, gran
   const total = grandTotal || Number(payload?.totals?.grandTotal) || 0
   const discount = billDiscount(payload, lines, total)
   if (taxed || inclusive) return { lines, inclusive, discount, total }
-  const paid = (amount: number, { tax_percent }: SharedBillLine) => toPaise(amount * (1 + tax_percent / 100))
+  const paid = (amount: number, { tax_percent }: SharedBillLine) => roundMoney(amount * (1 + tax_percent / 100))
   return {
     lines: lines.map(line => ({ ...line, rate: paid(line.rate, line), discount_amount: paid(discountOf(line), line), discount_percent: 0 })),
     inclusive: true,
@@ -74,7 +74,7 @@ export const isFound = (match: Match<Product> | undefined): match is Match<Produ
 
 /** Returns a line for the entry: the own product with the partner's quantity, rate and discount. */
 export function receivedLine(product: Product, line: SharedBillLine, pricing: Pricing): BillingItem {
-  const gross = toPaise(line.qty * line.rate)
+  const gross = roundMoney(line.qty * line.rate)
   const productDiscount = Math.min(discountOf(line), gross)
   return withFigures(
     {
@@ -82,7 +82,7 @@ export function receivedLine(product: Product, line: SharedBillLine, pricing: Pr
       prod_price: line.rate,
       cp: line.rate,
       productDiscount,
-      discPercentage: gross > 0 ? toPaise((productDiscount / gross) * 100) : 0,
+      discPercentage: gross > 0 ? roundMoney((productDiscount / gross) * 100) : 0,
     },
     pricing,
   )
@@ -112,8 +112,8 @@ export function inOwnUnit(product: Product, line: SharedBillLine, { rates }: Pic
   })
 
   const isByPiece = rate * Math.sqrt(pieces) < cost // nearer to the cost of a piece than to that of a box
-  const whole = { ...line, qty: toPaise(qty / pieces), rate: toPaise(rate * pieces) }
-  if (isByPiece && toPaise(whole.qty * pieces) === qty && toPaise(whole.qty * whole.rate) === toPaise(qty * rate))
+  const whole = { ...line, qty: roundMoney(qty / pieces), rate: roundMoney(rate * pieces) }
+  if (isByPiece && roundMoney(whole.qty * pieces) === qty && roundMoney(whole.qty * whole.rate) === roundMoney(qty * rate))
     return guess(whole, `${qty} ${piece} at ₹ ${money(rate)} are entered as ${whole.qty} ${box} at ₹ ${money(whole.rate)}`)
   if (!isByPiece && rate >= cost / 2 && rate <= cost * 2) return { line }
   const last = cost > 0 ? `the last cost was ₹ ${money(cost)}` : 'it has no last cost'

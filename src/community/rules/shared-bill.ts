@@ -1,6 +1,6 @@
 // A bill as it travels from one company to another, and what the receiving side reads out of it.
 import type { Day } from '../../toolkit/rules/calendar.ts'
-import { money, toPaise, toRupee } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
 
 export interface SharedBillLine {
   /** As the seller calls the product. */
@@ -77,10 +77,10 @@ export const splitOf = (payload: SharedBillPayload | null | undefined): SharedSp
 
 /** The line's discount in rupees. */
 export const discountOf = ({ qty, rate, discount_amount = 0, discount_percent = 0 }: SharedBillLine) =>
-  discount_amount > 0 ? toPaise(discount_amount) : toPaise((toPaise(qty * rate) * discount_percent) / 100)
+  discount_amount > 0 ? roundMoney(discount_amount) : roundMoney((roundMoney(qty * rate) * discount_percent) / 100)
 
-const netOf = (line: SharedBillLine) => toPaise(Math.max(toPaise(line.qty * line.rate) - discountOf(line), 0))
-const withTax = ({ amount, tax_percent }: SharedBillLine) => toPaise(amount + (amount * tax_percent) / 100)
+const netOf = (line: SharedBillLine) => roundMoney(Math.max(roundMoney(line.qty * line.rate) - discountOf(line), 0))
+const withTax = ({ amount, tax_percent }: SharedBillLine) => roundMoney(amount + (amount * tax_percent) / 100)
 
 /** Returns whether the rates of a bill's lines include GST. No field says so; it follows from the lines' amounts, which are always without GST. */
 export function holdsGst(lines: readonly SharedBillLine[]) {
@@ -96,8 +96,8 @@ export function billDiscount(payload: SharedBillPayload | null | undefined, line
   const given = amount(payload?.totals?.discount)
   const onLines = lines.reduce((sum, line) => sum + discountOf(line), 0)
   const whole = lines.reduce((sum, line) => sum + withTax(line), 0)
-  const fits = (discount: number) => discount >= 0 && Math.abs(toRupee(whole - discount) - total) < 1
-  return [given, toPaise(given - onLines), 0].find(fits) ?? given
+  const fits = (discount: number) => discount >= 0 && Math.abs(roundToRupee(whole - discount) - total) < 1
+  return [given, roundMoney(given - onLines), 0].find(fits) ?? given
 }
 
 /**
@@ -107,7 +107,7 @@ export function billDiscount(payload: SharedBillPayload | null | undefined, line
 export function cardTotals(lines: readonly SharedBillLine[]) {
   const subtotal = lines.reduce((sum, line) => sum + line.amount, 0)
   const tax = lines.reduce((sum, line) => sum + (line.amount * line.tax_percent) / 100, 0)
-  const half = subtotal > 0 ? toPaise((tax / subtotal / 2) * 100) : 0
+  const half = subtotal > 0 ? roundMoney((tax / subtotal / 2) * 100) : 0
   return { subtotal, tax, half: `${Number.isInteger(half) ? half : half.toFixed(1)}%` }
 }
 

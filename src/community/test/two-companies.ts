@@ -4,7 +4,7 @@ import type { PracticeCloud } from '../../../practice-cloud/cloud.ts'
 import { openTill } from '../../billing/test/till.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
-import { toRupee } from '../../toolkit/rules/inr.ts'
+import { roundToRupee } from '../../toolkit/rules/inr.ts'
 import type { Direction, SharedBillLine, SharedSplit } from '../rules/shared-bill.ts'
 
 type Till = Awaited<ReturnType<typeof openTill>>
@@ -60,7 +60,7 @@ export async function sendFrom(cloud: PracticeCloud, secure_code: string, source
   const [party] = await db.find('cus_mas', { community_code: 'NIVRA2' })
   const source = { user_id: 1, desk_auth_key: 'sent', secure_code, cus_id: party!.id, direction, source_ref: 9000 + Number(/\d+/.exec(source_inv_no)![0]) }
   const send = (endpoint: string, fields: object) => fetch(cloud.base + endpoint, { method: 'POST', body: JSON.stringify({ ...source, ...fields }) })
-  const grand_total = toRupee(items.reduce((sum, { amount, tax_percent }) => sum + amount * (1 + tax_percent / 100), 0))
+  const grand_total = roundToRupee(items.reduce((sum, { amount, tax_percent }) => sum + amount * (1 + tax_percent / 100), 0))
   await send('communityPush_desk', { source_inv_no, doc_type: 'invoice', txn_date, grand_total, payload: { items, totals: null, note: '' } })
   if (payment) await send('communityTxnSetPayment_desk', payment)
 }

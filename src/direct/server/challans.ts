@@ -3,7 +3,7 @@ import type { Database } from '../../books/database.ts'
 import { savePaper } from '../../books/papers.ts'
 import { done } from '../../server/answers.ts'
 import { challanOf } from '../../server/orders.ts'
-import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
+import { roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { OwnAnswer } from './profile.ts'
 
@@ -14,7 +14,7 @@ function onceEach(lines: readonly Line[]) {
   const found = new Map<unknown, Line>()
   for (const line of lines) {
     const before = found.get(line.prod_id)
-    const sum = (part: 'qty' | 'tot_price' | 'tot_cgst' | 'tot_sgst' | 'productDiscount') => toPaise((before?.[part] ?? 0) + (line[part] ?? 0))
+    const sum = (part: 'qty' | 'tot_price' | 'tot_cgst' | 'tot_sgst' | 'productDiscount') => roundMoney((before?.[part] ?? 0) + (line[part] ?? 0))
     const sums = { tot_price: sum('tot_price'), tot_cgst: sum('tot_cgst'), tot_sgst: sum('tot_sgst'), productDiscount: sum('productDiscount') }
     found.set(line.prod_id, before ? { ...line, ...sums, qty: before.qty + line.qty } : line)
   }
@@ -30,9 +30,9 @@ async function takesLines(db: Database, id: number) {
 
 async function addUp(db: Database, id: number) {
   const lines = await db.find('dup_det', { bill_mas_id: id, del_flag: 0 })
-  const sum = (part: 'tot_price' | 'tot_cgst' | 'tot_sgst') => toPaise(lines.reduce((total, line) => total + line[part], 0))
+  const sum = (part: 'tot_price' | 'tot_cgst' | 'tot_sgst') => roundMoney(lines.reduce((total, line) => total + line[part], 0))
   const totals = { tot_amt: sum('tot_price'), tot_cgst: sum('tot_cgst'), tot_sgst: sum('tot_sgst') }
-  await db.update('dup_mas', { id }, { ...totals, grand_tot_amt: toRupee(totals.tot_amt + totals.tot_cgst + totals.tot_sgst) })
+  await db.update('dup_mas', { id }, { ...totals, grand_tot_amt: roundToRupee(totals.tot_amt + totals.tot_cgst + totals.tot_sgst) })
 }
 
 /**

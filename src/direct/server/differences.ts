@@ -9,7 +9,7 @@ import type { PermissionSet } from '../../organisation/operations.ts'
 import { done, type Request } from '../../server/answers.ts'
 import { seenTiles } from '../../server/frame.ts'
 import { closedBy, lackedWith, offWithout } from '../../toolkit/rules/cloud-only.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { ApiReply } from '../../toolkit/rules/operations.ts'
 import { bookedKinds } from '../../toolkit/rules/records.ts'
 import { screens } from '../../toolkit/rules/screens.ts'
@@ -112,7 +112,7 @@ const inOrderOf =
 async function trialRows(rows: Row[], request: Request, db: Database) {
   const returned: Record<number, number> = await back(db, await yearOf(db, request))
   const isHead = (row: Row) => !row.is_block && !row.is_otherincome && !row.is_prepaid && !row.is_stock
-  const full = rows.map(row => ({ ...row, id: row.per_id, per_amt: toPaise(row.per_amt + ((isHead(row) && returned[row.ord_id ?? 0]) || 0)) }))
+  const full = rows.map(row => ({ ...row, id: row.per_id, per_amt: roundMoney(row.per_amt + ((isHead(row) && returned[row.ord_id ?? 0]) || 0)) }))
   const extra = [
     { p_name: 'Sales return', status: 1, stat: 1, acc_mn_id: 2, per_amt: returned[heads.sales]! },
     { p_name: 'Purchse return', status: 0, stat: 0, acc_mn_id: 2, per_amt: returned[heads.purchases]! },
@@ -125,7 +125,7 @@ async function trialRows(rows: Row[], request: Request, db: Database) {
 /** Returns the trading account. The names of sales and purchases contain both figures, the full one and the returns. */
 async function tradingRows(rows: Row[], request: Request, db: Database) {
   const returned = await back(db, await yearOf(db, request))
-  const named = (name: string, returns: string, amount: number, came: number) => `${name} - ${toPaise(amount + came)}\n   ${returns} - ${came}`
+  const named = (name: string, returns: string, amount: number, came: number) => `${name} - ${roundMoney(amount + came)}\n   ${returns} - ${came}`
   const full = rows.map((row): Row => {
     if (row.ord_id === heads.sales) return { ...row, p_name: named('Sales', 'By Sales Return', row.per_amt, returned[heads.sales]!) }
     if (row.ord_id === heads.purchases) return { ...row, p_name: named('Purchase', 'To Purchase Return', row.per_amt, returned[heads.purchases]!) }
@@ -187,7 +187,7 @@ interface Lines {
   creditRows: Lines['debitRows']
 }
 const dated = (rows: Lines['debitRows'], from: string) => rows.map(row => ({ ...row, date: shownDate(row.sort_date || from) }))
-const total = (rows: Lines['debitRows']) => toPaise(rows.reduce((sum, { amount }) => sum + amount, 0))
+const total = (rows: Lines['debitRows']) => roundMoney(rows.reduce((sum, { amount }) => sum + amount, 0))
 
 const entries = changed<Lines & Request>((data, { args }) => ({
   ...data,

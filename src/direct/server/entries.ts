@@ -7,7 +7,7 @@ import type { BillLine } from '../../returns/operations.ts'
 import { done, type Request } from '../../server/answers.ts'
 import { withdrawalEntries } from '../../server/capital.ts'
 import { contraEntries } from '../../server/contra.ts'
-import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import { addToChallan } from './challans.ts'
 import { suspenseLetter } from './mail.ts'
@@ -154,14 +154,14 @@ const moveCapital =
     const { owner, amount } = request.data
     const entries = await capitalOf(at.db, owner)
     if (!entries) return usual(request, at)
-    let left = toPaise(Number(amount) || 0)
+    let left = roundMoney(Number(amount) || 0)
     const to = entries.find(({ invest_amt }) => invest_amt > 0) ?? entries[0]
-    if (left > 0 && to) await at.db.update('invest_mas', { id: to.id }, { invest_amt: toPaise(to.invest_amt + left) })
+    if (left > 0 && to) await at.db.update('invest_mas', { id: to.id }, { invest_amt: roundMoney(to.invest_amt + left) })
     for (const { id, invest_amt } of entries) {
       if (left >= 0) break
       const part = Math.min(Math.max(invest_amt, 0), -left)
-      if (part > 0) await at.db.update('invest_mas', { id }, { invest_amt: toPaise(invest_amt - part) })
-      left = toPaise(left + part)
+      if (part > 0) await at.db.update('invest_mas', { id }, { invest_amt: roundMoney(invest_amt - part) })
+      left = roundMoney(left + part)
     }
     return done()
   }
@@ -193,11 +193,11 @@ const giveBack =
     const taken = (drawn: number) => Math.min(brought, drawn)
     const back = taken(others!.drawn + gone!.amt - gone!.interest) - taken(others!.drawn)
     // A withdrawal whose amount was set to 0 before it is deleted has given back all of it, also what was taken from no entry.
-    let left = toPaise(Math.min(kept + back, brought - taken(others!.drawn)))
+    let left = roundMoney(Math.min(kept + back, brought - taken(others!.drawn)))
     for (const { id, brought } of entries.toReversed()) {
       const invest_amt = Math.min(brought, left)
       await at.db.update('invest_mas', { id }, { invest_amt })
-      left = toPaise(left - invest_amt)
+      left = roundMoney(left - invest_amt)
     }
     return reply
   }
@@ -218,7 +218,7 @@ const allOfOwner =
     const entries = await capitalOf(at.db, request.owner)
     if (!entries) return usual(request, at)
     const each = await Promise.all(entries.map(({ id }) => usual({ owner: id }, at)))
-    const sum = (part: 'cash' | 'bank') => toPaise(each.reduce((total, { data }) => total + (data as Record<typeof part, number>)[part], 0))
+    const sum = (part: 'cash' | 'bank') => roundMoney(each.reduce((total, { data }) => total + (data as Record<typeof part, number>)[part], 0))
     return done({ cash: sum('cash'), bank: sum('bank') })
   }
 

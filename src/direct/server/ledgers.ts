@@ -4,7 +4,7 @@ import type { Kind } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
 import { documentsFor, type LedgerLine, ledgerLines } from '../../books/ledgers.ts'
 import { namesOf } from '../../books/statements.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 
 /** Returns a day as "Wed Apr 01 2026"; empty when there is none. */
 export const shownDate = (day: string) =>
@@ -67,7 +67,7 @@ export async function headLines(db: Database, head: number, span: { from: string
   const returns = head === heads.sales || head === heads.purchases ? await returnedBills(db) : new Map<string, string>()
   for (const document of await documentsFor(db, { kind: 'head', id: head }, span)) {
     const { entry, postings } = document
-    const own = toPaise(postings.reduce((sum, posting) => sum + (posting.head === head ? posting.debit : 0), 0))
+    const own = roundMoney(postings.reduce((sum, posting) => sum + (posting.head === head ? posting.debit : 0), 0))
     if (!own) continue
     const usual = ledgerLines({ kind: 'head', id: head }, [document], nameOf)
     const wanted = rows.find(
@@ -92,7 +92,7 @@ export async function headLines(db: Database, head: number, span: { from: string
         ref,
         details,
         party: entry.name ?? '',
-        amount: toPaise(Math.abs(debit)),
+        amount: roundMoney(Math.abs(debit)),
         particulars: `${side === 'debit' ? 'To' : 'By'} ${fill(text)}`,
       })
     }

@@ -4,7 +4,7 @@ import { analytics } from '../../server/analytics.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from '../../server/answers.ts'
 import { statements } from '../../server/statements.ts'
 import { addDays } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import { headLines, shownDate } from './ledgers.ts'
 
@@ -17,7 +17,7 @@ const dayLabel = (day: string) => {
 }
 async function series(db: Database, sql: string, label = (name: string) => name) {
   const rows = await db.query<{ label: string; value: number }>(sql)
-  return { labels: rows.map(row => label(row.label)), values: rows.map(({ value }) => toPaise(value)) }
+  return { labels: rows.map(row => label(row.label)), values: rows.map(({ value }) => roundMoney(value)) }
 }
 /** Returns the sums of the seven latest days that have entries, newest first. */
 const trend = (db: Database, table: string, day: string, amount: string) =>
@@ -40,7 +40,7 @@ const customerLedger: Answer = async (request, { db }) => {
       row[part] > 0 ? { date: shownDate(row.at), particulars: says[part], ref: row.ref, details: '', amount: row[part] } : [],
     ),
   )
-  const creditTotal = toPaise(creditRows.reduce((sum, { amount }) => sum + amount, 0))
+  const creditTotal = roundMoney(creditRows.reduce((sum, { amount }) => sum + amount, 0))
   return done({ debitRows: [], creditRows, debitTotal: 0, creditTotal, maxTotal: creditTotal })
 }
 
@@ -62,7 +62,7 @@ const grossProfitRatio: Answer = async (_request, at) => {
   const { fy_id, netSales, opening, closing } = await yearOf(at)
   const rows = await told<{ stat: number; per_amt: number }[]>(statements.answers.getTradingPL_desk, { fy_id }, at)
   const side = (which: number) => rows.reduce((sum, { stat, per_amt }) => sum + (stat === which ? per_amt : 0), 0)
-  const grossProfit = toPaise(closing + side(1) - opening - side(0))
+  const grossProfit = roundMoney(closing + side(1) - opening - side(0))
   return done({ grossProfit, netSales, ratio: netSales ? (grossProfit / netSales) * 100 : 0 })
 }
 /** Answers how often the stock was turned over. The closing stock is taken off the cost of goods. */

@@ -3,7 +3,7 @@ import { among, type Database } from '../../books/database.ts'
 import { CAPITAL, invested } from '../../books/documents.ts'
 import type { Request } from '../../server/answers.ts'
 import { addDays, type Day } from '../../toolkit/rules/calendar.ts'
-import { compareMoney, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { PartyLine } from './parties.ts'
 
 const idIn = ({ ref }: PartyLine) => Number(ref.split(':').at(-1)) || 0
@@ -79,5 +79,6 @@ export async function lendersText(db: Database, to: Day) {
     before,
     before,
   )
-  return (type: string) => rows.flatMap(row => (row.type === type && toPaise(row.amount) !== 0 ? `\n   ${row.lender} - ${toPaise(row.amount)}` : [])).join('')
+  return (type: string) =>
+    rows.flatMap(row => (row.type === type && roundMoney(row.amount) !== 0 ? `\n   ${row.lender} - ${roundMoney(row.amount)}` : [])).join('')
 }

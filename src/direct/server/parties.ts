@@ -4,7 +4,7 @@ import { documents } from '../../books/documents.ts'
 import { type LedgerLine, type PartySide, partySides } from '../../books/ledgers.ts'
 import { returnKinds } from '../../books/returns.ts'
 import { addDays } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { bookedKinds } from '../../toolkit/rules/records.ts'
 import { shownDate } from './ledgers.ts'
 
@@ -115,7 +115,7 @@ async function billLines(db: Database, trade: PartySide, party: number, from: st
       })
     add(paid, `${money} Cash in Hand`, row.cash)
     add(paid, `${money} Cash at Bank`, row.bank)
-    add(paid, `${money} ${row.discount ? 'Discount' : 'Settlement'}`, toPaise(row.waived))
+    add(paid, `${money} ${row.discount ? 'Discount' : 'Settlement'}`, roundMoney(row.waived))
     add(paid, advance, row.advance)
     add(bill, isBill ? says : `${says.slice(0, 2)} ${row.inv_id ? 'Journal' : 'Opening Balance'}`, row.billed)
   }
@@ -144,7 +144,7 @@ async function returnLines(db: Database, trade: PartySide, party: number, from: 
         particulars,
         details: '',
         ref: `${cameRef}${inv_id}`,
-        amount: toPaise(amount),
+        amount: roundMoney(amount),
         source: returned.source,
         entry_stat: 0,
         [returned.id!]: id,
@@ -156,7 +156,7 @@ async function returnLines(db: Database, trade: PartySide, party: number, from: 
   return lines
 }
 
-const sumOf = (rows: readonly { amount: number }[]) => toPaise(rows.reduce((sum, { amount }) => sum + amount, 0))
+const sumOf = (rows: readonly { amount: number }[]) => roundMoney(rows.reduce((sum, { amount }) => sum + amount, 0))
 
 /**
  * Returns a party's ledger in a period, with its totals. `categ`: 0 as a customer, 1 as a supplier, 2 as both. `withBefore`: the balance from before the period
@@ -180,7 +180,7 @@ export async function partyAccount(
     const returned = await returnLines(db, trade, party, '0000-01-01', from)
     before += (words[trade].bill === 'debit' ? unpaid : -unpaid) + sumOf(returned.debit) - sumOf(returned.credit)
   }
-  const opening = toPaise(before)
+  const opening = roundMoney(before)
   return withBefore ? ledgerWithTotals('Customer', party, lines, opening) : { ...ledgerWithTotals('Customer', party, lines, 0), opening }
 }
 

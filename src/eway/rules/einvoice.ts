@@ -2,7 +2,7 @@
 import { isService } from '../../books/portal-units.ts'
 import { type Day, slashedDay } from '../../toolkit/rules/calendar.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Company, DataOf, Travelling } from './documents.ts'
 
 type Texts<Fields extends string> = Record<Fields, string>
@@ -22,13 +22,13 @@ export interface EinvoiceData {
  * few. Then the price is rounded up, and the excess is discount.
  */
 function priced({ qty: pieces, unit_price: price, productDiscount: Discount, tot_price: taxable }: EinvoiceData['items'][number]) {
-  const TotAmt = toPaise(pieces * price)
-  const beyond = toPaise(TotAmt - Discount - taxable)
-  const isRounding = taxable !== 0 && Math.abs(beyond) > 0.5 && Math.abs(beyond) <= toPaise(pieces * 0.0005)
+  const TotAmt = roundMoney(pieces * price)
+  const beyond = roundMoney(TotAmt - Discount - taxable)
+  const isRounding = taxable !== 0 && Math.abs(beyond) > 0.5 && Math.abs(beyond) <= roundMoney(pieces * 0.0005)
   if (!isRounding) return { UnitPrice: price, TotAmt, Discount, AssAmt: taxable || TotAmt }
   const UnitPrice = beyond < 0 ? Number((price + 0.001).toFixed(3)) : price
-  const all = toPaise(pieces * UnitPrice)
-  return { UnitPrice, TotAmt: all, Discount: toPaise(all - taxable), AssAmt: taxable }
+  const all = roundMoney(pieces * UnitPrice)
+  return { UnitPrice, TotAmt: all, Discount: roundMoney(all - taxable), AssAmt: taxable }
 }
 
 /** Returns a sales bill as the data by which the government's portal registers it as an e-invoice. */
@@ -100,7 +100,7 @@ export function invoiceJson({ invoice, items, org }: EinvoiceData) {
         StateCesAmt: 0,
         StateCesNonAdvlAmt: 0,
         OthChrg: 0,
-        TotItemVal: toPaise(AssAmt + igst + cgst + sgst),
+        TotItemVal: roundMoney(AssAmt + igst + cgst + sgst),
       }
     }),
     ValDtls: {

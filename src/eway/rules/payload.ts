@@ -1,7 +1,7 @@
 // Makes a document's e-way bill in the form of the government's system. What each kind of document puts into it is said by its row in `kinds`.
 import { uqcCodes } from '../../books/portal-units.ts'
 import { type Day, slashedDay } from '../../toolkit/rules/calendar.ts'
-import { sumOf, toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
+import { roundMoney, roundQuantity, sumOf } from '../../toolkit/rules/inr.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import {
   type Company,
@@ -76,9 +76,9 @@ function boughtRate({ tax_percent, tot_price, tot_cgst, tot_sgst }: LineOf['purc
  */
 export function lessDiscount(prices: readonly number[], discount: number) {
   const all = sumOf(prices)
-  const values = prices.map(price => toPaise(price - toPaise(all ? (discount * price) / all : 0)))
+  const values = prices.map(price => roundMoney(price - roundMoney(all ? (discount * price) / all : 0)))
   const last = prices.findLastIndex(price => price !== 0)
-  if (last >= 0) values[last] = toPaise(values[last]! + toPaise(all - discount) - sumOf(values))
+  if (last >= 0) values[last] = roundMoney(values[last]! + roundMoney(all - discount) - sumOf(values))
   return values
 }
 
@@ -113,12 +113,12 @@ export interface EwayProfile<Document, Line> {
 }
 
 const soldOrBought = {
-  quantity: ({ qty, free_qty }: LineOf['sale']) => toThousandths(qty + free_qty),
+  quantity: ({ qty, free_qty }: LineOf['sale']) => roundQuantity(qty + free_qty),
   nameless: ({ prod_id }: LineOf['sale']) => `#${prod_id}`,
   day: ({ inv_date }: DocumentOf['sale' | 'purchase']) => inv_date,
-  total: ({ grand_tot_amt }: DocumentOf['sale' | 'purchase']) => toPaise(grand_tot_amt),
+  total: ({ grand_tot_amt }: DocumentOf['sale' | 'purchase']) => roundMoney(grand_tot_amt),
 }
-const discountOf = ({ discount_amt }: DocumentOf['sale']) => toPaise(discount_amt)
+const discountOf = ({ discount_amt }: DocumentOf['sale']) => roundMoney(discount_amt)
 
 const challan: EwayProfile<DocumentOf['challan'], LineOf['challan']> = {
   ...soldOrBought,
@@ -134,7 +134,7 @@ const challan: EwayProfile<DocumentOf['challan'], LineOf['challan']> = {
       discountOf(document),
     ),
   rate: ({ tax_percent }) => Number.parseFloat(tax_percent) || 0,
-  taxes: (_, { tot_cgst, tot_sgst }) => [toPaise(tot_cgst), toPaise(tot_sgst)],
+  taxes: (_, { tot_cgst, tot_sgst }) => [roundMoney(tot_cgst), roundMoney(tot_sgst)],
   discount: discountOf,
   worthless: 'DC value is 0 — add item prices first',
   starts: { supply: 'O', sub: 8, doc: 'CHL' },
@@ -158,7 +158,7 @@ const kinds: { [K in Kind]: EwayProfile<DocumentOf[K], LineOf[K]> } = {
     to: ({ org, to }) => company(org, to),
     stateMissing: ({ from }, name) => (party(from).state ? '' : `State missing for vendor "${name}" — set it in the customer/vendor master`),
     number: ({ id, inv_num, resp_num }) => inv_num.trim() || resp_num.trim() || `PUR-${id}`,
-    values: items => items.map(({ tot_price }) => toPaise(tot_price)),
+    values: items => items.map(({ tot_price }) => roundMoney(tot_price)),
     rate: boughtRate,
     taxes: items => [sumOf(items.map(({ tot_cgst }) => tot_cgst)), sumOf(items.map(({ tot_sgst }) => tot_sgst))],
     starts: { supply: 'I', sub: 1, doc: 'INV' },
@@ -169,7 +169,7 @@ const kinds: { [K in Kind]: EwayProfile<DocumentOf[K], LineOf[K]> } = {
     to: ({ org, to }) => company(org, to, true),
     number: ({ id }) => `ST-${id}`,
     day: ({ stk_trans_date }) => stk_trans_date,
-    values: items => items.map(({ prod_qty, unit_value }) => toPaise(prod_qty * unit_value)),
+    values: items => items.map(({ prod_qty, unit_value }) => roundMoney(prod_qty * unit_value)),
     quantity: ({ prod_qty }) => prod_qty,
     rate: () => 0,
     taxes: () => [0, 0],
@@ -247,7 +247,7 @@ export function ewayPayload<K extends Kind>(kind: K, data: DataOf<K>, profile: E
   const taxes = isBetween ? { cgst: 0, sgst: 0, igst: sumOf([cgst, sgst]) } : { cgst, sgst, igst: 0 }
   const computed = sumOf([totalValue, cgst, sgst])
   const grand = profile.total(document)
-  const otherValue = grand ? toPaise(grand - computed) : 0
+  const otherValue = grand ? roundMoney(grand - computed) : 0
   const totInvValue = grand || computed
   refuse(profile.worthless !== undefined && totInvValue <= 0, profile.worthless ?? '')
 

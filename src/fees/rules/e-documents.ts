@@ -2,7 +2,7 @@
 import type { EinvoiceData } from '../../eway/rules/einvoice.ts'
 import { type Day, slashedDay } from '../../toolkit/rules/calendar.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 
 interface Taxes {
   tot_cgst: number
@@ -28,7 +28,7 @@ export interface FeeEwayData {
 
 /** Returns the three taxes. Between states CGST and SGST together are IGST. */
 const taxes = ({ tot_cgst: cgst, tot_sgst: sgst }: Taxes, isBetween: boolean) =>
-  isBetween ? { cgst: 0, sgst: 0, igst: toPaise(cgst + sgst) } : { cgst, sgst, igst: 0 }
+  isBetween ? { cgst: 0, sgst: 0, igst: roundMoney(cgst + sgst) } : { cgst, sgst, igst: 0 }
 
 /** Returns a fee bill as an e-invoice, in the fields that the tax portal reads. */
 export function einvoiceFile({ invoice, items, org }: FeeEinvoiceData) {

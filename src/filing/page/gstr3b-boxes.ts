@@ -3,7 +3,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { type GridCursor, gridCursor } from '../../toolkit/page/grid-cursor.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
 import {
   type Amount,
@@ -26,7 +26,7 @@ import './gstr3b.css'
 const columns: readonly Amount[] = ['txval', 'iamt', 'camt', 'samt', 'csamt']
 /** The column of the page in which a column of the form is shown: Table 5 has columns of its own. */
 const standsAt = (column: Column): Amount => (column === 'inter' ? 'txval' : column === 'intra' ? 'iamt' : column)
-const shown = (amount: number) => (toPaise(amount) ? toPaise(amount).toFixed(2) : '')
+const shown = (amount: number) => (roundMoney(amount) ? roundMoney(amount).toFixed(2) : '')
 
 const box = (path: string, column: Amount, label: string, value: number, source: Source | undefined) =>
   html`<input type="number" step="0.01" placeholder="0" class="cell ${source && `src-${source}`}" data-allow-blank data-path="${path}" data-box="${column}" aria-label="${label}" value="${shown(value)}">`

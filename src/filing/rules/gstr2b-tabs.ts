@@ -1,7 +1,7 @@
 // The tabs of a GSTR-2B and their columns, on the page and in files.
 import { type Column, cellAmount, cellValue, isFigure } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Gstr2bDocRow, Section } from './gstr2b.ts'
 import { type Gstr2bMatchRow, type MatchState, matchStates } from './match-books.ts'
 
@@ -10,7 +10,7 @@ const figure = (amount: number) => (amount === 0 ? html`<span class="muted">0.00
 type Amount = 'val' | 'txval' | 'igst' | 'cgst' | 'sgst' | 'cess'
 /** A column of amounts. Those of credit notes are negative. */
 const sum = (name: Amount, head: string): Column<Gstr2bDocRow> => {
-  const value = (row: Gstr2bDocRow) => toPaise(row.sign * row[name])
+  const value = (row: Gstr2bDocRow) => roundMoney(row.sign * row[name])
   return { name, head, kind: 'amount', value, show: row => figure(value(row)) }
 }
 const text = (name: keyof Gstr2bDocRow, head: string, more: Partial<Column<Gstr2bDocRow>> = {}): Column<Gstr2bDocRow> => ({ name, head, ...more })
@@ -130,7 +130,7 @@ export const wordsOf = (row: ShownRow) =>
 /** Returns the rows of a tab for a CSV file, each as an array of cells. The first has the headings. */
 export const fileLines = (tab: Tab, rows: readonly ShownRow[]) => {
   const { columns } = tabs[tab]
-  const cell = (column: Column<ShownRow>, row: ShownRow) => (isFigure(column) ? toPaise(cellAmount(column, row)) : String(cellValue(column, row) ?? ''))
+  const cell = (column: Column<ShownRow>, row: ShownRow) => (isFigure(column) ? roundMoney(cellAmount(column, row)) : String(cellValue(column, row) ?? ''))
   return [columns.map(({ head }) => head), ...rows.map(row => columns.map(column => cell(column, row)))]
 }
 export const fileName = (tab: Tab, gstin: string, period: string) => `GSTR2B_${gstin}_${period}_${tabs[tab].label.replace(/[^A-Za-z0-9]+/g, '_')}.csv`

@@ -1,6 +1,6 @@
 // Turns a GSTR-2B into rows: the documents that suppliers, customs and distributors have reported for the company. Its screen, the match with the books and the
 // credit of GSTR-3B read them.
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 
 interface Taxed {
   txval?: number
@@ -218,7 +218,7 @@ const isYes = (flag: string) => flag.toUpperCase() === 'Y'
 const givesCredit = ({ itc }: Gstr2bDocRow) => itc.toUpperCase() !== 'N'
 const isReverse = ({ rev }: Gstr2bDocRow) => isYes(rev)
 const allOf = (statement: Statement) => Object.values(statement).flat()
-const sumOf = (rows: readonly Gstr2bDocRow[], figure: (row: Gstr2bDocRow) => number) => toPaise(rows.reduce((sum, row) => sum + row.sign * figure(row), 0))
+const sumOf = (rows: readonly Gstr2bDocRow[], figure: (row: Gstr2bDocRow) => number) => roundMoney(rows.reduce((sum, row) => sum + row.sign * figure(row), 0))
 const taxOf = ({ igst, cgst, sgst, cess }: Gstr2bDocRow) => igst + cgst + sgst + cess
 
 const amountsOf = (rows: readonly Gstr2bDocRow[]) => ({

@@ -2,7 +2,7 @@
 import type { GstInputRow } from '../../gst/rules/excel-report.ts'
 import { type Gstr1Return, suppliesIn, suppliesTotal } from '../../gst/rules/return-json.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
-import { rupees, toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney, rupees } from '../../toolkit/rules/inr.ts'
 import type { creditOf } from './gstr2b.ts'
 import {
   type Amounts,
@@ -30,9 +30,9 @@ function fill(form: Gstr3bForm, path: string, values: Values, source: Source) {
   for (const [column, value] of Object.entries(values)) {
     const box = `${path}.${column}`
     const held = form.boxes[box]
-    const isKept = source === 'nivra' && ((held !== 0 && form.from[box] !== 'nivra') || held === toPaise(value))
+    const isKept = source === 'nivra' && ((held !== 0 && form.from[box] !== 'nivra') || held === roundMoney(value))
     if (held === undefined || isKept) continue
-    form.boxes[box] = toPaise(value)
+    form.boxes[box] = roundMoney(value)
     form.from[box] = source
     filled++
   }
@@ -157,7 +157,7 @@ export function fillCredit(form: Gstr3bForm, { itc, reverse }: Pick<ReturnType<t
  */
 export function boughtIn(rows: readonly GstInputRow[]): { taxes: Taxes; count: number } {
   const bought = rows.filter(({ gst_num, type }) => gst_num.trim() && ['Purchase', 'Expense', 'Purchase Return'].includes(type))
-  const sum = (tax: 'igst' | 'cgst' | 'sgst') => toPaise(bought.reduce((all, row) => all + row[tax], 0))
+  const sum = (tax: 'igst' | 'cgst' | 'sgst') => roundMoney(bought.reduce((all, row) => all + row[tax], 0))
   return { taxes: { iamt: sum('igst'), camt: sum('cgst'), samt: sum('sgst'), csamt: 0 }, count: bought.length }
 }
 /** Writes the tax on purchases into the form as credit, and returns how many values have changed. Values that were typed or came from the portal stay. */

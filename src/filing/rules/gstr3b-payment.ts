@@ -1,5 +1,5 @@
 // Reads from the portal's summary how a GSTR-3B is paid: the tax to pay, the credit used for it, and the rest in cash. Nivra sets off exactly these amounts.
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Gstr3bPayload } from './gstr3b.ts'
 
 interface Head {
@@ -42,7 +42,7 @@ export interface SetOff {
   pdnls?: Paid[]
 }
 
-const sum = (amounts: (number | undefined)[]) => toPaise(amounts.reduce((all: number, amount) => all + (Number(amount) || 0), 0))
+const sum = (amounts: (number | undefined)[]) => roundMoney(amounts.reduce((all: number, amount) => all + (Number(amount) || 0), 0))
 const headsOf = ({ igst, cgst, sgst, cess }: PayableRow) => [igst, cgst, sgst, cess]
 const kinds: Record<string, string> = { 30002: 'Other than reverse charge', 30003: 'Reverse charge', 30004: 'Interest and late fee' }
 const kindOf = ({ trans_typ }: { trans_typ: number | string }) => kinds[trans_typ] ?? String(trans_typ)

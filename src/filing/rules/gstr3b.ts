@@ -1,5 +1,5 @@
 // Describes the rows of GSTR-3B once. The form on the page, the portal's names, the data that are sent and the tax owed all follow from these tables.
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 
 const taxes = ['iamt', 'camt', 'samt', 'csamt'] as const
 const amounts = ['txval', ...taxes] as const
@@ -198,18 +198,18 @@ export const emptyForm = (): Gstr3bForm => ({
 
 /** The amounts of a row in these columns; 0 where the row has no such box. */
 const heldIn = <Name extends Column>({ boxes }: Gstr3bForm, path: string, columns: readonly Name[]) =>
-  Object.fromEntries(columns.map(column => [column, toPaise(boxes[`${path}.${column}`] ?? 0)])) as Record<Name, number>
+  Object.fromEntries(columns.map(column => [column, roundMoney(boxes[`${path}.${column}`] ?? 0)])) as Record<Name, number>
 
 /** Returns the net credit of each tax, Table 4(C): the credit that is available less what is reversed. */
 export function netItc(form: Gstr3bForm): Taxes {
   const sum = (part: Part, tax: Tax) => part.rows.reduce((all, own) => all + (form.boxes[`${pathOf(part, own)}.${tax}`] ?? 0), 0)
   const [available, reversed] = credit.parts
-  return Object.fromEntries(taxes.map(tax => [tax, toPaise(sum(available!, tax) - sum(reversed!, tax))])) as Taxes
+  return Object.fromEntries(taxes.map(tax => [tax, roundMoney(sum(available!, tax) - sum(reversed!, tax))])) as Taxes
 }
 
 /** "7" → "07"; empty for a text that is no state. */
 const stateOf = (pos: string) => (Number(pos) > 0 ? pos.trim().padStart(2, '0') : '')
-const hasAmounts = ({ txval, iamt }: Place) => toPaise(txval) !== 0 || toPaise(iamt) !== 0
+const hasAmounts = ({ txval, iamt }: Place) => roundMoney(txval) !== 0 || roundMoney(iamt) !== 0
 
 // ---- what is sent
 
@@ -242,7 +242,7 @@ export function buildPayload(form: Gstr3bForm, gstin: string, ret_period: string
   for (const [name, list] of Object.entries(placeLists))
     sent.inter_sup![list.sent] = form[name as PlaceList]
       .filter(place => stateOf(place.pos) && hasAmounts(place))
-      .map(({ pos, txval, iamt }): PlaceSent => ({ pos: stateOf(pos), txval: toPaise(txval), iamt: toPaise(iamt) }))
+      .map(({ pos, txval, iamt }): PlaceSent => ({ pos: stateOf(pos), txval: roundMoney(txval), iamt: roundMoney(iamt) }))
   for (const part of parts) {
     const within = sent[part.within]!
     const { listed } = part
@@ -284,14 +284,14 @@ export function owedOn(payload: Gstr3bPayload): Record<'credit' | 'cash', Taxes>
   for (const { within, rows } of [...outward.parts, ...operators.parts])
     for (const { code, owed: from } of rows) {
       const held = (payload[within] as Record<string, Partial<Amounts>>)[code]
-      if (from) for (const tax of taxes) owed[from][tax] = toPaise(owed[from][tax] + (held?.[tax] ?? 0))
+      if (from) for (const tax of taxes) owed[from][tax] = roundMoney(owed[from][tax] + (held?.[tax] ?? 0))
     }
   return owed
 }
 
 /** A figure of the portal's summary, which has no type; 0 when it is missing or no number. */
 const num = (value: unknown) => Number(value) || 0
-const taxIn = (held: Partial<Taxes> | undefined) => toPaise(taxes.reduce((sum, tax) => sum + num(held?.[tax]), 0))
+const taxIn = (held: Partial<Taxes> | undefined) => roundMoney(taxes.reduce((sum, tax) => sum + num(held?.[tax]), 0))
 
 /**
  * Returns the main figures of a GSTR-3B, each with its label and tax: taxable sales (`outward`), reverse charge (`reverse`) and net credit (`credit`). The

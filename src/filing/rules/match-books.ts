@@ -3,7 +3,7 @@
 import type { GstInputRow } from '../../gst/rules/excel-report.ts'
 import { type Day, indiaDay, isDay, slashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Gstr2bDocRow } from './gstr2b.ts'
 
 /** The results of a match, in the order of the list: those that need a look come first. */
@@ -51,7 +51,7 @@ export function isoFromAny(written: string): Day {
 const plain = (number: string) => number.toUpperCase().replace(/[^A-Z0-9]/g, '')
 /** "INV-043" and 0043 are 43; nothing, when there is no digit. */
 const digits = (number: string) => number.replace(/\D/g, '').replace(/^0+(?=\d)/, '')
-const isClose = (one: number, other: number) => Math.abs(toPaise(one - other)) <= 1
+const isClose = (one: number, other: number) => Math.abs(roundMoney(one - other)) <= 1
 const dayNumber = (day: Day) => Date.parse(day) / 86_400_000
 
 interface Side {
@@ -83,8 +83,8 @@ function entriesOf(rows: readonly GstInputRow[]) {
       day: first.inv_date,
       isPurchase,
       isTaken: false,
-      taxable: toPaise(own.reduce((sum, { taxable }) => sum + taxable, 0)),
-      tax: toPaise(own.reduce((sum, { igst, cgst, sgst }) => sum + igst + cgst + sgst, 0)),
+      taxable: roundMoney(own.reduce((sum, { taxable }) => sum + taxable, 0)),
+      tax: roundMoney(own.reduce((sum, { igst, cgst, sgst }) => sum + igst + cgst + sgst, 0)),
     })
   }
   return entries
@@ -134,7 +134,7 @@ function pair(documents: readonly Gstr2bDocRow[], inputs: readonly GstInputRow[]
     if (entry.isPurchase && !byDigits.has(key)) byDigits.set(key, entry)
   }
   const sides = documents.map(({ gstin, docDate, txval, igst, cgst, sgst }): Side => {
-    return { gstin: gstin.trim().toUpperCase(), taxable: txval, tax: toPaise(igst + cgst + sgst), day: isoFromAny(docDate) }
+    return { gstin: gstin.trim().toUpperCase(), taxable: txval, tax: roundMoney(igst + cgst + sgst), day: isoFromAny(docDate) }
   })
   const taken = new Map<number, { entry: Entry; by: 'matched' | 'fuzzy' | 'amount' }>()
   const pass = (by: 'matched' | 'fuzzy' | 'amount', find: (side: Side, document: Gstr2bDocRow) => Entry | undefined) => {
@@ -163,7 +163,7 @@ function pair(documents: readonly Gstr2bDocRow[], inputs: readonly GstInputRow[]
       txBooks: entry?.taxable ?? 0,
       tax2b: tax,
       taxBooks: entry?.tax ?? 0,
-      diff: toPaise(tax - (entry?.tax ?? 0)),
+      diff: roundMoney(tax - (entry?.tax ?? 0)),
       status: by === undefined ? 'only2b' : agrees ? by : 'mismatch',
     }
   })

@@ -1,6 +1,6 @@
 // Sums up a period for Home: money in, money out and balances, by day or month.
 import { type Day, months, shownDay } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Balances, DayRow, View } from '../operations.ts'
 import type { Panel } from './tiles.ts'
 
@@ -38,7 +38,7 @@ function summed(rows: Sum[]): Sum {
     sum.in += row.in || 0
     sum.out += row.out || 0
   }
-  return { cnt: sum.cnt, amt: toPaise(sum.amt), in: toPaise(sum.in), out: toPaise(sum.out) }
+  return { cnt: sum.cnt, amt: roundMoney(sum.amt), in: roundMoney(sum.in), out: roundMoney(sum.out) }
 }
 
 /** Returns the rows that a tile's sums are made of. The stock has none: it is looked up for a day, not added up. */
@@ -76,7 +76,7 @@ export function sumsOf(tiles: [key: string, panel: Panel, label: string][], view
 
 /** Returns the total of all tiles in a panel. Suspense isn't added: the expenses contain it. */
 export const panelSum = (lines: Line[], panel: Panel) =>
-  toPaise(lines.reduce((sum, line) => sum + (line.panel === panel && line.key !== 'suspense' ? line.total.amt : 0), 0))
+  roundMoney(lines.reduce((sum, line) => sum + (line.panel === panel && line.key !== 'suspense' ? line.total.amt : 0), 0))
 
 /** "This month · 01 Dec 2026 to 23 Dec 2026"; "All dates" when `from` is empty. */
 export function periodText(label: string, from: Day, to: Day) {

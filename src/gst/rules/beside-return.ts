@@ -6,7 +6,7 @@ import { isTooLong, parseInvStartText, shortNumber } from '../../organisation/ru
 import { type Day, shownDay } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
-import { rupees, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney, rupees, sumOf } from '../../toolkit/rules/inr.ts'
 
 interface Reason {
   title: string
@@ -102,7 +102,7 @@ const placed = (documents: readonly TaxedDocument[], ownState: string, sign: 1 |
   documents.flatMap((document): Beside[] => {
     const tax = taxOf(document, sign)
     if (tax.igst === 0 || document.pos.slice(0, 2) !== ownState) return []
-    const half = toPaise(tax.igst / 2)
+    const half = roundMoney(tax.igst / 2)
     return [{ reason: 'place', ...asNamed(document), tax, returned: { igst: 0, cgst: half, sgst: half } }]
   })
 

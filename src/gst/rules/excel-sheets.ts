@@ -3,7 +3,7 @@ import type { GstWorkbook, TaxedDocument } from '../../books/gst.ts'
 import type { Organisation } from '../../organisation/operations.ts'
 import { formatDisplayDate, months } from '../../toolkit/rules/calendar.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Period } from '../operations.ts'
 import { columnSum, type HsnReportRow, hsnBlocks, invoiceLines, ofParty, type ReportTable, reportOf, reportTables, seriesTotal } from './excel-report.ts'
 
@@ -41,7 +41,7 @@ function look(align: SheetLook['align'], { format, fill, bold }: Omit<SheetLook,
 const head = (value: string, align: SheetLook['align'] = 'left'): SheetCell => ({ value, look: look(align, { bold: true, fill: 'F8CBA0' }) })
 const words = (value: string, more: Omit<SheetLook, 'align'> = {}): SheetCell => ({ value, look: look('left', more) })
 const amount = (value: number, more: Omit<SheetLook, 'align' | 'format'> = {}): SheetCell => ({
-  value: toPaise(value),
+  value: roundMoney(value),
   look: look('right', { format: money, ...more }),
 })
 const bold = { bold: true } as const

@@ -1,15 +1,15 @@
 // Saves claims and requests for advances only once: after a lost answer, the next try finds the one that has arrived.
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import { type AdvanceAsked, type ClaimAsked, hr } from '../operations.ts'
 
 const isFor = (asked: { emp_id?: string | number }, emp_id: number) => !asked.emp_id || Number(asked.emp_id) === emp_id
 
 const claimed = ({ claim_date, category, amount, descr }: Pick<ClaimAsked, 'claim_date' | 'category' | 'amount' | 'descr'>) =>
-  JSON.stringify([claim_date, category, toPaise(Number(amount)), descr.trim()])
-const advance = ({ amount, recover_months, reason }: AdvanceAsked) => JSON.stringify([toPaise(Number(amount)), Number(recover_months), reason.trim()])
+  JSON.stringify([claim_date, category, roundMoney(Number(amount)), descr.trim()])
+const advance = ({ amount, recover_months, reason }: AdvanceAsked) => JSON.stringify([roundMoney(Number(amount)), Number(recover_months), reason.trim()])
 
 /**
  * Returns the functions that save an expense claim and a request for an advance. When an answer gets lost, the next try doesn't enter the same request twice.

@@ -1,6 +1,6 @@
 // An employee's exit: its stages, the notice, the clearance and the final settlement.
 import { addDays, type Day, isDay } from '../../toolkit/rules/calendar.ts'
-import { isSameRupee, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { isSameRupee, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { yearsSince } from './days.ts'
 import { listIn } from './settings.ts'
 import type { Tone } from './tones.ts'
@@ -77,7 +77,7 @@ const taken = ['adv_recovery', 'notice_recovery', 'other_ded'] as const
 /** Returns what an employee gets for leaving, less what is kept back. Below 0 the employee owes the company. A text that is no number counts as 0. */
 export const netSettlement = (amounts: Partial<Record<keyof Settlement, unknown>>) => {
   const sum = (names: readonly (keyof Settlement)[]) => names.reduce((all, name) => all + (Number(amounts[name]) || 0), 0)
-  return toPaise(sum(given) - sum(taken))
+  return roundMoney(sum(given) - sum(taken))
 }
 
 /** The amounts that an exit pays in addition to wages. */

@@ -1,7 +1,7 @@
 // Works out salaries: the parts of a gross, what is kept back, and which salary structure holds in a month.
 import type { Raise } from '../../payroll/rules/raise.ts'
 import { addDays, addMonths, type Day, monthEnd, monthStart } from '../../toolkit/rules/calendar.ts'
-import { compareMoney, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { listIn, type TaxSlab } from './settings.ts'
 import { monthLabel } from './words.ts'
 
@@ -38,7 +38,7 @@ export interface Structure extends Record<keyof typeof earningNames, number> {
 
 /** Returns the monthly gross of a salary structure: the server's own figure, else the sum of the parts. A part that is no number counts as 0. */
 export const monthlyGross = (structure: Partial<Record<keyof typeof earningNames | 'gross_monthly', unknown>> | undefined) =>
-  structure ? toPaise(Number(structure.gross_monthly) || earnings.reduce((sum, part) => sum + (Number(structure[part]) || 0), 0)) : 0
+  structure ? roundMoney(Number(structure.gross_monthly) || earnings.reduce((sum, part) => sum + (Number(structure[part]) || 0), 0)) : 0
 
 /** Returns the revision of a salary that holds in a month: the last one that has begun by the end of the month. Undefined when none has. */
 export const structureIn = <R extends Revision>(revisions: readonly R[], ym: string) =>
@@ -123,7 +123,7 @@ export function earningLines(gross: number, structure: Structure | undefined): L
   const parts = earnings.filter(part => structure![part] > 0)
   let left = gross
   return parts.map((part, place) => {
-    const amt = place === parts.length - 1 ? toPaise(left) : toPaise((gross * structure![part]) / whole)
+    const amt = place === parts.length - 1 ? roundMoney(left) : roundMoney((gross * structure![part]) / whole)
     left -= amt
     return { label: earningNames[part], amt }
   })
@@ -160,7 +160,7 @@ export interface Recovery {
   left: number
 }
 /** Returns the part for a month. Parts are rounded up, so that nothing is left after the last month. */
-const partOf = ({ amount, months, left }: Recovery) => Math.min(Math.ceil(toPaise(amount) * (100 / Math.max(months, 1)) - 1e-6) / 100, Math.max(left, 0))
+const partOf = ({ amount, months, left }: Recovery) => Math.min(Math.ceil(roundMoney(amount) * (100 / Math.max(months, 1)) - 1e-6) / 100, Math.max(left, 0))
 
 export interface Salary {
   gross: number
@@ -189,18 +189,18 @@ export function salaryOf(gross: number, { structure, rates, advances = [], isIns
   const whole = monthlyGross(structure)
   const basic = whole > 0 ? (gross * structure!.basic) / whole : gross
   const applies = (name: 'pf_applicable' | 'esi_applicable' | 'pt_applicable') => Number(structure?.[name]) === 1
-  const pf = applies('pf_applicable') ? toPaise((Math.min(basic, rates.pf_wage_ceiling) * rates.pf_rate) / 100) : 0
-  const esi = applies('esi_applicable') && isInsured ? toPaise((gross * rates.esi_rate) / 100) : 0
+  const pf = applies('pf_applicable') ? roundMoney((Math.min(basic, rates.pf_wage_ceiling) * rates.pf_rate) / 100) : 0
+  const esi = applies('esi_applicable') && isInsured ? roundMoney((gross * rates.esi_rate) / 100) : 0
   const slab = rates.pt_slabs.findLast(({ from }) => gross > 0 && gross >= Number(from))
   const pt = applies('pt_applicable') && slab && Math.floor(gross) <= Number(slab.to) ? Number(slab.amt) : 0
-  const left = toPaise(gross - pf - esi - pt)
-  const rfd = toPaise(
+  const left = roundMoney(gross - pf - esi - pt)
+  const rfd = roundMoney(
     Math.min(
       advances.reduce((sum, advance) => sum + partOf(advance), 0),
       Math.max(left, 0),
     ),
   )
-  return { gross, pf, esi, rfd, lwf: 0, pt, net: toPaise(left - rfd) }
+  return { gross, pf, esi, rfd, lwf: 0, pt, net: roundMoney(left - rfd) }
 }
 
 /**
@@ -223,7 +223,7 @@ export const keptBack = (salary: Pick<Salary, (typeof kept)[number]>) => sumOf(k
 export function keptAsBefore(gross: number, last: readonly Salary[], isMonthly: boolean) {
   const sum = (name: keyof Salary, rows = last) => sumOf(rows.map(row => row[name]))
   const wages = isMonthly ? last.filter(({ pf, esi }) => pf + esi > 0) : last // a bonus without deductions says nothing
-  const part = (name: 'pf' | 'esi') => (wages.length > 0 ? toPaise((gross * sum(name, wages)) / sum('gross', wages)) : 0)
+  const part = (name: 'pf' | 'esi') => (wages.length > 0 ? roundMoney((gross * sum(name, wages)) / sum('gross', wages)) : 0)
   return { pf: part('pf'), esi: part('esi'), pt: sum('pt'), lwf: sum('lwf') }
 }
 
@@ -234,8 +234,8 @@ export function keptAsBefore(gross: number, last: readonly Salary[], isMonthly: 
 export function furtherSalary(gross: number, whole: Omit<Salary, 'gross' | 'net'>, others: readonly Salary[]): Salary {
   let net = gross
   const take = (part: (typeof kept)[number]) => {
-    const amount = toPaise(Math.max(Math.min(whole[part] - sumOf(others.map(other => other[part])), net), 0))
-    net = toPaise(net - amount)
+    const amount = roundMoney(Math.max(Math.min(whole[part] - sumOf(others.map(other => other[part])), net), 0))
+    net = roundMoney(net - amount)
     return amount
   }
   const [pf, esi, pt, lwf, rfd] = kept.map(take) as [number, number, number, number, number]
@@ -244,7 +244,7 @@ export function furtherSalary(gross: number, whole: Omit<Salary, 'gross' | 'net'
 
 /** Returns the sum of two salaries, amount by amount. */
 export const asOne = (one: Salary, other: Salary) =>
-  Object.fromEntries((['gross', ...kept, 'net'] as const).map(name => [name, toPaise(one[name] + other[name])])) as unknown as Salary
+  Object.fromEntries((['gross', ...kept, 'net'] as const).map(name => [name, roundMoney(one[name] + other[name])])) as unknown as Salary
 
 /** The company's own part for ESI, in % of the same gross. */
 export const ESI_EMPLOYER = 3.25
@@ -262,5 +262,5 @@ export function gratuityOf(basic: number, doj: Day, lwd: Day) {
   const begun = Number(end.slice(0, 4)) - Number(doj.slice(0, 4))
   const years = addMonths(doj, 12 * begun) > end ? begun - 1 : begun
   if (years < GRATUITY_YEARS) return 0
-  return toPaise((basic * 15 * (addMonths(doj, 12 * years + 6) < end ? years + 1 : years)) / 26)
+  return roundMoney((basic * 15 * (addMonths(doj, 12 * years + 6) < end ? years + 1 : years)) / 26)
 }

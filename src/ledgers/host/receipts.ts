@@ -8,7 +8,7 @@ import type { Listed } from '../../toolkit/host/made.ts'
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { fromIndia, today } from '../../toolkit/rules/calendar.ts'
-import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import { type BookedName, bookedKinds } from '../../toolkit/rules/records.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
@@ -34,7 +34,7 @@ interface Receipt {
 }
 
 const content = (day: string, cash: unknown, bank: unknown, documents: number[]) =>
-  JSON.stringify([day.slice(0, 10), toPaise(Number(cash) || 0), toPaise(Number(bank) || 0), ...[...new Set(documents)].sort((one, other) => one - other)])
+  JSON.stringify([day.slice(0, 10), roundMoney(Number(cash) || 0), roundMoney(Number(bank) || 0), ...[...new Set(documents)].sort((one, other) => one - other)])
 
 /** Lists the receipts or payments of that kind in the day book of `day`. Undefined when the user may not open the day book. */
 async function listed(cloud: UserCloud, kind: BookedName, day: string): Promise<Listed[] | undefined> {
@@ -128,7 +128,7 @@ export function savedReceipt<Asked extends Receipt, Answer>(
         whyNot: (cloud, asked, record) => origins.whyNot(cloud, record as never, asked.origins),
         close: (cloud, asked, id) => origins.close(cloud, id, asked.origins),
       },
-      amount: asked => toPaise(split(asked)[0]! + split(asked)[1]!),
+      amount: asked => roundMoney(split(asked)[0]! + split(asked)[1]!),
       contentOf,
       idIn: reply => groupIn(reply) ?? 0,
       read: saved && read,

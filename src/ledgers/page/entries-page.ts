@@ -2,7 +2,7 @@
 import { shownDay } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { Period } from '../operations.ts'
 import { type Account, type Line, openingFrom, voucherNumber, voucherType, withReturns, withTaxes } from '../rules/entries.ts'
@@ -79,8 +79,8 @@ const balanceLine = (balance: number, date: string): Line => ({
 /** Returns the foot of the page. The totals leave out the hidden lines, and the balance brought down, which is no entry of the period. */
 function footRows({ opening = 0, debit: allDebit, credit: allCredit }: Account, hidden: readonly Line[]): FootRow[] {
   const gone = (name: Line['side']) => hidden.reduce((sum, line) => sum + (line.side === name && !line.isBalance ? line.amount : 0), 0)
-  const [debit, credit] = [toPaise(allDebit - gone('debit')), toPaise(allCredit - gone('credit'))]
-  const closing = toPaise(opening + debit - credit)
+  const [debit, credit] = [roundMoney(allDebit - gone('debit')), roundMoney(allCredit - gone('credit'))]
+  const closing = roundMoney(opening + debit - credit)
   const row = (text: string, name: string, balance: number): FootRow => ({
     text,
     figures: { [balance < 0 ? 'credit' : 'debit']: { balance } },

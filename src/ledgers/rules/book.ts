@@ -1,6 +1,6 @@
 // A ledger as a book: debit beside credit, and the balance on the side that is lighter.
 import type { BookModel } from '../../print/rules/statement-model.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { LedgerEntry, LedgerTransactions, Period } from '../operations.ts'
 import { briefPeriod, fileBaseOf } from './sheets.ts'
 
@@ -27,7 +27,7 @@ const inOrder = (rows: readonly LedgerEntry[]) => {
 export function bookOf({ debitRows, creditRows, debitTotal, creditTotal, maxTotal }: LedgerTransactions, days: string, today: string): Book {
   const total = maxTotal || Math.max(debitTotal, creditTotal)
   const [debit, credit] = [inOrder(debitRows), inOrder(creditRows)]
-  const difference = toPaise(debitTotal - creditTotal)
+  const difference = roundMoney(debitTotal - creditTotal)
   const balance = (particulars: string): LedgerEntry => ({ date: today, particulars, amount: Math.abs(difference), isBalance: true })
   if (difference > 0) credit.push(balance('By Balance C/D'))
   if (difference < 0) debit.push(balance('To Balance C/D'))
@@ -38,9 +38,9 @@ export function bookOf({ debitRows, creditRows, debitTotal, creditTotal, maxTota
 /** Returns a ledger as a book in its older form: each side begins with the balance, and then has its entries, the largest first. `days`: the period as text. */
 export function bookByAmount({ debitRows, creditRows }: LedgerTransactions, days: string): Book {
   const ordered = (rows: readonly LedgerEntry[]) => [...rows].sort((one, other) => other.amount - one.amount)
-  const sum = (rows: readonly LedgerEntry[]) => toPaise(rows.reduce((total, { amount }) => total + amount, 0))
+  const sum = (rows: readonly LedgerEntry[]) => roundMoney(rows.reduce((total, { amount }) => total + amount, 0))
   const [debits, credits] = [sum(debitRows), sum(creditRows)]
-  const amount = toPaise(Math.abs(debits - credits))
+  const amount = roundMoney(Math.abs(debits - credits))
   const balance = (isLighter: boolean): LedgerEntry[] =>
     amount === 0 ? [] : [{ date: '', particulars: isLighter ? 'Balance C/D' : 'Balance B/D', amount, isBalance: true }]
   return {

@@ -1,7 +1,7 @@
 // The day book: which rows a filter lets through, and which of them are shown as one entry.
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import { type Day, dateTimeText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
-import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { records } from '../../toolkit/rules/records.ts'
 import type { DayBookRow } from '../operations.ts'
 
@@ -87,12 +87,12 @@ export function dayBookEntries(rows: readonly DayBookRow[], filter: DayBookFilte
       if (group) groups.set(String(group), entry)
     }
     entry.count++
-    entry.debit = toPaise(entry.debit + row.debit)
-    entry.credit = toPaise(entry.credit + row.credit)
+    entry.debit = roundMoney(entry.debit + row.debit)
+    entry.credit = roundMoney(entry.credit + row.credit)
     if (row.document) (entry.whole ??= []).push(row)
     for (const part of parts) {
       const amount = row[partsOf[part]]
-      if (amount !== null && amount !== undefined) entry[part] = toPaise((entry[part] ?? 0) + direction(row) * amount)
+      if (amount !== null && amount !== undefined) entry[part] = roundMoney((entry[part] ?? 0) + direction(row) * amount)
     }
     // An advance that was left over from paying a purchase is shown in one entry with the purchase, under the purchase's name.
     if (row.txn_type === records.purchase.called && entry.type === records.advancePaid.called) Object.assign(entry, headOf(row))
@@ -125,7 +125,7 @@ export function dayBookDocument(entries: readonly DayBookEntry[], { from, to }: 
   const right = (head: string) => ({ head, align: 'right' as const })
   const plain = (amount: number) => (amount > 0 ? amount : '-')
   const signed = (amount: number | null) => ({ text: signedText(amount), bad: Number(amount) < 0 })
-  const sum = (name: keyof typeof partsOf) => toPaise(entries.reduce((total, entry) => total + (entry[name] ?? 0), 0))
+  const sum = (name: keyof typeof partsOf) => roundMoney(entries.reduce((total, entry) => total + (entry[name] ?? 0), 0))
   const days = from && to ? `${formatDisplayDate(from)} to ${formatDisplayDate(to)}` : 'All Dates'
   return {
     name: `Day_Book_${from || 'all'}_to_${to || 'all'}`,

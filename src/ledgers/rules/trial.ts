@@ -1,6 +1,6 @@
 // The trial balance: every ledger on one of two sides.
 import type { TrialModel } from '../../print/rules/statement-model.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Period, StatementRow } from '../operations.ts'
 import { byCategory, hasCategory } from './ledger-kinds.ts'
 import { briefDay, briefPeriod } from './sheets.ts'
@@ -31,7 +31,7 @@ export function onOwnSide(row: StatementRow): TrialLine {
   return row.status === 1 ? { ...row, debit: amount, credit: 0 } : { ...row, debit: 0, credit: amount }
 }
 
-const sumOf = (lines: readonly TrialLine[], side: 'debit' | 'credit') => toPaise(lines.reduce((sum, line) => sum + line[side], 0))
+const sumOf = (lines: readonly TrialLine[], side: 'debit' | 'credit') => roundMoney(lines.reduce((sum, line) => sum + line[side], 0))
 export const totalsOf = (lines: readonly TrialLine[]) => ({ debit: sumOf(lines, 'debit'), credit: sumOf(lines, 'credit') })
 
 /** Returns the category in the file, which has categories even if the screen shows none. Sales and purchases have theirs also when the server sends none. */

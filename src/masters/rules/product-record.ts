@@ -1,5 +1,5 @@
 // What is in the boxes of a product's form, and the product that is sent to be saved.
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Batch, BatchPrices, Product, ProductToSave } from '../operations.ts'
 import type { Rate } from './prices.ts'
 import type { ProductFacts } from './product.ts'
@@ -61,6 +61,6 @@ export function productRecord(
     is_expenditure: false,
     is_income: false,
     opening_qty: qty,
-    opening_amt: qty === null ? null : toPaise(qty * (isLoose && boxes.loose_count ? boxes.cp / boxes.loose_count : boxes.cp)),
+    opening_amt: qty === null ? null : roundMoney(qty * (isLoose && boxes.loose_count ? boxes.cp / boxes.loose_count : boxes.cp)),
   }
 }

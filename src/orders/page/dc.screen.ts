@@ -16,7 +16,7 @@ import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
 import { withNamedAssets } from '../../trade/page/named-assets.ts'
 import { productsOfKind } from '../../trade/rules/assets.ts'
@@ -88,7 +88,7 @@ function draw() {
   const group = (members: ReturnType<typeof linesByRate>[number], at: number): KeptRow[] => {
     const { cgst, sgst } = members[0]!.line
     const figures = members.map(({ line }) => challanFigures(line))
-    const sum = (of: 'amount' | 'cgstAmount' | 'sgstAmount' | 'totalAmount') => fixed(toPaise(figures.reduce((total, line) => total + line[of], 0)))
+    const sum = (of: 'amount' | 'cgstAmount' | 'sgstAmount' | 'totalAmount') => fixed(roundMoney(figures.reduce((total, line) => total + line[of], 0)))
     const head = html`<tr class="group"><td colspan="7"><button type="button" class="challan-rate" data-rate="${at}" aria-expanded="${String(at === open)}"><i class="bi bi-chevron-down"></i> GST Rate: ${cgst + sgst}% (CGST:${cgst}%, SGST:${sgst}%)</button></td></tr>`
     if (at !== open) return [[`rate ${at}`, head]]
     const row = ({ line, place }: (typeof members)[number], row: number): KeptRow => [

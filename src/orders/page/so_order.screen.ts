@@ -7,7 +7,7 @@ import { go } from '../../toolkit/page/go.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { toThousandths } from '../../toolkit/rules/inr.ts'
+import { roundQuantity } from '../../toolkit/rules/inr.ts'
 import type { Bill } from '../../trade/page/bill.ts'
 import type { Company } from '../../trade/page/company.ts'
 import { availableFor } from '../../trade/page/line-entry.ts'
@@ -38,7 +38,7 @@ const checkQuantity =
     const { id, qty } = order.now.lines[place] ?? {}
     if (left >= 0 || id !== line.id || qty !== line.qty) return // the quantity was changed again meanwhile
     order.editCell(place, 'qty', old.qty)
-    const available = toThousandths(left + line.qty)
+    const available = roundQuantity(left + line.qty)
     await ui.alert('Out of Stock', available > 0 ? `${line.prod_name} — only ${available} available.` : `${line.prod_name} is out of stock.`)
   }
 

@@ -3,7 +3,7 @@
 import type { Party, Product } from '../../masters/operations.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
-import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
+import { roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
 import type { SavedLine } from '../../trade/operations.ts'
 import { newLine, type Pricing } from '../../trade/rules/line.ts'
 import { lineFigures, lineRate, rateGroup, totalInWords, withoutGst } from '../../trade/rules/trade-math.ts'
@@ -62,11 +62,20 @@ export function linesByRate(lines: readonly ChallanLine[]) {
 /** Returns the totals of a challan, with the difference by rounding and the amount in words. */
 export function challanTotals(lines: readonly ChallanLine[]) {
   const figures = lines.map(challanFigures)
-  const sum = (of: 'amount' | 'cgstAmount' | 'sgstAmount') => toPaise(figures.reduce((total, line) => total + line[of], 0))
+  const sum = (of: 'amount' | 'cgstAmount' | 'sgstAmount') => roundMoney(figures.reduce((total, line) => total + line[of], 0))
   const [subtotal, cgst, sgst] = [sum('amount'), sum('cgstAmount'), sum('sgstAmount')]
-  const grandTotal = toPaise(subtotal + cgst + sgst)
-  const rounded = toRupee(grandTotal)
-  return { subtotal, cgst, sgst, tax: toPaise(cgst + sgst), grandTotal, rounded, difference: toPaise(rounded - grandTotal), words: totalInWords({ rounded }) }
+  const grandTotal = roundMoney(subtotal + cgst + sgst)
+  const rounded = roundToRupee(grandTotal)
+  return {
+    subtotal,
+    cgst,
+    sgst,
+    tax: roundMoney(cgst + sgst),
+    grandTotal,
+    rounded,
+    difference: roundMoney(rounded - grandTotal),
+    words: totalInWords({ rounded }),
+  }
 }
 
 export interface OldChallan {

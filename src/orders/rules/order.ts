@@ -2,7 +2,7 @@
 
 import type { OrderLine } from '../../billing/rules/order-lines.ts'
 import type { Product } from '../../masters/operations.ts'
-import { toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
+import { roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
 import type { Catalogue, SavedBill } from '../../trade/operations.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import { newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
@@ -29,12 +29,12 @@ export const orderRecord = (now: BillState & OrderState, totals: BillTotals, tax
   soMasId: now.savedId,
   customerId: now.party!.id,
   soDate: now.date,
-  discountAmt: toPaise(totals.discount),
+  discountAmt: roundMoney(totals.discount),
   discountReason: now.discountReason.trim(),
   specNote: now.note.trim(),
   routeId: now.routeId,
   routeLocId: now.routeId && now.locationId,
-  totals: { subtotal: toPaise(totals.subtotal), cgst: toPaise(totals.cgst), sgst: toPaise(totals.sgst), grandTotal: totals.rounded },
+  totals: { subtotal: roundMoney(totals.subtotal), cgst: roundMoney(totals.cgst), sgst: roundMoney(totals.sgst), grandTotal: totals.rounded },
   gstPriceMode: now.inclusive ? (1 as const) : (0 as const),
   items: now.lines.map(line => ({
     prod_id: line.id,
@@ -53,7 +53,7 @@ export const orderRecord = (now: BillState & OrderState, totals: BillTotals, tax
 
 const onLines = (items: readonly OrderItem[]) => items.reduce((sum, { discount_prod }) => sum + discount_prod, 0)
 /** Returns the discount on a whole order: `discount_amt`, which the server sends, without the discounts of its lines. */
-export const overallOf = (discount_amt: number, items: readonly OrderItem[]) => Math.max(toPaise(discount_amt - onLines(items)), 0)
+export const overallOf = (discount_amt: number, items: readonly OrderItem[]) => Math.max(roundMoney(discount_amt - onLines(items)), 0)
 
 /**
  * Returns a saved sales order in the form of a saved bill. `usual`: whether the company's prices include GST. This counts for old orders, which don't say so
@@ -78,7 +78,7 @@ export const salesOrderAsBill = (saved: SavedOrder, usual: boolean): SavedBill =
 /** The quantities that an open order reserves, by product id. */
 const heldBy = (items: readonly OrderItem[]) => {
   const held = new Map<number, number>()
-  for (const { prod_id, qty } of items) held.set(prod_id, toThousandths((held.get(prod_id) ?? 0) + qty))
+  for (const { prod_id, qty } of items) held.set(prod_id, roundQuantity((held.get(prod_id) ?? 0) + qty))
   return held
 }
 
@@ -116,7 +116,7 @@ function promised(item: OrderItem, product: Product, pricing: Pricing): OrderLin
   // Orders from the web shop and from a menu have the tax in `tot_price`.
   const isGross = pricing.inclusive && tax > 0 && line.qty * line.prod_price - line.productDiscount - amount < tax / 2
   // A company without a GSTIN charges the whole price, even if it was ordered as a price with tax.
-  const figures = isGross || pricing.taxFree ? line : { ...line, amount, cgstAmount, sgstAmount, totalAmount: toPaise(amount + tax) }
+  const figures = isGross || pricing.taxFree ? line : { ...line, amount, cgstAmount, sgstAmount, totalAmount: roundMoney(amount + tax) }
   return { ...figures, isPromised: true, __soGst: figures }
 }
 

@@ -6,7 +6,7 @@ import { type AnyKept, arrivedChange, settleChange } from '../../toolkit/host/ma
 import type { SaveRecord, Unfinished } from '../../toolkit/host/unfinished.ts'
 import { Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { type Day, slashedDay } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import { balanceDeltas, holdings } from '../../trade/rules/balance-deltas.ts'
 import { vouchers } from '../../vouchers/operations.ts'
@@ -33,7 +33,7 @@ function held(rows: readonly WageRow[]) {
 /** Returns by how much each sum changes when the wages `after` replace those `before`. */
 function changes(before: readonly WageRow[], after: readonly WageRow[]) {
   const [was, is] = [held(before), held(after)]
-  return Object.fromEntries([...new Set([...was.keys(), ...is.keys()])].map(sum => [sum, toPaise((is.get(sum) ?? 0) - (was.get(sum) ?? 0))]))
+  return Object.fromEntries([...new Set([...was.keys(), ...is.keys()])].map(sum => [sum, roundMoney((is.get(sum) ?? 0) - (was.get(sum) ?? 0))]))
 }
 
 const moveAdvances = (write: Write, emp_id: number, name: string, by: number, date_d: Day) =>
@@ -54,7 +54,7 @@ async function recover(write: Write, record: Saving, emp_id: number, name: strin
     const unsure = record.unanswered().filter(({ mark, fate }) => mark === recovery(emp_id) && fate === 'sent')
     if (!(error instanceof Refusal && error.reply) || error instanceof Unsure || by > 0 || unsure.length === 0) throw error
     for (const { place } of unsure) record.ended(place, 'refused')
-    const left = toPaise(unsure.reduce((sum, { by = 0 }) => sum + by, by))
+    const left = roundMoney(unsure.reduce((sum, { by = 0 }) => sum + by, by))
     if (left !== 0) await moveAdvances(write, emp_id, name, left, date)
   }
 }
@@ -74,13 +74,13 @@ async function save(cloud: UserCloud, record: Saving, asked: DayOfWages) {
       const says = changes(before, after)
       /** What earlier tries have already moved, from the record. */
       const booked = record.owed()
-      const missing = (sum: string) => toPaise((says[sum] ?? 0) + (booked.get(sum) ?? 0))
+      const missing = (sum: string) => roundMoney((says[sum] ?? 0) + (booked.get(sum) ?? 0))
       for (const { emp_id, emp_name } of asked.rows) {
         const by = missing(recovery(emp_id))
         if (by !== 0) await recover(write, record, emp_id, emp_name, by, date)
       }
       const earlier = Object.fromEntries(
-        Object.entries(holdings(wageHeads, totalsOf(before))).map(([head, amount]) => [head, toPaise(amount - (booked.get(`head ${head}`) ?? 0))]),
+        Object.entries(holdings(wageHeads, totalsOf(before))).map(([head, amount]) => [head, roundMoney(amount - (booked.get(`head ${head}`) ?? 0))]),
       )
       for (const { per_id, name, diff } of balanceDeltas(wageHeads, totalsOf(after), earlier))
         if (isFirst || diff !== 0) await moveHead(write, per_id, name, diff, date)

@@ -6,7 +6,7 @@ import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
-import { compareMoney, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, roundMoney } from '../../toolkit/rules/inr.ts'
 import { isUnknown, Refusal } from '../../toolkit/rules/operations.ts'
 import { templateOf } from '../../toolkit/rules/sheet-import.ts'
 import { type Filled, payroll, type WagesPayment } from '../operations.ts'
@@ -18,7 +18,7 @@ import { copyFromStaffApp } from './staff-app.ts'
 const QUIET_MS = 20 * 60_000
 
 /** Two payments with the same day and amounts have the same text. */
-const content = (day: Day, cash: number, bank: number) => JSON.stringify([day.slice(0, 10), toPaise(cash), toPaise(bank)])
+const content = (day: Day, cash: number, bank: number) => JSON.stringify([day.slice(0, 10), roundMoney(cash), roundMoney(bank)])
 
 /**
  * Returns the function that saves a payment of wages. After a lost answer it looks for the payment: half a salary paid twice would still fit into what is
@@ -44,13 +44,13 @@ function payment(unfinished: Unfinished) {
       word: 'salary payment',
       screen: 'payroll',
       form: ({ emp_id, payroll_date }: WagesPayment) => `${emp_id} ${payroll_date}`,
-      amount: ({ in_cash, in_bank }) => toPaise(in_cash + in_bank),
+      amount: ({ in_cash, in_bank }) => roundMoney(in_cash + in_bank),
       contentOf,
       before: async (cloud, asked) => (isListed ? undefined : { found: await paidOn(cloud, asked), party: '' }),
       async like(cloud, asked, sent) {
         const paid = await listed(cloud, asked)
         if (paid) return paid.map(({ id, payment_date, in_cash, in_bank }) => ({ id, holds: content(payment_date, in_cash, in_bank) }))
-        const more = sent ? toPaise((await paidOn(cloud, asked)) - Number(sent.found)) : 0
+        const more = sent ? roundMoney((await paidOn(cloud, asked)) - Number(sent.found)) : 0
         if (more === 0) return []
         const isIt = compareMoney(more, asked.in_cash + asked.in_bank) === 0
         return [{ id: 0, holds: contentOf(asked), ...(!isIt && { unsure: 'Others have changed since what is paid of that day.' }) }]

@@ -2,7 +2,7 @@
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { DayOfWages } from '../operations.ts'
 import { fromStored, overpaid } from '../rules/wages.ts'
 
@@ -20,7 +20,7 @@ async function isMeant({ date, rows }: DayOfWages) {
     const [stored, due] = await ui.busy('Saving…', () => Promise.all([must('getPayrollByDate', date), must('getPayrollPaymentList', { date })]))
     const beyond = overpaid(rows, stored.map(fromStored), due)
     if (beyond.length === 0) return true
-    const text = html`${beyond.map(({ row, owed, paid }) => html`<b>${row.emp_name}</b> has got ₹ ${money(paid)}, and is to get ₹ ${money(owed)}: ₹ ${money(toPaise(paid - owed))} too much.<br>`)}`
+    const text = html`${beyond.map(({ row, owed, paid }) => html`<b>${row.emp_name}</b> has got ₹ ${money(paid)}, and is to get ₹ ${money(owed)}: ₹ ${money(roundMoney(paid - owed))} too much.<br>`)}`
     return await ui.ask({ title: 'Less than was paid', text, yes: 'Save all the same', no: 'Change', icon: 'warning', loses: true })
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error

@@ -13,7 +13,7 @@ import { closeModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { slashedDay } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { StoredPayment } from '../operations.ts'
 
 const common = { discount: false, unsaved: 'Not saved' } satisfies Partial<TermsForOne>
@@ -61,7 +61,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
   const correct = (row: WagesDue, payroll_date: string, payment: StoredPayment, pending: number) => {
     const { payment_date: entry_date, in_cash, in_bank, org_bank_id, bank_ref_no, pay_amt, match_stat } = payment
     const saved = { group_id: payment.id, entry_date, in_cash, in_bank, org_bank_id, bank_ref_no: bank_ref_no ?? '' }
-    const most = toPaise(Math.max(pending, 0) + pay_amt)
+    const most = roundMoney(Math.max(pending, 0) + pay_amt)
     return payOne(correcting(payroll_date, payment), one(row, most), saved, match_stat === 1)
   }
 
@@ -80,7 +80,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
 
   return {
     async pay(row: WagesDue, payroll_date: string) {
-      await payOne(paying(payroll_date), one(row, toPaise(row.pending)))
+      await payOne(paying(payroll_date), one(row, roundMoney(row.pending)))
       closed(row.emp_id)
     },
     /** Lists the payments of one day's wages. After the user has corrected one, the list opens again. */

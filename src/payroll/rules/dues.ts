@@ -1,5 +1,5 @@
 // Works out what a company owes to the state under one head, such as GST or PF.
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
 import type { Nature, TypedLine } from '../operations.ts'
 
@@ -17,16 +17,16 @@ export const isFirst = ({ stat }: Pick<Nature, 'stat'>) => stat === 1
 /** Returns the amount typed into one box of a line; 0 for an empty box. */
 export const amountIn = (texts: DueTexts, part: DuePart) => parseCurrency(texts[part], true)
 /** Returns the sum of a line's IGST, CGST and SGST. */
-export const taxedIn = (texts: DueTexts) => toPaise(taxes.reduce((sum, tax) => sum + amountIn(texts, tax), 0))
+export const taxedIn = (texts: DueTexts) => roundMoney(taxes.reduce((sum, tax) => sum + amountIn(texts, tax), 0))
 
 type Typed = readonly [Pick<Nature, 'id' | 'stat'>, DueTexts]
 /** Returns the sum of one column of boxes over all lines. */
-export const partSum = (lines: readonly Typed[], part: DuePart) => toPaise(lines.reduce((sum, [, texts]) => sum + amountIn(texts, part), 0))
+export const partSum = (lines: readonly Typed[], part: DuePart) => roundMoney(lines.reduce((sum, [, texts]) => sum + amountIn(texts, part), 0))
 
 /** Returns the sum that is due under a head. For GST it is the output tax less the input tax credit. */
 export function dueOf(head: string, lines: readonly Typed[]) {
   if (head !== GST) return partSum(lines, 'other_amt')
-  return toPaise(lines.reduce((sum, [nature, texts]) => sum + (isFirst(nature) ? 1 : -1) * taxedIn(texts), 0))
+  return roundMoney(lines.reduce((sum, [nature, texts]) => sum + (isFirst(nature) ? 1 : -1) * taxedIn(texts), 0))
 }
 
 /**

@@ -1,6 +1,6 @@
 // Says what is stored with new wages about the days that they pay, whether they are filled in automatically or entered by a user.
 import { addDays, type Day, monthEnd, monthStart } from '../../toolkit/rules/calendar.ts'
-import { compareMoney, isSameRupee, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, isSameRupee, roundMoney } from '../../toolkit/rules/inr.ts'
 import { isFilled, type Paid, type PaidDays, type Pays, paysDays } from './paid-days.ts'
 import { type Frequency, monthBefore, type Period, periodOfFill, wholeMonth, ymOf } from './schedule.ts'
 
@@ -44,7 +44,7 @@ function changed({ unpaidIn, daysFilledOn }: PaidSoFar, stored: Paid, gross: num
   if (rest > 0 && isSameRupee(gross - stored.gross, rest)) return { filled: '' }
   const now = unpaidIn(daysFilledOn(pay_date)!, pay_date, true)
   if (isSameRupee(gross, now.gross)) return { gross_before: now.gross_before, gross_extra: 0 }
-  return { gross_extra: toPaise(stored.gross_extra + gross - stored.gross) }
+  return { gross_extra: roundMoney(stored.gross_extra + gross - stored.gross) }
 }
 
 /**
@@ -57,7 +57,7 @@ function entered({ wages, earned, paidFor, leftToPay }: PaidSoFar, day: Day, gro
   const earnedFrom = (from: Day) => earned({ from, to: day }).gross
   // The first wages may also pay for days before the company kept attendance. That part pays no later days.
   const isFirst = register > addDays(day, -7) && register <= day && compareMoney(gross, earnedFrom(register)) > 0
-  if (isFirst) return { pays_for: own, gross_before: 0, gross_extra: toPaise(gross - earnedFrom(register)) }
+  if (isFirst) return { pays_for: own, gross_before: 0, gross_extra: roundMoney(gross - earnedFrom(register)) }
   const mayBeOwn = day === monthEnd(day) || compareMoney(gross, earnedFrom(day)) === 0 || paidFor(before, day).paid === 0
   const isOwn = mayBeOwn && compareMoney(gross, earnedFrom(monthStart(day))) <= 0
   const open = isOwn ? 0 : leftToPay(before, day, wages.some(isFilled))

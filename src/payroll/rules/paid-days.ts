@@ -1,7 +1,7 @@
 // Works out which days each wage pays, and how much of the days is still unpaid. Payroll page, salary sheet and automatic fill all use this, so that each day
 // is paid once, at the wage that held on it, however wages are entered.
 import { addDays, addMonths, type Day, monthEnd, monthStart, nearest } from '../../toolkit/rules/calendar.ts'
-import { compareMoney, isSameRupee, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, isSameRupee, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { earnedDays, type WageInMonth } from './earned-days.ts'
 import { type Frequency, monthBefore, type Period, periodOfFill, wholeMonth, ymOf } from './schedule.ts'
 import type { Attended, Earned, Earner } from './suggested.ts'
@@ -85,7 +85,7 @@ function timePaid(wage: Paid): Period {
 }
 /** Returns the part of a wage that pays days of a month. What was taken off by hand counts as paid. */
 const partIn = (ym: string, { ym: own, gross, gross_before, gross_extra }: Paid) =>
-  own === ym ? toPaise(gross - gross_before - gross_extra) : gross_before > 0 && monthBefore(`${own}-01`) === ym ? gross_before : 0
+  own === ym ? roundMoney(gross - gross_before - gross_extra) : gross_before > 0 && monthBefore(`${own}-01`) === ym ? gross_before : 0
 
 /**
  * Returns what these wages, oldest first, leave unpaid of a month's salary. Wages filled in automatically are subtracted. An amount entered by hand pays the
@@ -97,12 +97,12 @@ function openAfter<Row extends Paid>(wages: readonly Row[], partOf: (wage: Row) 
   for (const [place, row] of wages.entries()) {
     const part = partOf(row)
     if (paysDays(row)) {
-      open = toPaise(open - part)
+      open = roundMoney(open - part)
       continue
     }
-    entered = toPaise(entered + part)
+    entered = roundMoney(entered + part)
     if (compareMoney(2 * entered, row.pay_date < end ? salary : open) < 0 && !isSameRupee(entered, open)) continue
-    open = wages.slice(0, place).some(paysDays) ? toPaise(open - entered) : 0
+    open = wages.slice(0, place).some(paysDays) ? roundMoney(open - entered) : 0
     entered = 0
   }
   return open < 1 ? 0 : open
@@ -184,7 +184,7 @@ export function paidDays<Row extends Paid>({ wages, wageIn, attended, isOfExit, 
     return ends.map(({ wage, to }) => {
       const [part, off] = [partIn(ym, wage), wage.ym === ym ? Math.max(-wage.gross_extra, 0) : 0]
       const beyond = off > 0 ? Math.max(paid + part - earned({ from, to }).gross, 0) : 0
-      const counts = toPaise(part - Math.min(off, beyond))
+      const counts = roundMoney(part - Math.min(off, beyond))
       if (isSince(wage)) paid += counts
       return { wage, to, part: counts }
     })
@@ -218,12 +218,12 @@ export function paidDays<Row extends Paid>({ wages, wageIn, attended, isOfExit, 
       const gross = fills ? leftOf(days, entries.filter(isSince)) : earned(days).gross
       const isMonthly = wageOn(days.to).wage_type === 'monthly'
       const open = Math.min(gross, isMonthly ? openOf(ym, date, isWhole && !fills) : leftOf({ from: monthStart(days.to), to: days.to }, entries))
-      return open < 1 ? 0 : toPaise(open) // rounding leaves paise
+      return open < 1 ? 0 : roundMoney(open) // rounding leaves paise
     }
     const first = fills && begun && begun < time.from ? begun : time.from
     const from = nearest(first, `${monthBefore(time.to)}-01`, '')
     const gross_before = ymOf(from) === ymOf(time.to) ? 0 : left({ from, to: monthEnd(from) })
-    const gross = toPaise(gross_before + left({ from: nearest(from, monthStart(time.to), ''), to: time.to }))
+    const gross = roundMoney(gross_before + left({ from: nearest(from, monthStart(time.to), ''), to: time.to }))
     return { gross, gross_before, earner, earned: all, isWhole }
   }
 
@@ -231,7 +231,7 @@ export function paidDays<Row extends Paid>({ wages, wageIn, attended, isOfExit, 
     const { from, to } = wholeMonth(ym)
     if (fills && begun && begun > to) return 0
     const { gross, gross_before } = unpaidIn({ from: nearest((fills && begun) || from, from, to), to }, day, fills)
-    return toPaise(gross - gross_before)
+    return roundMoney(gross - gross_before)
   }
 
   const lastPaidBefore = (day: Day) => wages.reduce((last, wage) => (wage.pay_date < day && daysOf(wage).to > last ? daysOf(wage).to : last), '')

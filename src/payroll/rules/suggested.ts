@@ -1,6 +1,6 @@
 // Works out what an employee has earned, from the wage and the attendance that HR keeps.
 import { type Day, daysFrom, eachDay, monthEnd, weekday } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 
 /** An employee's wage. Every `wage_type` other than "monthly" and "hourly" is a daily wage. */
 export interface Earner {
@@ -76,7 +76,7 @@ export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly 
   const isMonthly = earner.wage_type === 'monthly'
   const known = attended.filter(({ att_date }) => att_date >= from && att_date <= to)
   const worked = known.filter(({ work_min }) => work_min > 0)
-  const hours = toPaise(worked.reduce((sum, { work_min }) => sum + work_min, 0) / 60)
+  const hours = roundMoney(worked.reduce((sum, { work_min }) => sum + work_min, 0) / 60)
   const paid = new Map(known.map(({ att_date, work_min, pays = work_min > 0 ? 1 : 0 }) => [att_date, pays]))
   const days = daysFrom(from, to) + 1
   const unknown = known.length === days ? [] : eachDay(from, to).filter(day => !paid.has(day) && !isOff(earner, day))
@@ -86,7 +86,7 @@ export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly 
   const ofDays = rate * worked.reduce((sum, { att_date }) => sum + paid.get(att_date)!, 0)
   const hasWorked = (isMonthly ? attended : worked).some(({ work_min }) => work_min > 0) // a month's free days are paid to everybody who worked in it
   const gross = !hasWorked ? 0 : isMonthly ? ofMonth : earner.wage_type === 'hourly' ? rate * hours : ofDays
-  return { gross: toPaise(gross), hours, absentDays, hasWorked, openDays: known.filter(({ isOpen, pays }) => isOpen && pays).length }
+  return { gross: roundMoney(gross), hours, absentDays, hasWorked, openDays: known.filter(({ isOpen, pays }) => isOpen && pays).length }
 }
 
 /**

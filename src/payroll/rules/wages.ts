@@ -1,6 +1,6 @@
 // The wages of an employee on a day: gross, deductions and net.
 import type { Day } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 
 /** Wages as they are saved. */
 export interface WageRow {
@@ -36,9 +36,9 @@ export type Amounts = Omit<WageRow, 'emp_id'>
 const all = [...entered, 'net'] as const
 
 /** Returns the sum of all deductions of a wage, such as PF and ESI. */
-export const deducted = (row: Pick<WageRow, (typeof deductions)[number]>) => toPaise(deductions.reduce((sum, part) => sum + row[part], 0))
+export const deducted = (row: Pick<WageRow, (typeof deductions)[number]>) => roundMoney(deductions.reduce((sum, part) => sum + row[part], 0))
 /** Returns the gross less all deductions. Below 0 when more is kept back than was earned. */
-export const netOf = (row: Omit<Amounts, 'net'>) => toPaise(row.gross - deducted(row))
+export const netOf = (row: Omit<Amounts, 'net'>) => roundMoney(row.gross - deducted(row))
 
 /** Returns stored wages under the names that pages use. Missing amounts become 0. */
 export function fromStored(stored: StoredWages): WageRow {
@@ -58,7 +58,7 @@ export function fromStored(stored: StoredWages): WageRow {
 
 /** Returns the sum of all rows for each amount: gross, each deduction, and net. */
 export const totalsOf = (rows: readonly Amounts[]) =>
-  Object.fromEntries(all.map(part => [part, toPaise(rows.reduce((sum, row) => sum + row[part], 0))])) as unknown as Amounts
+  Object.fromEntries(all.map(part => [part, roundMoney(rows.reduce((sum, row) => sum + row[part], 0))])) as unknown as Amounts
 
 /** Returns all wages of a day as they are after a save: the `saved` ones, and the `stored` ones of all other employees. */
 export function wagesAfterSave(stored: readonly WageRow[], saved: readonly WageRow[]) {
@@ -68,7 +68,7 @@ export function wagesAfterSave(stored: readonly WageRow[], saved: readonly WageR
 
 /** Returns a text to compare two lists of wages by. It is the same for the same wages in any order. */
 export const textOf = (rows: readonly WageRow[]) =>
-  JSON.stringify(rows.map(row => [row.emp_id, ...all.map(part => toPaise(row[part]))]).sort(([one = 0], [other = 0]) => one - other))
+  JSON.stringify(rows.map(row => [row.emp_id, ...all.map(part => roundMoney(row[part]))]).sort(([one = 0], [other = 0]) => one - other))
 
 /**
  * Returns the employees who were paid more than they are to get with the new wages in `rows`: each with the new `row`, the sum that is now `owed`, and the sum
@@ -83,7 +83,7 @@ export const overpaid = <Row extends WageRow>(
     const before = stored.find(({ emp_id }) => emp_id === row.emp_id)
     const now = due.find(({ emp_id }) => emp_id === row.emp_id)
     if (!before || !now || row.net >= before.net) return []
-    const owed = toPaise(now.total - before.net + row.net)
+    const owed = roundMoney(now.total - before.net + row.net)
     const { paid } = now
     return paid > 0 && paid > owed ? [{ row, owed, paid }] : []
   })

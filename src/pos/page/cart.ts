@@ -7,7 +7,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money, toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { follow } from '../../trade/page/follow.ts'
 import { areaExtra } from '../../trade/rules/area-price.ts'
 import { isComplete } from '../../trade/rules/bill-state.ts'
@@ -119,14 +119,14 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     point(keyOf(line))
     const by = Number(element.closest<HTMLElement>('[data-by]')?.dataset.by)
     if (element.closest('.remove') || (by < 0 && line.qty <= 1)) return void remove(place)
-    if (by) bill.editCell(place, 'qty', toThousandths(line.qty + by))
+    if (by) bill.editCell(place, 'qty', roundQuantity(line.qty + by))
   })
   body.addEventListener('change', ({ target }) => {
     const box = target as HTMLInputElement
     const place = placeOf(box)
     const line = bill.now.lines[place]!
     const isPrice = box.dataset.cell === 'price'
-    const typed = box.value.trim() === '' ? Number.NaN : isPrice ? toPaise(Math.max(Number(box.value), 0)) : Number(box.value)
+    const typed = box.value.trim() === '' ? Number.NaN : isPrice ? roundMoney(Math.max(Number(box.value), 0)) : Number(box.value)
     const was = isPrice ? line[priceCell()].toFixed(2) : String(line.qty)
     if (!bill.editCell(place, isPrice ? priceCell() : 'qty', typed)) box.value = was
     box.defaultValue = box.value

@@ -2,7 +2,7 @@
 // rows, so that they never disagree.
 import type { Seat } from '../../billing/rules/sales-invoice.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { HeldOrder } from './held-order.ts'
 import type { DiningTable } from './tables.ts'
 
@@ -213,7 +213,7 @@ export const isOthers = ({ bill, order }: PartyRow, holdKey: string | undefined)
 
 // ---- words
 
-export const rupee = (amount: number) => `₹${money(toPaise(amount)).replace(/\.00$/, '')}`
+export const rupee = (amount: number) => `₹${money(roundMoney(amount)).replace(/\.00$/, '')}`
 export const itemsText = (count: number) => counted(count, 'item')
 /** 14 → "14 min", 64 → "1 h 4 min". */
 export function durationText(mins: number) {

@@ -1,6 +1,6 @@
 // Adds what guests order by phone to their bill. Only increases are added, so that a dish that the cashier has removed doesn't come back.
 import type { Product } from '../../masters/operations.ts'
-import { toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
+import { roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { inArea } from '../../trade/rules/area-price.ts'
 import { type BillingItem, editLine, newLine, type Pricing } from '../../trade/rules/line.ts'
 import { convertPrice, inclusiveFigure, lineRate } from '../../trade/rules/trade-math.ts'
@@ -32,16 +32,16 @@ export function withGuests(
   const taken: Record<string, number> = { ...synced }
   let [added, lost] = [0, 0]
   for (const { prod_id, qty, price, disc_percentage } of items) {
-    const more = toThousandths(qty - (synced[prod_id] ?? 0))
+    const more = roundQuantity(qty - (synced[prod_id] ?? 0))
     if (more <= 0) continue // an older answer that has arrived late
     taken[prod_id] = qty
     const place = now.findIndex(({ id }) => id === prod_id)
     const product = products.find(({ id }) => id === prod_id)
-    if (place >= 0) now[place] = editLine(now[place]!, 'qty', toThousandths(now[place]!.qty + more), pricing).line
+    if (place >= 0) now[place] = editLine(now[place]!, 'qty', roundQuantity(now[place]!.qty + more), pricing).line
     else if (product) {
       let line = newLine(product, more, null, pricing)
       if (price) {
-        const read = toPaise(convertPrice(price, orderPrices, pricing, lineRate(product)))
+        const read = roundMoney(convertPrice(price, orderPrices, pricing, lineRate(product)))
         line = editLine(line, pricing.mrpPricing ? 'mrp' : 'prod_price', read, pricing).line
         line = { ...editLine(line, 'discPercentage', disc_percentage, pricing).line, isPromised: true }
       }

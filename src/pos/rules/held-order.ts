@@ -4,7 +4,7 @@ import { type Contact, noContact, type SaleState, type Seat, type Transport } fr
 import type { Product } from '../../masters/operations.ts'
 import { isWalkIn, walkIn } from '../../masters/rules/party.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
-import { toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
+import { roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, both } from '../../toolkit/rules/operations.ts'
 import type { Catalogue } from '../../trade/operations.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
@@ -194,14 +194,14 @@ export function heldLines(order: Pick<HeldOrder, 'lines'>, { products, batches }
  */
 export function addedSince({ lines, held }: Pick<OnBill, 'lines' | 'held'>, opened: Pick<OnBill, 'lines' | 'held'>, pricing: Pricing) {
   const there = new Map<number, number>()
-  const count = (id: number, qty: number) => there.set(id, toThousandths((there.get(id) ?? 0) + qty))
+  const count = (id: number, qty: number) => there.set(id, roundQuantity((there.get(id) ?? 0) + qty))
   for (const { id, qty } of opened.lines) count(id, qty)
   for (const [id, qty] of held) count(id, qty - (opened.held.get(id) ?? 0))
   return lines.flatMap((line): BillingItem[] => {
     const old = Math.min(Math.max(there.get(line.id) ?? 0, 0), line.qty)
     if (old === 0) return [line]
     count(line.id, -old)
-    const more = toThousandths(line.qty - old)
+    const more = roundQuantity(line.qty - old)
     return more > 0 ? [editLine({ ...line, free_qty: 0 }, 'qty', more, pricing).line] : []
   })
 }
@@ -212,7 +212,7 @@ export function withAdded(lines: readonly BillingItem[], added: readonly Billing
   for (const line of added) {
     const place = lineOf(all, { ...line, batchId: line.batch_id }, 'plain')
     if (place < 0) all.push(line)
-    else all[place] = editLine(all[place]!, 'qty', toThousandths(all[place]!.qty + line.qty), pricing).line
+    else all[place] = editLine(all[place]!, 'qty', roundQuantity(all[place]!.qty + line.qty), pricing).line
   }
   return all
 }
@@ -262,7 +262,7 @@ export function signature({
   seat,
 }: Pick<OnBill, 'lines' | 'note' | 'party' | 'contact' | 'overallDiscount' | 'seat'>) {
   const sold = lines.map(({ id, batch_id, qty, prod_price, discPercentage }) =>
-    [id, batch_id ?? '', ...[qty, prod_price, discPercentage].map(toPaise)].join('|'),
+    [id, batch_id ?? '', ...[qty, prod_price, discPercentage].map(roundMoney)].join('|'),
   )
   const named = isWalkIn(party) ? [contact.phone, contact.name, contact.address].map(text => text.trim()) : []
   return JSON.stringify([
@@ -270,7 +270,7 @@ export function signature({
     note.trim(),
     String(party?.id ?? ''),
     named,
-    toPaise(overallDiscount),
+    roundMoney(overallDiscount),
     ...(seat ? [seat.tableId, seat.partyNo, seat.waiterId] : []),
   ])
 }

@@ -1,5 +1,5 @@
 // Compares the bill with what was sent to the kitchen: which dishes are new, and which must be cancelled.
-import { toThousandths } from '../../toolkit/rules/inr.ts'
+import { roundQuantity } from '../../toolkit/rules/inr.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 
 /** What was sent to the kitchen for an order. */
@@ -27,8 +27,8 @@ export const numbered = (numbers: Cooking['numbers']) => numbers.map(number => `
 function ordered(lines: readonly Line[]) {
   const dishes = new Map<string, { name: string; qty: number }>()
   for (const { id, prod_name, qty, free_qty, isServed = 0 } of lines) {
-    const more = isServed === true ? 0 : toThousandths(qty + free_qty - isServed)
-    if (more > 0) dishes.set(String(id), { name: prod_name, qty: toThousandths((dishes.get(String(id))?.qty ?? 0) + more) })
+    const more = isServed === true ? 0 : roundQuantity(qty + free_qty - isServed)
+    if (more > 0) dishes.set(String(id), { name: prod_name, qty: roundQuantity((dishes.get(String(id))?.qty ?? 0) + more) })
   }
   return dishes
 }
@@ -41,12 +41,12 @@ export function forKitchen(lines: readonly Line[], { sent, names }: Cooking) {
   const dishes = ordered(lines)
   const fresh: Dish[] = []
   for (const [id, { name, qty }] of dishes) {
-    const more = toThousandths(qty - (sent[id] ?? 0))
+    const more = roundQuantity(qty - (sent[id] ?? 0))
     if (more > 0) fresh.push({ id, name, qty: String(more) })
   }
   const cancelled: Dish[] = []
   for (const [id, qty] of Object.entries(sent)) {
-    const less = toThousandths(qty - (dishes.get(id)?.qty ?? 0))
+    const less = roundQuantity(qty - (dishes.get(id)?.qty ?? 0))
     if (less > 0) cancelled.push({ id, name: dishes.get(id)?.name ?? names[id] ?? `Item ${id}`, qty: String(less) })
   }
   return {
@@ -60,12 +60,12 @@ export function forKitchen(lines: readonly Line[], { sent, names }: Cooking) {
 
 /** Returns all dishes that were sent to the kitchen, with their quantities, to cancel a whole order. */
 export const allSent = ({ sent, names }: Cooking): Dish[] =>
-  Object.entries(sent).flatMap(([id, qty]) => (qty > 0 ? [{ id, name: names[id] ?? `Item ${id}`, qty: String(toThousandths(qty)) }] : []))
+  Object.entries(sent).flatMap(([id, qty]) => (qty > 0 ? [{ id, name: names[id] ?? `Item ${id}`, qty: String(roundQuantity(qty)) }] : []))
 
 /** Returns what the kitchen has after it was told that the dishes in `cancelled` are cancelled. */
 export const withoutCancelled = (cooking: Cooking, cancelled: readonly Dish[]): Cooking => ({
   ...cooking,
-  sent: { ...cooking.sent, ...Object.fromEntries(cancelled.map(({ id, qty }) => [id, toThousandths((cooking.sent[id] ?? 0) - Number(qty))])) },
+  sent: { ...cooking.sent, ...Object.fromEntries(cancelled.map(({ id, qty }) => [id, roundQuantity((cooking.sent[id] ?? 0) - Number(qty))])) },
 })
 
 const items = (dishes: readonly Dish[]) => dishes.map(({ name, qty }) => ({ name, qty }))

@@ -1,7 +1,7 @@
 // Draws a challan or invoice in the earlier layout: two copies side by side on one sheet.
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { InvoiceData, Template } from './document.ts'
 import { picture, printedPage } from './pieces.ts'
 import { orgAddress, printOrgGstin, resolveWalkinAwareCustomerFields, showsGst } from './print-meta.ts'
@@ -33,7 +33,7 @@ const fixed = (amount: number | undefined) => (amount || 0).toFixed(2)
 /** Returns a row for each tax and rate, as ["CGST 9%", 45], with the tax of all lines added up. The rates are in the order in which they first appear. */
 export function taxRows({ items, customer, docType }: Pick<InvoiceData, 'items' | 'customer' | 'docType'>) {
   const rows = new Map<string, number>()
-  const add = (label: string, amount: number) => rows.set(label, toPaise((rows.get(label) ?? 0) + amount))
+  const add = (label: string, amount: number) => rows.set(label, roundMoney((rows.get(label) ?? 0) + amount))
   const isWithin = docType === 'DC' || customer.tax_type === 0
   for (const { cgst, sgst, cgstAmount = 0, sgstAmount = 0 } of items) {
     if (isWithin) {

@@ -4,7 +4,7 @@ import type { TaxName } from '../../masters/operations.ts'
 import type { Organisation } from '../../organisation/operations.ts'
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { plainNumber, toThousandths } from '../../toolkit/rules/inr.ts'
+import { plainNumber, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { picture, printedPage } from './pieces.ts'
 import { isOrgPrintHidden, orgAddress } from './print-meta.ts'
 import { stampPlace } from './stamp.ts'
@@ -96,7 +96,7 @@ export function paperOfOrder(order: PrintedOrder, org: Organisation, names: TaxN
       return {
         prod_name: item.prod_name ?? '',
         hsn_code: item.hsn_code ?? '',
-        quantity: isSale && item.ledg_stat === 1 ? '-' : `${plainNumber(toThousandths(item.qty))} ${item.uom ?? ''}`,
+        quantity: isSale && item.ledg_stat === 1 ? '-' : `${plainNumber(roundQuantity(item.qty))} ${item.uom ?? ''}`,
         price: item.price,
         discount: item.discount_prod || 0,
         tax: namedTax({ prod_id: item.prod_id, cgst: rate, sgst: 0 }, names) ?? `${Number(rate.toFixed(2))}%`,

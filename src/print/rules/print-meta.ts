@@ -1,7 +1,7 @@
 // Answers what layouts and mails ask about a bill and its company: names, GST, quantities.
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
-import { plainNumber, toThousandths } from '../../toolkit/rules/inr.ts'
+import { plainNumber, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine, PrintMeta } from './document.ts'
@@ -81,7 +81,7 @@ export const billedBy = ({ user }: PrintMeta) => (user ? `${user.f_name ?? ''} $
 
 /** True for a charge, as freight: it has no quantity to count. */
 export const isQtyDashItem = ({ ledg_stat }: PrintedLine) => ledg_stat === 1
-const count = (quantity: number) => plainNumber(toThousandths(quantity || 0))
+const count = (quantity: number) => plainNumber(roundQuantity(quantity || 0))
 
 /** Returns a line's quantity as text; "-" for a charge, as freight. */
 export const billQtyText = (line: PrintedLine) => (isQtyDashItem(line) ? '-' : count(line.qty))

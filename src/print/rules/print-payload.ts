@@ -1,7 +1,7 @@
 // Makes the print data of a sales bill, from the bill on the screen or from a saved one. It is printed, mailed and shared from the same.
 
 import { type BillContent, type Billed, type Seat, savedFigures, walkinBuyer } from '../../billing/rules/sales-invoice.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, soldBy } from '../../trade/rules/line.ts'
 import { type BillTotals, totalInWords } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine } from './document.ts'
@@ -42,9 +42,9 @@ export const commonPayload = (
   items: bill.lines.map(line => printedLine(line, totals.tax > 0)),
   totals: {
     ...savedFigures(bill, totals),
-    grandTotal: toPaise(totals.grandTotal),
+    grandTotal: roundMoney(totals.grandTotal),
     roundedGrandTotal: totals.rounded,
-    roundingDifference: toPaise(totals.roundOff),
+    roundingDifference: roundMoney(totals.roundOff),
     amountInWords: totalInWords(totals),
   },
   org_new_stat: 0,

@@ -1,5 +1,5 @@
 // Adds up what a customer owed, paid and still owes, for the end of a bill.
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { InvoiceData, PrintMeta } from './document.ts'
 
 /**
@@ -15,6 +15,6 @@ export function settlementOf({ totals, pending_amount }: InvoiceData, { payment,
   const received = payment ? Math.max(0, billTotal - paid('in_credit') - own - allowed) + older + paid('linked_advance_amount') : 0
   const salesReturn = sales_return_amt || 0
   /** `pending_amount` is already less by what this payment cleared and by the return. Both are printed in rows of their own, so they are added again. */
-  const oldBalance = toPaise((pending_amount || 0) + older + salesReturn)
+  const oldBalance = roundMoney((pending_amount || 0) + older + salesReturn)
   return { billTotal, oldBalance, salesReturn, received, setoff, allowed, netBalance: billTotal + oldBalance - received - salesReturn - setoff - allowed }
 }

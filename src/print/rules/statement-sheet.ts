@@ -1,5 +1,5 @@
 // Lays a statement or a list out as one sheet of cells, from which its workbook and its page are drawn.
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { BookEntry, BookModel, StatementLine, StatementModel, StatementSection, TableModel, TrialModel, TwoSidedModel } from './statement-model.ts'
 import { type Align, cellOf } from './table-row.ts'
 
@@ -45,7 +45,7 @@ export interface Sheet {
 /** Returns the value as a number; 0 when it is none. */
 export const numberOf = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0)
 /** Returns the amount; null, for a blank cell, when it rounds to zero. Totals show a zero. */
-const amountOf = (value: unknown) => (toPaise(numberOf(value)) !== 0 ? numberOf(value) : null)
+const amountOf = (value: unknown) => (roundMoney(numberOf(value)) !== 0 ? numberOf(value) : null)
 const total = (value: unknown): Cell => ({ amount: numberOf(value) })
 
 // ---- two sides

@@ -2,7 +2,7 @@
 
 import type { TaxName } from '../../masters/operations.ts'
 import { nameAt } from '../../masters/rules/tax.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { lineRate, rateGroup } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine, PrintMeta } from './document.ts'
 import { showsGst, sumOf } from './print-meta.ts'
@@ -18,7 +18,7 @@ export function taxBreakup({ items, customer, docType }: Taxed, withNil = false)
   return [...new Set(items.map(rateGroup))].flatMap(group => {
     const lines = items.filter(line => rateGroup(line) === group)
     const taxable = sumOf(lines, 'amount')
-    const half = (rate: number, booked: 'cgstAmount' | 'sgstAmount') => toPaise(returnTypes.has(docType) ? sumOf(lines, booked) : (taxable * rate) / 100)
+    const half = (rate: number, booked: 'cgstAmount' | 'sgstAmount') => roundMoney(returnTypes.has(docType) ? sumOf(lines, booked) : (taxable * rate) / 100)
     const { cgst, sgst } = lines[0]!
     const [central, state] = [half(cgst, 'cgstAmount'), half(sgst, 'sgstAmount')]
     const rates: [tax: string, rate: number, amount: number][] =
@@ -27,7 +27,7 @@ export function taxBreakup({ items, customer, docType }: Taxed, withNil = false)
             ['CGST', cgst, central],
             ['SGST', sgst, state],
           ]
-        : [['IGST', cgst + sgst, toPaise(central + state)]]
+        : [['IGST', cgst + sgst, roundMoney(central + state)]]
     return rates.filter(([, rate]) => rate > 0 || withNil).map(([tax, rate, amount]): [string, number] => [`${tax} ${rate}%`, amount])
   })
 }
@@ -39,9 +39,9 @@ export function taxBreakup({ items, customer, docType }: Taxed, withNil = false)
 export function addedUp(data: Taxed & Pick<InvoiceData, 'totals'>, meta: PrintMeta, withNil = false) {
   const { subtotal, discount, roundedGrandTotal } = data.totals
   const taxes = showsGst(data, meta) ? taxBreakup(data, withNil) : []
-  const tax = toPaise(taxes.reduce((sum, [, amount]) => sum + amount, 0))
-  const total = toPaise(subtotal + tax - discount)
-  return { taxes, tax, total, roundOff: toPaise(roundedGrandTotal - total) }
+  const tax = roundMoney(taxes.reduce((sum, [, amount]) => sum + amount, 0))
+  const total = roundMoney(subtotal + tax - discount)
+  return { taxes, tax, total, roundOff: roundMoney(roundedGrandTotal - total) }
 }
 
 /** Returns the company's own name for the line's tax; undefined when it has none, or the product's rate has changed. */

@@ -2,7 +2,7 @@
 import { accountName } from '../../organisation/rules/banks.ts'
 import { type Day, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 
 export interface Company {
   org_name?: string
@@ -126,7 +126,7 @@ export const receiptPapers = (company: Company, receipts: readonly ReceiptVouche
       copies(
         { title: 'RECEIPT VOUCHER', company },
         html`${firstRow(['Receipt No', number], day)}${wide('Received From', from)}
-    <tr><th>Cash</th><td>₹ ${in_cash.toFixed(2)}</td><th>Bank</th><td>₹ ${in_bank.toFixed(2)}</td></tr>${totalRow(toPaise(in_cash + in_bank))}${
+    <tr><th>Cash</th><td>₹ ${in_cash.toFixed(2)}</td><th>Bank</th><td>₹ ${in_bank.toFixed(2)}</td></tr>${totalRow(roundMoney(in_cash + in_bank))}${
       remarks.trim() && wide('Remarks', html`<span class="as-typed">${remarks.trim()}</span>`)
     }`,
       ),

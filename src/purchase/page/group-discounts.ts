@@ -3,7 +3,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { betweenStates } from '../../trade/rules/bill-state.ts'
 import { rateGroup } from '../../trade/rules/trade-math.ts'
 import { groupFigures } from '../rules/group-discounts.ts'
@@ -33,7 +33,7 @@ export function showGroupDiscounts(bill: PurchaseBill) {
     box.dataset.key = key
     box.ariaLabel = 'Discount on all lines of this GST rate'
     box.addEventListener('input', () => {
-      const groupDiscount = toPaise(Math.max(Number(box.value) || 0, 0))
+      const groupDiscount = roundMoney(Math.max(Number(box.value) || 0, 0))
       typing = box
       bill.change({ lines: bill.now.lines.map(line => (rateGroup(line) === key ? { ...line, groupDiscount } : line)) })
       typing = undefined

@@ -1,5 +1,5 @@
 // The discount that lines of one GST rate share. It is taken off before their tax.
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { rateGroup } from '../../trade/rules/trade-math.ts'
 
@@ -17,7 +17,7 @@ export function groupDiscounts(lines: readonly BillingItem[]) {
 export function groupFigures(lines: readonly BillingItem[], taxed: boolean) {
   const [{ cgst, sgst }] = lines as [BillingItem]
   const [discount = 0] = groupDiscounts(lines).values()
-  const subtotal = Math.max(toPaise(lines.reduce((sum, { amount }) => sum + amount, 0) - discount), 0)
-  const tax = (rate: number) => (taxed ? toPaise((subtotal * rate) / 100) : 0)
-  return { discount, subtotal, cgst: tax(cgst), sgst: tax(sgst), total: toPaise(subtotal + tax(cgst) + tax(sgst)) }
+  const subtotal = Math.max(roundMoney(lines.reduce((sum, { amount }) => sum + amount, 0) - discount), 0)
+  const tax = (rate: number) => (taxed ? roundMoney((subtotal * rate) / 100) : 0)
+  return { discount, subtotal, cgst: tax(cgst), sgst: tax(sgst), total: roundMoney(subtotal + tax(cgst) + tax(sgst)) }
 }

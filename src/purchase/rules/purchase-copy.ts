@@ -4,7 +4,7 @@ import type { Party } from '../../masters/operations.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { commonPayload } from '../../print/rules/print-payload.ts'
 import { numberWords } from '../../toolkit/rules/amount-words.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { savedTotals } from '../../trade/rules/saved-bill.ts'
@@ -21,7 +21,7 @@ function withShares(lines: readonly BillingItem[]): BillingItem[] {
   const parts = partsByRate(byRate, groupDiscounts(lines))
   return lessParts(lines, parts, 'amount', 'cgstAmount', 'sgstAmount').map((line, place) => ({
     ...line,
-    productDiscount: toPaise(line.productDiscount + parts[place]!),
+    productDiscount: roundMoney(line.productDiscount + parts[place]!),
   }))
 }
 

@@ -1,7 +1,7 @@
 // Orders to suppliers: the request that saves one, and how a saved order opens again or becomes a purchase.
 import type { Product } from '../../masters/operations.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Catalogue, SavedBill } from '../../trade/operations.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import { type BillingItem, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
@@ -40,7 +40,7 @@ export const orderRecord = (now: BillState & OrderState, { inclusive, untaxed }:
   discountAmt: now.overallDiscount,
   discountReason: now.discountReason.trim(),
   src: now.source,
-  totals: { subtotal: toPaise(totals.subtotal), cgst: toPaise(totals.cgst), sgst: toPaise(totals.sgst), grandTotal: totals.rounded },
+  totals: { subtotal: roundMoney(totals.subtotal), cgst: roundMoney(totals.cgst), sgst: roundMoney(totals.sgst), grandTotal: totals.rounded },
   items: now.lines.map(line => ({
     prod_id: line.id,
     qty: line.qty,
@@ -98,9 +98,9 @@ export function orderFromSaved(saved: SavedPurchaseOrder, bill: SavedBill, catal
 }
 
 function bought({ qty, price, discount_prod, disc_percentage }: OrderedItem, product: Product, pricing: Pricing): BillingItem {
-  const [count, rate, productDiscount] = [qty, price, toPaise(discount_prod)]
+  const [count, rate, productDiscount] = [qty, price, roundMoney(discount_prod)]
   const gross = count * rate
-  const discPercentage = toPaise(disc_percentage || (gross > 0 ? (productDiscount / gross) * 100 : 0))
+  const discPercentage = roundMoney(disc_percentage || (gross > 0 ? (productDiscount / gross) * 100 : 0))
   return withFigures({ ...newLine(product, count, null, pricing), prod_price: rate, cp: rate, productDiscount, discPercentage }, pricing)
 }
 

@@ -1,6 +1,6 @@
 // Makes the request that saves a purchase from what is on the screen.
 import type { Day } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import type { Pricing } from '../../trade/rules/line.ts'
 import { type BillTotals, lineRate, rateGroup } from '../../trade/rules/trade-math.ts'
@@ -62,12 +62,12 @@ export function purchaseRecord(now: BillState, { inclusive, untaxed }: Pricing, 
     invNum: now.number.trim(),
     invDate: now.date,
     totals: {
-      discount: toPaise(totals.discount),
+      discount: roundMoney(totals.discount),
       discountReason: now.discountReason,
       spec_note: now.note,
-      subtotal: toPaise(totals.subtotal),
-      cgst: toPaise(totals.cgst),
-      sgst: toPaise(totals.sgst),
+      subtotal: roundMoney(totals.subtotal),
+      cgst: roundMoney(totals.cgst),
+      sgst: roundMoney(totals.sgst),
       grandTotal: totals.rounded,
     },
     items: now.lines.map(line => ({

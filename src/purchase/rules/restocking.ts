@@ -1,6 +1,6 @@
 // Works out an order for products that run low.
 import type { Party, Product } from '../../masters/operations.ts'
-import { toThousandths } from '../../toolkit/rules/inr.ts'
+import { roundQuantity } from '../../toolkit/rules/inr.ts'
 import type { LastPurchase } from '../operations.ts'
 
 /** The key of sessionStorage under which the low-stock alert leaves the chosen products. */
@@ -15,7 +15,7 @@ export interface LowProduct {
 
 /** The quantity to order. For goods that are sold loose, `need` counts pieces, but boxes are ordered. */
 const toBuy = ({ loose_stat, loose_count }: Product, need: number) =>
-  loose_stat === 1 && loose_count > 0 ? Math.ceil(toThousandths(need / loose_count)) : toThousandths(need)
+  loose_stat === 1 && loose_count > 0 ? Math.ceil(roundQuantity(need / loose_count)) : roundQuantity(need)
 
 const later = (one: LastPurchase, other: LastPurchase) =>
   one.inv_date > other.inv_date || (one.inv_date === other.inv_date && one.pur_id > other.pur_id) ? one : other

@@ -1,7 +1,7 @@
 // Turns a saved purchase into what the page shows.
 import { sharedParts } from '../../books/shared-discount.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
-import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import type { Catalogue } from '../../trade/operations.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { billFromSaved, wasTaxed } from '../../trade/rules/saved-bill.ts'
@@ -65,14 +65,14 @@ export function purchaseFromSaved(saved: ReturnType<typeof purchaseAsBill>, cata
   const parts = sharedIn(saved, bill.lines)
   // A product's GST rate may have changed: its lines keep their part of the discount, under the new rate.
   const onGroups = new Map<string, number>()
-  for (const [place, line] of bill.lines.entries()) onGroups.set(rateGroup(line), toPaise((onGroups.get(rateGroup(line)) ?? 0) + parts[place]!))
+  for (const [place, line] of bill.lines.entries()) onGroups.set(rateGroup(line), roundMoney((onGroups.get(rateGroup(line)) ?? 0) + parts[place]!))
   const given = parts.reduce((sum, part) => sum + part, 0)
   // Without a batch, the same product joins this line when it is picked again.
   const lines = bill.lines.map(line => ({ ...line, batch_id: null, cp: line.prod_price, groupDiscount: onGroups.get(rateGroup(line))! }))
   return {
     ...bill,
     lines,
-    overallDiscount: Math.max(toPaise(bill.overallDiscount - given), 0),
+    overallDiscount: Math.max(roundMoney(bill.overallDiscount - given), 0),
     held: new Map<number, number>(),
     paper: saved.uploaded_invoice_base64 || '',
     offered: '',

@@ -2,7 +2,7 @@
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import type { TableRow } from '../../print/rules/table-row.ts'
 import { type Day, formatDisplayDate, indiaDay } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { Line } from '../../toolkit/rules/list-lines.ts'
 import type { AdvanceDayRow, AdvanceReportFor, AdvanceReportRow } from '../operations.ts'
 
@@ -104,7 +104,7 @@ export function advanceReport(
       }
     }
     row.closing_amt = row.opening_amt + row.given_amt - row.used_amt
-    for (const name of amounts) row[name] = toPaise(row[name]) // what is used up to the paisa is no longer open
+    for (const name of amounts) row[name] = roundMoney(row[name]) // what is used up to the paisa is no longer open
     return row
   })
 }
@@ -136,8 +136,8 @@ export function advanceDays(
     .sort(([one], [other]) => (one < other ? -1 : 1))
     .map(([date, { inward, outward }]) => {
       const opening = balance
-      balance = toPaise(balance + inward - outward)
-      return { date, opening, inward: toPaise(inward), outward: toPaise(outward), closing: balance }
+      balance = roundMoney(balance + inward - outward)
+      return { date, opening, inward: roundMoney(inward), outward: roundMoney(outward), closing: balance }
     })
 }
 

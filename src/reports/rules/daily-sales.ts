@@ -4,7 +4,7 @@ import { addDays, type Day, dateTimeText, isDay, months, weekday, weekdays } fro
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { DailySalesFor, DailySalesRow } from '../operations.ts'
 
 /** The sales of one product by one user. `days` has the quantity sold on each day. */
@@ -17,7 +17,7 @@ export interface StaffSales {
   value: number
 }
 
-const sum = (rows: readonly DailySalesRow[], figure: (row: DailySalesRow) => number) => toPaise(rows.reduce((total, row) => total + figure(row), 0))
+const sum = (rows: readonly DailySalesRow[], figure: (row: DailySalesRow) => number) => roundMoney(rows.reduce((total, row) => total + figure(row), 0))
 const given = ({ qty, free_qty }: DailySalesRow) => (qty || 0) + (free_qty || 0)
 
 /**

@@ -3,7 +3,7 @@ import type { ReportDocument } from '../../print/rules/report-document.ts'
 import type { TableRow } from '../../print/rules/table-row.ts'
 import { dashedDay, dateTimeText } from '../../toolkit/rules/calendar.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { AuditorReportRow, RegisterOrg, TallyExportAnswer, TallyExportRow } from '../operations.ts'
 
 const gstLedger = /^\s*[CSI]GST (Out|In)put/i
@@ -39,7 +39,7 @@ export function salesDocument(
   now: Date,
 ): { document: ReportDocument; name: string } {
   const amount = (value: number | undefined) => (Number(value) > 0 ? { text: Number(value), format: 'amount' as const } : '-')
-  const total = (side: 'dr' | 'cr') => ({ text: toPaise(lines.reduce((sum, line) => sum + (line[side] || 0), 0)), format: 'amount' as const })
+  const total = (side: 'dr' | 'cr') => ({ text: roundMoney(lines.reduce((sum, line) => sum + (line[side] || 0), 0)), format: 'amount' as const })
   const about = [org.org_addr, org.org_gst && `GSTIN - ${org.org_gst}`, [org.org_phone, org.org_email].filter(Boolean).join('\u00a0\u00a0')]
   return {
     name: `Sales_Report_${fromDate}_to_${toDate}`,

@@ -7,11 +7,11 @@ import { registerLines, salesRegister } from '../../books/registers.ts'
 import { saveDue } from '../../books/statutory.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { financialYear, startYear, today } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { registers } from '../../toolkit/rules/records.ts'
 import { registerRows, salesLines } from '../rules/registers.ts'
 
-const sumOf = <Row>(rows: readonly Row[], figure: (row: Row) => number) => toPaise(rows.reduce((sum, row) => sum + figure(row), 0))
+const sumOf = <Row>(rows: readonly Row[], figure: (row: Row) => number) => roundMoney(rows.reduce((sum, row) => sum + figure(row), 0))
 
 test('a month’s sales report adds up to what customers were billed, and both columns have the same total', async () => {
   const { db } = await handMonth()
@@ -41,7 +41,7 @@ test('every row of the day book is in exactly one register, with ledgers that ad
     `SELECT COUNT(*) AS \`lines\`, SUM(debit + credit) AS total FROM ${dayBook} b
      WHERE txn_type NOT IN ('CONTRA', 'JOURNAL', 'OPENING') AND pass_id > 0`,
   )
-  expect([vouchers.length, sumOf(vouchers, ({ debit, credit }) => debit + credit)]).toEqual([book!.lines, toPaise(book!.total)])
+  expect([vouchers.length, sumOf(vouchers, ({ debit, credit }) => debit + credit)]).toEqual([book!.lines, roundMoney(book!.total)])
   const unlike: object[] = []
   let left = 0
   for (const [at, line] of lines.entries()) {

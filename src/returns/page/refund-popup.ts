@@ -10,7 +10,7 @@ import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { ui, unbroken } from '../../toolkit/page/ui.ts'
 import { saveFirst } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import { moneyBoxes } from '../../trade/page/money-boxes.ts'
 import type { Refund } from '../operations.ts'
@@ -73,7 +73,7 @@ export function refundPopup() {
     const { in_cash, in_bank, in_credit } = parts
     if (Math.min(in_cash, in_bank, in_credit) < 0 || compareMoney(in_cash + in_bank + in_credit, now.total) !== 0)
       return ui.alert('Amount mismatch', 'Cash + Bank + Credit must equal total amount')
-    const paid = toPaise(before.in_cash + before.in_bank)
+    const paid = roundMoney(before.in_cash + before.in_bank)
     const isMoved = paid > 0 && in_cash + in_bank === 0
     if (isMoved && !(await ui.ask({ title: 'All on the account now?', text: `₹ ${money(paid)} of this return was paid back in cash or by bank.` }))) return
     const noBank = await banks.missing(in_bank > 0)

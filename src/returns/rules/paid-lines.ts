@@ -1,7 +1,7 @@
 // Works out what was paid for a bill's lines where only the list of bills shows a discount: on the lines of one GST rate before tax, or on the whole bill.
 import { lessParts, sharedParts, spread } from '../../books/shared-discount.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
-import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import type { BillLine } from '../operations.ts'
 
 /** A bill's totals in the list of bills. */
@@ -15,9 +15,9 @@ const taxOf = ({ tot_cgst, tot_sgst }: Record<'tot_cgst' | 'tot_sgst', number>) 
 function paidOf(lines: readonly BillLine[], { av_amt, cgst_amt, sgst_amt, igst_amt, grand_tot_amt }: BillSums): readonly BillLine[] {
   const billed = lines.map(({ tot_price = 0, tot_cgst = 0, tot_sgst = 0, ...line }) => ({ ...line, tot_price, tot_cgst, tot_sgst }))
   const worths = (of: typeof billed) => of.map(line => line.tot_price + taxOf(line))
-  const letOff = (of: typeof billed) => toPaise(sumOf(worths(of)) - grand_tot_amt)
+  const letOff = (of: typeof billed) => roundMoney(sumOf(worths(of)) - grand_tot_amt)
   const tax = cgst_amt + sgst_amt + igst_amt
-  const lessTax = toPaise(sumOf(billed.map(taxOf)) - tax)
+  const lessTax = roundMoney(sumOf(billed.map(taxOf)) - tax)
   // The lines of a bill without tax may still have tax amounts: that difference is no discount.
   if (letOff(billed) <= ROUNDING || (tax === 0 && lessTax > 0)) return lines
   const sharing = billed.map(({ cgst, sgst, tot_price: amount }) => ({ rate: cgst + sgst, amount }))

@@ -1,6 +1,6 @@
 // Works out what can come back of a bill's lines and what is refunded: a share of the amounts that the bill has booked.
 import { type Day, monthStart } from '../../toolkit/rules/calendar.ts'
-import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
+import { roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
 import type { BillLine, Goods, ReturnRecord, SavedLine, SavedReturn } from '../operations.ts'
 
 export interface ReturnLine {
@@ -26,14 +26,14 @@ const nothing = { return_qty: 0, amount: 0, cgstAmt: 0, sgstAmt: 0, discAmt: 0, 
  * booked.
  */
 export function bookedShare({ of }: Pick<ReturnLine, 'of'>, return_qty: number) {
-  const share = (amount = 0) => toPaise(of.qty > 0 ? (amount * return_qty) / of.qty : 0)
+  const share = (amount = 0) => roundMoney(of.qty > 0 ? (amount * return_qty) / of.qty : 0)
   return {
     return_qty,
     amount: share(of.tot_price),
     cgstAmt: share(of.tot_cgst),
     sgstAmt: share(of.tot_sgst),
     billDiscount: share(of.bill_discount),
-    discAmt: toPaise((return_qty * of.price * (of.disc_percentage ?? 0)) / 100),
+    discAmt: roundMoney((return_qty * of.price * (of.disc_percentage ?? 0)) / 100),
   }
 }
 
@@ -191,9 +191,9 @@ export function returnTotals(lines: Iterable<ReturnLine>): ReturnTotals {
     sum.sgst += sgstAmt
     sum.discount += billDiscount
   }
-  const [amount, cgst, sgst, discount] = [sum.amount, sum.cgst, sum.sgst, sum.discount].map(toPaise) as [number, number, number, number]
-  const exact = toPaise(amount + cgst + sgst - discount)
-  return { amount, cgst, sgst, discount, exact, rounded: toRupee(exact) }
+  const [amount, cgst, sgst, discount] = [sum.amount, sum.cgst, sum.sgst, sum.discount].map(roundMoney) as [number, number, number, number]
+  const exact = roundMoney(amount + cgst + sgst - discount)
+  return { amount, cgst, sgst, discount, exact, rounded: roundToRupee(exact) }
 }
 
 function exactTotals(lines: Iterable<ReturnLine>): ReturnTotals {

@@ -1,7 +1,7 @@
 // Other Receivables: lists income that is no sale and hasn't been received yet, and takes the payments.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
-import { toRupee } from '../../toolkit/rules/inr.ts'
+import { roundToRupee } from '../../toolkit/rules/inr.ts'
 import type { OpenIncome } from '../operations.ts'
 import { pendingScreen } from './pending-list.ts'
 import { receivables, receiving } from './receivables.ts'
@@ -39,7 +39,7 @@ await pendingScreen({
       nothing: ['Nothing to settle', 'All entries already cleared', 'info'],
       refusesOne: (_due, paid) => (paid <= 0 ? ['Enter an amount'] : undefined),
       refusesMany: (amount, spread) =>
-        toRupee(amount) === toRupee(spread)
+        roundToRupee(amount) === roundToRupee(spread)
           ? undefined
           : ['Amount Mismatch', 'Entered amount must equal the amount used across selected entries (no advance allowed).'],
       async payOne({ id, party, discount: _none, ...payment }) {

@@ -2,7 +2,7 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Received } from '../../toolkit/rules/received.ts'
 import { moneyBoxes } from '../../trade/page/money-boxes.ts'
 import { receivedIn } from '../../trade/rules/money-split.ts'
@@ -31,7 +31,7 @@ export interface DueDocument {
 }
 
 const boxes = moneyBoxes({ cash: 'modal_cash', bank: 'modal_bank' })
-const received = (): Received => ({ in_cash: toPaise(boxes.amount('cash')), in_bank: toPaise(boxes.amount('bank')) })
+const received = (): Received => ({ in_cash: roundMoney(boxes.amount('cash')), in_bank: roundMoney(boxes.amount('bank')) })
 
 const popupMarkup = ({ discount, noRemarks }: PayOneWords) =>
   html`<div class="modal pay" id="paymentModal" tabindex="-1" aria-labelledby="paymentTitle"><div class="modal-dialog"><div class="modal-content">
@@ -55,7 +55,7 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
   /** Says at the foot what stays open after the typed payment. */
   function sayBalance() {
     const { terms, paid } = open
-    const after = toPaise(paid.due - receivedIn(received()) - amountIn('modal_discount'))
+    const after = roundMoney(paid.due - receivedIn(received()) - amountIn('modal_discount'))
     const balance = `Balance after this ₹ ${money(Math.max(after, 0))}`
     const hint = the('#modal_hint')
     hint.textContent = terms.advance ? `Outstanding ₹ ${money(paid.due)} · ${balance}${after < 0 ? ` (₹ ${money(-after)} extra)` : ''}` : balance
@@ -76,7 +76,7 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
         const noBank = await popup.missingBank(in_bank > 0, terms.lacks?.bank)
         return noBank ?? (in_cash < 0 || in_bank < 0 ? ['Invalid Amount'] : terms.refusesOne(due, sum, discount))
       },
-      extra: toPaise(sum - due),
+      extra: roundMoney(sum - due),
       send: () => terms.payOne(payment),
       paid: { in_cash, in_bank, name, bills: [{ id, number, amount: sum }] },
       takesBack:
@@ -99,7 +99,7 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
     isUsed: () => isOpen('paymentModal'),
     fill(way) {
       if (boxes.box('bank').disabled) return false
-      const whole = receivedIn(received()) || toPaise(open.paid.due - amountIn('modal_discount'))
+      const whole = receivedIn(received()) || roundMoney(open.paid.due - amountIn('modal_discount'))
       if (whole <= 0) return false
       for (const other of boxes.names) boxes.box(other).value = other === way ? whole.toFixed(2) : ''
       sayBalance()

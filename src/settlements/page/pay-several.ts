@@ -5,7 +5,7 @@ import { isOpen } from '../../toolkit/page/modals.ts'
 import { closeModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { compareMoney, grouped, money, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, grouped, money, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import type { Received, Share } from '../../toolkit/rules/received.ts'
 import type { SettlementGroupData } from '../operations.ts'
 import { effectOfMany } from '../rules/taken-back.ts'
@@ -119,7 +119,7 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: 
   const way = payingWay()
   const whole = (): Share => ({ amount: amountIn('fs_amount'), discount: amountIn('fs_discount') })
   const table = spreadTable(words, whole, bills => {
-    the('#fs_outcome').innerHTML = outcome(bills, toPaise(whole().amount - sumOfShares(bills).amount), words).text
+    the('#fs_outcome').innerHTML = outcome(bills, roundMoney(whole().amount - sumOfShares(bills).amount), words).text
   })
 
   function typed(): TypedPayment {
@@ -147,7 +147,7 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: 
       terms,
       whyNot: async () =>
         whyNotShared(terms, { amount, discount }, bills) ?? (byBank > 0 ? popup.missingBank(true, terms.lacks?.bank ?? 'Select Bank') : undefined),
-      extra: toPaise(amount - sumOfShares(bills).amount),
+      extra: roundMoney(amount - sumOfShares(bills).amount),
       send: () => terms.payMany(settlement, paid),
       paid: { ...split, name, bills: paid },
       takesBack: group && groupPayment && !amount && !discount ? { group, readEffect: async () => effectOfMany(await groupPayment(group)) } : undefined,

@@ -6,7 +6,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { rupees, toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney, rupees } from '../../toolkit/rules/inr.ts'
 import { tradePage } from '../../trade/page/trade-page.ts'
 import type { PartySetOffInfo, SetOffSide } from '../operations.ts'
 import './set-off.css'
@@ -17,7 +17,7 @@ const billsOf = (kind: string, bills: Bills) => `${kind} ${bills.length > 1 ? 'b
 
 /** Returns what the party owes and is owed. `own` is what is open on the bill itself. */
 function figures(side: SetOffSide, { samePending = 0, otherPending }: PartySetOffInfo, own: number) {
-  const same = toPaise(own + samePending)
+  const same = roundMoney(own + samePending)
   return side === 'sale' ? { owes: same, owed: otherPending } : { owes: otherPending, owed: same }
 }
 
@@ -28,7 +28,7 @@ function cards(side: SetOffSide, info: PartySetOffInfo, own: number, ownText: st
   const [mine, others] = [html`${ownText}${older}`, html`${billsOf(side === 'sale' ? 'Purchase' : 'Sale', info.otherInvoices)}`]
   const name = info.cus_name || 'This party'
   const card = (label: string, look: string, sum: number, from: Markup) =>
-    html`<div class="${look}"><span>${label}</span><strong>${rupees(sum)}</strong><small>${from}</small><small>After set-off: <b>${rupees(Math.max(toPaise(sum - amount), 0))}</b></small></div>`
+    html`<div class="${look}"><span>${label}</span><strong>${rupees(sum)}</strong><small>${from}</small><small>After set-off: <b>${rupees(Math.max(roundMoney(sum - amount), 0))}</b></small></div>`
   return html`<p>${mark}<b>${name}</b> has pending amounts on both sales and purchase.</p><div class="set-off-sides">${card(`${name} owes you`, 'owes', owes, side === 'sale' ? mine : others)}${card(
     `You owe ${name}`,
     'owed',
@@ -56,7 +56,7 @@ async function offer(side: SetOffSide, invId: number, invDate: string) {
   const done = data?.amount ?? 0
   if (done <= 0) return
   const { owes, owed } = figures(side, info, myPending)
-  const left = (sum: number) => rupees(Math.max(toPaise(sum - done), 0))
+  const left = (sum: number) => rupees(Math.max(roundMoney(sum - done), 0))
   const text = `${rupees(done)} adjusted for ${info.cus_name || 'this party'} — ${info.cus_name || 'they'} now owes you ${left(owes)}, you owe ${left(owed)}.`
   ui.toast('Set-off done', 'success', text, 2200)
 }
@@ -81,7 +81,7 @@ export function installSetOff(side: SetOffSide) {
         place.hidden = !info || info.otherPending <= 0
         if (!info || place.hidden) return
         const own = Math.max(credit, 0)
-        const amount = own > 0 ? toPaise(Math.min(own + (info.samePending ?? 0), info.otherPending)) : 0
+        const amount = own > 0 ? roundMoney(Math.min(own + (info.samePending ?? 0), info.otherPending)) : 0
         const band =
           amount > 0
             ? html`Set off <b>${rupees(amount)}</b> after you save — you'll be asked to confirm`

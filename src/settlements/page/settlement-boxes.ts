@@ -1,11 +1,11 @@
 // The boxes and the foot that both pop-ups for later payments have, as markup, and the amounts in their boxes.
 import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 
 const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 /** Returns the amount in a box; 0 when it is empty. */
-export const amountIn = (id: string) => toPaise(Number(box(id).value) || 0)
+export const amountIn = (id: string) => roundMoney(Number(box(id).value) || 0)
 /** Writes an amount into a box, and empties the box for 0. */
 export const put = (id: string, amount = 0) => void (box(id).value = amount ? amount.toFixed(2) : '')
 

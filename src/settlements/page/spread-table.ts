@@ -1,7 +1,7 @@
 // The table that spreads an amount over bills: which are ticked, what each gets, and what stays open. Only rows that change are drawn again.
 import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { compareMoney, grouped, money, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, grouped, money, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { allocate, type Share } from '../../toolkit/rules/received.ts'
 
 export interface DueBill {
@@ -76,7 +76,7 @@ function drawFoot(whole: Share, used: Share, open: number) {
   the('#fs_left_amt').textContent = money(open)
   const left = document.querySelector('#fs_extra')
   if (!left) return
-  const extra = toPaise(whole.amount - used.amount)
+  const extra = roundMoney(whole.amount - used.amount)
   left.textContent = `₹ ${money(Math.max(extra, 0))}`
   left.classList.toggle('bad', extra < 0)
 }
@@ -106,7 +106,7 @@ export function spreadTable(words: SpreadWords, toSpread: () => Share, changed: 
   const shares = () =>
     bills.map((bill, place): SharedBill => {
       const { amount, discount } = parts[place]!
-      return { ...bill, amount, discount, open: amount + discount > 0 ? toPaise(bill.due - amount - discount) : bill.due }
+      return { ...bill, amount, discount, open: amount + discount > 0 ? roundMoney(bill.due - amount - discount) : bill.due }
     })
 
   function draw() {
@@ -157,7 +157,7 @@ export function spreadTable(words: SpreadWords, toSpread: () => Share, changed: 
   body.addEventListener('input', ({ target }) => {
     const place = rows.findIndex(({ typed }) => typed === target)
     if (place < 0) return
-    parts = parts.with(place, { amount: toPaise(Number((target as HTMLInputElement).value) || 0), discount: 0 })
+    parts = parts.with(place, { amount: roundMoney(Number((target as HTMLInputElement).value) || 0), discount: 0 })
     draw()
   })
   body.addEventListener('change', ({ target }) => {
@@ -192,11 +192,11 @@ export function spreadTable(words: SpreadWords, toSpread: () => Share, changed: 
     /** Ticks as many bills from the top as amount and discount can pay. */
     spreadAnew() {
       const { amount, discount } = toSpread()
-      let left = toPaise(amount + discount)
+      let left = roundMoney(amount + discount)
       ticked = []
       for (let place = 0; place < bills.length && left > 0; place++) {
         ticked.push(place)
-        left = toPaise(left - bills[place]!.due)
+        left = roundMoney(left - bills[place]!.due)
       }
       divide()
     },

@@ -3,7 +3,7 @@
 import { classAndRoll } from '../../masters/rules/student.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { grouped, money, spacedRupees, toPaise } from '../../toolkit/rules/inr.ts'
+import { grouped, money, roundMoney, spacedRupees } from '../../toolkit/rules/inr.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
 import type { PendingBill, ReturnCredit } from '../../trade/operations.ts'
 
@@ -60,7 +60,7 @@ export const billEntry = (bill: PendingBill, key = bill.cus_name): OpenEntry => 
 export const openNow = ({ due, now = due }: Pick<OpenEntry, 'due' | 'now'>) => now
 /** Returns what was paid since the day of the list, as text. */
 const paidSince = (entry: Pick<OpenEntry, 'due' | 'now'>) => {
-  const paid = toPaise(entry.due - openNow(entry))
+  const paid = roundMoney(entry.due - openNow(entry))
   return paid > 0 && (openNow(entry) > 0 ? `${spacedRupees(paid)} paid since` : 'Paid since')
 }
 
@@ -96,7 +96,7 @@ export function partyCards(rows: readonly OpenEntry[], credits: readonly ReturnC
     card.net -= credit
     card.returned = [card.returned, inv_nums].filter(Boolean).join(', ')
   }
-  for (const card of cards.values()) card.net = toPaise(card.net)
+  for (const card of cards.values()) card.net = roundMoney(card.net)
   return [...cards.values()]
 }
 
@@ -110,7 +110,7 @@ export function holdsText({ credit, called, net }: Card) {
 }
 
 /** Returns what all parties together owe, after their credits. */
-export const totalDue = (cards: readonly Card[]) => toPaise(cards.reduce((sum, { net }) => sum + net, 0))
+export const totalDue = (cards: readonly Card[]) => roundMoney(cards.reduce((sum, { net }) => sum + net, 0))
 
 const outstanding = html`<b>Total outstanding</b>`
 

@@ -6,7 +6,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui, unbroken } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { isBookable, money, toPaise } from '../../toolkit/rules/inr.ts'
+import { isBookable, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { namesDocument } from '../../trade/page/open-saved.ts'
 import { keptBefore, keptBill, type OfflineOrder, type Received } from '../rules/offline-order.ts'
 
@@ -14,7 +14,9 @@ import { keptBefore, keptBill, type OfflineOrder, type Received } from '../rules
 export const canBeKept = ({ now }: SaleBill) => now.savedId === null && now.salesType === 0 && !now.estimate && now.opened === null && !namesDocument()
 
 const whyNot = ({ cash, bank }: Received, total: number) =>
-  !isBookable(cash) || !isBookable(bank) ? "Amounts can't be negative" : toPaise(cash + bank) > toPaise(total + 0.01) && 'Received is more than the bill total'
+  !isBookable(cash) || !isBookable(bank)
+    ? "Amounts can't be negative"
+    : roundMoney(cash + bank) > roundMoney(total + 0.01) && 'Received is more than the bill total'
 
 const received = (box: HTMLElement): Received => {
   const typed = (id: string) => Number(the<HTMLInputElement>(id, box).value) || 0

@@ -4,11 +4,11 @@ import { withGrouping } from '../../ledgers/rules/names.ts'
 import { consume } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Line, Opens, Section, Statement } from '../rules/two-sided.ts'
 import './statements.css'
 
-const amount = (value: number | undefined) => (toPaise(value ?? 0) === 0 ? '' : money(value))
+const amount = (value: number | undefined) => (roundMoney(value ?? 0) === 0 ? '' : money(value))
 
 interface Does {
   /** Called with what the pressed line or heading leads to. */

@@ -1,6 +1,6 @@
 // Texts and figures of the charts, and the places of the states on the map.
 import { months } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 
 export type ChartSubject = 'sales' | 'purchase' | 'expense'
 export type Analysis = '' | 'customer' | 'product'
@@ -69,7 +69,7 @@ export function largestAndOthers(rows: readonly AnalysisRow[]): { name: string; 
   const all = rows.map(({ name, amount }) => ({ name: name ?? '', value: amount }))
   if (all.length <= SHOWN) return all
   const others = all.slice(SHOWN).reduce((sum, { value }) => sum + value, 0)
-  return [...all.slice(0, SHOWN), { name: 'Others', value: toPaise(others) }]
+  return [...all.slice(0, SHOWN), { name: 'Others', value: roundMoney(others) }]
 }
 
 /** For each period the number that the server gives its first part, and the names of all parts. */
@@ -90,7 +90,7 @@ export function trend(rows: readonly TrendRow[], period: ChartPeriod) {
 
 /** Returns the daily average, and today's total, which is never below 0. */
 export function averages({ avg = 0, today = 0 }: Averages = {}): [average: number, today: number] {
-  return [toPaise(avg), toPaise(Math.max(today, 0))]
+  return [roundMoney(avg), roundMoney(Math.max(today, 0))]
 }
 
 // ---- the map

@@ -1,7 +1,7 @@
 // The older form of the statements: a table whose lines have an entry of the left side and one of the right. The order is the server's.
 import type { StatementRow } from '../../ledgers/operations.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
-import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 
 export interface PairLine {
   kind: 'title' | 'head' | 'carried' | 'plain' | 'total'
@@ -10,7 +10,7 @@ export interface PairLine {
 }
 
 const amountOf = ({ per_amt }: StatementRow) => per_amt ?? 0
-const written = (amount: number) => toPaise(amount).toFixed(2)
+const written = (amount: number) => roundMoney(amount).toFixed(2)
 const cellsOf = (row?: StatementRow) => (row ? [row.p_name ?? '', amountOf(row) === 0 ? '' : written(amountOf(row))] : ['', ''])
 const onSide = (rows: readonly StatementRow[], stat: 0 | 1) => rows.filter(row => row.stat === stat)
 const total = (rows: readonly StatementRow[]) => sumOf(rows.map(amountOf))
@@ -54,11 +54,11 @@ export function tradingInPairs(rows: readonly StatementRow[]): PairLine[] {
     const [debits, credits] = [onSide(own, 0), onSide(own, 1)]
     let [left, right] = [total(debits), total(credits)]
     const onLeft = (text: string, amount: number): PairLine => {
-      left = toPaise(left + amount)
+      left = roundMoney(left + amount)
       return { kind: 'carried', cells: [text, written(amount), '', ''] }
     }
     const onRight = (text: string, amount: number): PairLine => {
-      right = toPaise(right + amount)
+      right = roundMoney(right + amount)
       return { kind: 'carried', cells: ['', '', text, written(amount)] }
     }
     const lines: PairLine[] = [{ kind: 'title', cells: [title] }, heads(own, 'Particulars')]
@@ -71,7 +71,7 @@ export function tradingInPairs(rows: readonly StatementRow[]): PairLine[] {
     if (account === RESULT && carried < 0) lines.push(onLeft('To Gross Loss B/D', -carried))
     if (account === RESULT && carried > 0) lines.push(onRight('By Gross Profit B/D', carried))
     if (account === TRADING || account === RESULT) {
-      const result = toPaise(right - left)
+      const result = roundMoney(right - left)
       const word = account === TRADING ? 'Gross' : 'Net'
       if (account === TRADING) carried = result
       if (result > 0) lines.push(onLeft(`To ${word} Profit C/D`, result))

@@ -3,7 +3,7 @@ import type { NetResult } from '../../frame/rules/net-result.ts'
 import type { StatementRow } from '../../ledgers/operations.ts'
 import { quotedText } from '../../print/rules/report-document.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
-import { sumOf, toPaise, toRupee } from '../../toolkit/rules/inr.ts'
+import { roundMoney, roundToRupee, sumOf } from '../../toolkit/rules/inr.ts'
 import type { Earnings } from './two-sided.ts'
 
 export interface OldRow {
@@ -15,8 +15,8 @@ type Side = [name: string, amount: number]
 
 const noData: OldRow[] = [{ cells: ['No data'] }]
 const [TRADING, RESULT] = [2, 3]
-const figure = (amount: number) => toPaise(amount).toFixed(2)
-const unlessNone = (amount: number) => (toPaise(amount) === 0 ? '' : figure(amount))
+const figure = (amount: number) => roundMoney(amount).toFixed(2)
+const unlessNone = (amount: number) => (roundMoney(amount) === 0 ? '' : figure(amount))
 const amountOf = ({ per_amt }: StatementRow) => per_amt ?? 0
 const nameOf = ({ p_name = '' }: StatementRow) => p_name.replace(/\s+/g, ' ').trim()
 const onSide = (rows: readonly StatementRow[], side: number) => rows.filter(({ stat }) => stat === side)
@@ -53,7 +53,7 @@ export function oldProfitAndLoss({ stockData, rows, otherIncome, blockPL }: Earn
     const add = (left: Side | undefined, right: Side | undefined, look?: OldRow['look']) => {
       const cells = [left, right].flatMap((side, place) => {
         totals[place]! += side?.[1] ?? 0
-        return side && toPaise(side[1]) !== 0 ? [`${place === 0 ? 'To' : 'By'} ${side[0]}`, figure(side[1])] : ['', '']
+        return side && roundMoney(side[1]) !== 0 ? [`${place === 0 ? 'To' : 'By'} ${side[0]}`, figure(side[1])] : ['', '']
       })
       lines.push({ cells: cells as [string, string, string, string], ...(look && { look }) })
     }
@@ -77,7 +77,7 @@ export function oldProfitAndLoss({ stockData, rows, otherIncome, blockPL }: Earn
       }
     }
     if (kind === TRADING || kind === RESULT) {
-      const result = toPaise(totals[1] - totals[0])
+      const result = roundMoney(totals[1] - totals[0])
       const word = kind === TRADING ? 'Gross' : 'Net'
       add(result > 0 ? [`${word} Profit C/D`, result] : undefined, result < 0 ? [`${word} Loss C/D`, -result] : undefined, 'strong')
       if (kind === TRADING) carried = result
@@ -100,9 +100,9 @@ export function oldBalanceSheet(rows: readonly StatementRow[], { profit, loss }:
     }),
   )
   const result = 'Profit & Loss Account'
-  if (toPaise(profit) > 0) lines.push({ cells: [result, figure(profit), '', ''], look: 'strong' })
-  if (toPaise(loss) > 0) lines.push({ cells: ['', '', result, figure(loss)], look: 'strong' })
-  const total = (side: number, more: number) => toRupee(sumOf([...onSide(rows, side).map(amountOf), more])).toFixed(2)
+  if (roundMoney(profit) > 0) lines.push({ cells: [result, figure(profit), '', ''], look: 'strong' })
+  if (roundMoney(loss) > 0) lines.push({ cells: ['', '', result, figure(loss)], look: 'strong' })
+  const total = (side: number, more: number) => roundToRupee(sumOf([...onSide(rows, side).map(amountOf), more])).toFixed(2)
   return [heads(rows, ''), ...lines, { cells: ['Total', total(0, profit), 'Total', total(1, loss)], look: 'strong' }]
 }
 

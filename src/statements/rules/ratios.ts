@@ -2,7 +2,7 @@
 import { normalizeStockMoves, type StockIn, type StockOut } from '../../books/normalize-stock.ts'
 import { type NetResult, netResult, type ResultParts } from '../../frame/rules/net-result.ts'
 import { type Day, indiaDay } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 
 /** What the server sends for the current ratio. Stock comes oldest first; `assets` doesn't include it. */
 export interface CurrentParts {
@@ -34,13 +34,13 @@ function closingStock({ fy, ...given }: CurrentParts) {
     if (taken > 0) used.set(prod_id, used.get(prod_id)! - taken)
     if (dayOf(stock_date) <= last) value += (qty - taken) * stock_amt
   }
-  return toPaise(value)
+  return roundMoney(value)
 }
 
 /** Returns current assets, current liabilities and their `ratio` in per cent. The `stock` at the end of the year is worked out and counts among the assets. */
 export function currentRatio(parts: CurrentParts): Liquidity & { stock: number } {
   const stock = closingStock(parts)
-  const currentAssets = toPaise((parts.assets?.amt ?? 0) + stock)
+  const currentAssets = roundMoney((parts.assets?.amt ?? 0) + stock)
   const currentLiab = parts.liabilities?.amt ?? 0
   return { currentAssets, currentLiab, stock, ratio: share(currentAssets, currentLiab) * 100 }
 }
@@ -79,7 +79,7 @@ export type Earned = Omit<ResultParts, 'rows'> & { rows: (ResultParts['rows'][nu
 const TRADING = 2
 
 /** The result as one figure: above 0 a profit, below 0 a loss. */
-const earned = ({ profit, loss }: NetResult) => toPaise(profit - loss)
+const earned = ({ profit, loss }: NetResult) => roundMoney(profit - loss)
 
 /** Returns the dial that compares the gross profit with net sales, in per cent. */
 export function grossGauge(parts: Earned, netSales: number): Gauge {

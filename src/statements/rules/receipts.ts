@@ -4,7 +4,7 @@ import type { BankBalance, LedgerEntry, LedgerTransactions, Period } from '../..
 import type { Line as Entry } from '../../ledgers/rules/entries.ts'
 import type { LedgerRef } from '../../ledgers/rules/ledger-kinds.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
-import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { kindFrom, type Moved, recordKinds, records, wordFor } from '../../toolkit/rules/records.ts'
 import type { Line, Statement } from './two-sided.ts'
 
@@ -32,8 +32,8 @@ function split({ debitRows, creditRows }: LedgerTransactions) {
   const moved = (entry: LedgerEntry) => !isOpening(entry) && !isContra(entry)
   const opening = net(isOpening)
   return {
-    opening: toPaise(opening),
-    closing: toPaise(opening + net(entry => !isOpening(entry))),
+    opening: roundMoney(opening),
+    closing: roundMoney(opening + net(entry => !isOpening(entry))),
     contra: net(entry => !isOpening(entry) && isContra(entry)),
     receipt: debitRows.filter(moved),
     payment: creditRows.filter(moved),
@@ -94,16 +94,16 @@ function headLines(entries: readonly LedgerEntry[], way: Way, isSchool: boolean)
     sums.set(head, (sums.get(head) ?? 0) + entry.amount)
   }
   return [...sums]
-    .filter(([, amount]) => toPaise(amount) !== 0)
+    .filter(([, amount]) => roundMoney(amount) !== 0)
     .sort(([one], [other]) => byName(one, other))
-    .map(([head, amount]) => ({ kind: 'item', text: head, inner: toPaise(amount), opens: { head: { way, head } } }))
+    .map(([head, amount]) => ({ kind: 'item', text: head, inner: roundMoney(amount), opens: { head: { way, head } } }))
 }
 
 /** Returns the bank accounts with their balances. What they lack to the balance of the ledger becomes a line of its own. */
 function accountLines(accounts: readonly BankBalance[], balance: number): Line[] {
   const line = (text: string, inner: number): Line => ({ kind: 'item', text, inner, isAccount: true })
-  const lines = accounts.filter(({ amount }) => toPaise(amount) !== 0).map(({ org_bank_name, amount }) => line(org_bank_name, amount))
-  const gap = toPaise(balance - sumOf(lines.map(({ inner = 0 }) => inner)))
+  const lines = accounts.filter(({ amount }) => roundMoney(amount) !== 0).map(({ org_bank_name, amount }) => line(org_bank_name, amount))
+  const gap = roundMoney(balance - sumOf(lines.map(({ inner = 0 }) => inner)))
   if (gap !== 0) lines.push(line('Other bank balance', gap))
   return lines.length > 0 ? [{ kind: 'sub', text: 'Bank Balances', opens: { account: cashAtBank } }, ...lines] : []
 }
@@ -123,13 +123,13 @@ export function receiptsAndPayments(money: Money, { from, to, year, isSchool }: 
     group(
       text,
       [{ kind: 'item', text: 'Cash in Hand', inner: cash[name], opens: { account: cashInHand } }, ...accountLines(accounts, bank[name])],
-      toPaise(cash[name] + bank[name]),
+      roundMoney(cash[name] + bank[name]),
     )
   const moved = (text: string, way: Way) => {
     const lines = headLines([...cash[way], ...bank[way]], way, isSchool)
     return group(`${text} (${year ? 'This Financial Year' : `${first} to ${last}`})`, lines, sumOf(lines.map(({ inner = 0 }) => inner)))
   }
-  const contra = toPaise(cash.contra + bank.contra)
+  const contra = roundMoney(cash.contra + bank.contra)
   const contraLine = (outer: number): Line[] => (outer > 0 ? [{ kind: 'ledger', text: 'Contra (net)', outer }] : [])
 
   const left = [

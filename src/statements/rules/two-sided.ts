@@ -5,7 +5,7 @@ import { byCategory, type Category, isCashAtBank, type LedgerRef } from '../../l
 import { type NamePart, partText, splitName } from '../../ledgers/rules/names.ts'
 import { briefDay, briefPeriod } from '../../ledgers/rules/sheets.ts'
 import type { StatementLine, StatementSection, TwoSidedModel } from '../../print/rules/statement-model.ts'
-import { sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import type { OtherIncomeRow } from '../operations.ts'
 import type { Head } from './receipts.ts'
 
@@ -59,7 +59,7 @@ export function onRightSide(row: StatementRow): StatementRow {
 }
 
 function partLines(parts: readonly NamePart[]): Line[] {
-  return parts.flatMap(part => (part.amount !== undefined && toPaise(part.amount) === 0 ? [] : { kind: 'sub' as const, text: partText(part), part }))
+  return parts.flatMap(part => (part.amount !== undefined && roundMoney(part.amount) === 0 ? [] : { kind: 'sub' as const, text: partText(part), part }))
 }
 
 function ledgerLines(row: StatementRow, banks: readonly BankBalance[]): Line[] {
@@ -91,13 +91,13 @@ export function balanceSheet(given: readonly StatementRow[], banks: readonly Ban
   const rows = given.map(onRightSide)
   const side = (stat: number) => byCategory(rows.filter(row => row.stat === stat)).flatMap(category => categoryLines(category, banks))
   const [left, right] = [side(0), side(1)]
-  const result = toPaise(profit - loss)
+  const result = roundMoney(profit - loss)
   if (result !== 0) {
     const amount = Math.abs(result)
     ;(result > 0 ? left : right).push({ kind: 'group', text: 'Profit & Loss A/c', outer: amount }, { kind: 'item', text: 'Current Period', inner: amount })
   }
   const total = (lines: Line[]) => sumOf(lines.map(({ outer = 0 }) => outer))
-  const difference = toPaise(total(right) - total(left))
+  const difference = roundMoney(total(right) - total(left))
   if (difference !== 0) (difference > 0 ? left : right).push({ kind: 'diff', text: 'Tally Difference – Correction Required', outer: Math.abs(difference) })
   return {
     title: 'Balance Sheet',
@@ -126,7 +126,7 @@ const byLetters = new Intl.Collator('en', { sensitivity: 'base', numeric: true }
 /** Returns the line of a ledger, with its details below: "Sales 847.46", then what was sold and what came back. */
 function tradingLines(row: StatementRow): Line[] {
   const { text, amount, parts } = splitName(row.p_name)
-  const details = parts.filter(({ amount = 0 }) => toPaise(amount) !== 0)
+  const details = parts.filter(({ amount = 0 }) => roundMoney(amount) !== 0)
   const detail = (text: string, inner: number): Line => ({ kind: 'sub', text, inner, part: { text, amount: inner } })
   return [
     { kind: 'ledger', text, outer: amountOf(row), opens: { ledger: row } },
@@ -157,7 +157,7 @@ export function profitAndLoss({ stockData, rows, otherIncome, blockPL }: Earning
       const plain = (text: string, outer: number, kind: Line['kind'] = 'ledger'): Line[] => (outer > 0 ? [{ kind, text, outer }] : [])
       const debits = own.filter(({ stat }) => stat === 0)
       if (id === RESULT) debits.sort((one, other) => byLetters.compare(splitName(one.p_name).text, splitName(other.p_name).text))
-      const sold = blockPL.map(({ block_name, total_profit, total_loss }) => ({ block_name, net: toPaise(total_profit - total_loss) }))
+      const sold = blockPL.map(({ block_name, total_profit, total_loss }) => ({ block_name, net: roundMoney(total_profit - total_loss) }))
       const left = [
         ...(id === RESULT ? plain('Gross Loss b/f', -carried, 'special') : []),
         ...(id === TRADING ? plain('Opening Stock', opening) : []),
@@ -177,7 +177,7 @@ export function profitAndLoss({ stockData, rows, otherIncome, blockPL }: Earning
       ]
       const total = (lines: Line[]) => sumOf(lines.map(({ outer = 0 }) => outer))
       if (id === TRADING || id === RESULT) {
-        const result = toPaise(total(right) - total(left))
+        const result = roundMoney(total(right) - total(left))
         if (id === TRADING) {
           carried = result
           left.push(...plain('Gross Profit c/o', result, 'special'))

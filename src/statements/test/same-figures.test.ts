@@ -1,7 +1,7 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 
 /** Returns the figures of these rows, smallest first. Those of the right side are below 0, for a turned balance may be on either side. */
 async function figures(page: Page, rows: string) {
@@ -40,7 +40,7 @@ test('pages of earlier versions have the figures of today’s, ledger by ledger'
   // There, what the year before has earned stands apart from the capital, which is the largest on its side.
   const ledgers = await on('combined_old', '#bsSection tr:not(.strong)')
   const [before] = await figures(page, '#bsSection tr.strong:nth-last-child(2)')
-  expect([...ledgers.slice(0, -1), toPaise(ledgers.at(-1)! + before!)]).toEqual(sheet)
+  expect([...ledgers.slice(0, -1), roundMoney(ledgers.at(-1)! + before!)]).toEqual(sheet)
 
   const netRatio = async (address: string, title: string, value: string) => {
     await page.goto(`${origin}/${address}`)

@@ -5,7 +5,7 @@ import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import { few } from '../../toolkit/rules/counted.ts'
-import { money, toPaise, toRupee } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
 import { templateOf } from '../../toolkit/rules/sheet-import.ts'
 import { type ClassBill, students } from '../operations.ts'
 import { studentSheet } from '../rules/student-sheet.ts'
@@ -37,7 +37,7 @@ const classOnce = (unfinished: Unfinished) =>
     {
       word: 'class bill',
       screen: 'fee_sheet',
-      amount: ({ students }) => toPaise(students.reduce((sum, { net_total }) => sum + net_total, 0)),
+      amount: ({ students }) => roundMoney(students.reduce((sum, { net_total }) => sum + net_total, 0)),
       form: ({ class_id, batch_id }) => `${class_id} ${batch_id}`,
       how: ['confirm_paid'],
       isAlone: (sent, asked) => sent.cron_date === asked.cron_date,
@@ -47,7 +47,7 @@ const classOnce = (unfinished: Unfinished) =>
       },
       /** True when the sheet's bill was deleted: a wrong sheet is deleted, and made again. */
       isGone: async (cloud, invoiceId) => (await cloud.must(fees.getInvoiceById_edu, { invoiceId })) === null,
-      contentOf: asked => text(asked.cron_date, first(asked).stud_id, toRupee(first(asked).net_total)),
+      contentOf: asked => text(asked.cron_date, first(asked).stud_id, roundToRupee(first(asked).net_total)),
       async like(cloud: UserCloud, asked: ClassBill) {
         const { stud_id } = first(asked)
         const listed = await cloud.must(fees.getInvoiceReportedu, { fromDate: asked.cron_date, toDate: asked.cron_date, customerId: stud_id })

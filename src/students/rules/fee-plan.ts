@@ -1,5 +1,5 @@
 // The plan of what each student of a class pays in a period. A plan posts nothing.
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { partOf, percentOf } from './fee-sheet.ts'
 
 export interface PlannedFee {
@@ -22,7 +22,7 @@ export interface PlannedStudent {
 }
 
 export const newFee = (): PlannedFee => ({ detail_id: 0, product_id: 0, product_name: '', amount: 0 })
-export const grossOf = ({ fees }: Pick<PlannedStudent, 'fees'>) => toPaise(fees.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0))
+export const grossOf = ({ fees }: Pick<PlannedStudent, 'fees'>) => roundMoney(fees.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0))
 
 /**
  * Returns a student's concession in rupees and in percent, and the `total` to pay. The percentage follows from the rupees, or with `typed` the rupees from the
@@ -31,12 +31,12 @@ export const grossOf = ({ fees }: Pick<PlannedStudent, 'fees'>) => toPaise(fees.
 export function concessionOf(student: PlannedStudent, typed?: 'per') {
   const gross = grossOf(student)
   const wanted = typed ? partOf(gross, Number(student.concession_per) || 0) : Number(student.concession_amt) || 0
-  const concession_amt = Math.min(toPaise(wanted), gross)
+  const concession_amt = Math.min(roundMoney(wanted), gross)
   const isCut = wanted > gross
   return {
     concession_amt,
     concession_per: typed && !isCut ? student.concession_per : percentOf(gross, concession_amt),
-    total: toPaise(gross - concession_amt),
+    total: roundMoney(gross - concession_amt),
   }
 }
 

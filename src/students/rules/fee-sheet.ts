@@ -1,5 +1,5 @@
 // Sums and concessions of the fee sheet.
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
 import type { ClassBill, Classmate, FeeColumn } from '../operations.ts'
 
@@ -8,7 +8,7 @@ export type FeeTexts = Record<string, string>
 /** The name of the box for a fee. */
 export const feeBox = ({ prod_id }: Pick<FeeColumn, 'prod_id'>) => `fee${prod_id}`
 
-const amountIn = (text = '') => toPaise(parseCurrency(text, true) || 0)
+const amountIn = (text = '') => roundMoney(parseCurrency(text, true) || 0)
 const paise = (amount: number) => Math.round(amount * 100)
 
 /** Returns how many rupees a percentage of `gross` is. Halves go up: 0.5 % of 201 is 1.01. */
@@ -17,13 +17,13 @@ export const partOf = (gross: number, percent: number) => Math.round((paise(gros
 export const percentOf = (gross: number, amount: number) => (gross > 0 ? Math.round((paise(amount) * 10_000) / paise(gross)) / 100 : 0)
 
 /** Returns the sum of the fees in a student's boxes. */
-export const grossOf = (texts: FeeTexts, fees: readonly FeeColumn[]) => toPaise(fees.reduce((sum, fee) => sum + amountIn(texts[feeBox(fee)]), 0))
+export const grossOf = (texts: FeeTexts, fees: readonly FeeColumn[]) => roundMoney(fees.reduce((sum, fee) => sum + amountIn(texts[feeBox(fee)]), 0))
 
 /** Returns the sum of the fees in a student's boxes (`gross`), the concession, and what is left to pay (`net`). */
 export function sumsOf(texts: FeeTexts, fees: readonly FeeColumn[]) {
   const gross = grossOf(texts, fees)
   const concession = amountIn(texts.amt)
-  return { gross, concession, net: Math.max(toPaise(gross - concession), 0) }
+  return { gross, concession, net: Math.max(roundMoney(gross - concession), 0) }
 }
 
 const shown = (amount: number) => (amount ? amount.toFixed(2) : '')

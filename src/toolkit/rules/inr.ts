@@ -27,8 +27,8 @@ export function grouped(value: Amount) {
   return `${text.startsWith('-') ? '-' : ''}${groupDigits(whole!)}${decimals.length > 0 ? `.${decimals.join('')}` : ''}`
 }
 
-/** Rounds an amount to whole paise, as stored amounts are, and returns it in rupees: 12.3456 → 12.35. */
-export function toPaise(amount: number) {
+/** Rounds an amount to two decimals, as stored amounts are: 12.3456 → 12.35. */
+export function roundMoney(amount: number) {
   const paise = Math.round(amount * 100)
   // Most are whole paise, but for what sums have left over: only the others need their exact digits, which take ten times as long.
   const isWhole = Math.abs(amount * 100 - paise) < 1e-4 && Math.abs(paise) < 1e11
@@ -36,30 +36,30 @@ export function toPaise(amount: number) {
 }
 
 /** Rounds a quantity to three decimals, as it is stored: sums of quantities leave more digits over. */
-export const toThousandths = (quantity: number) => Number(quantity.toFixed(3))
+export const roundQuantity = (quantity: number) => Number(quantity.toFixed(3))
 
 /** True when a quantity, price or discount can be booked: it isn't below 0, nor so large that sums of it lose their paise. */
 export const isBookable = (figure: number) => figure >= 0 && figure < 1e10
 
 /** Rounds to whole rupees, as bill totals are rounded: first to paise, so that a half rupee still goes up when the sums left it a hair below .50. */
-export const toRupee = (amount: number) => Math.round(toPaise(amount)) + 0
+export const roundToRupee = (amount: number) => Math.round(roundMoney(amount)) + 0
 
 /** Writes an amount with two decimals: "1,75,300.00". A missing one gives "0.00". */
 export function money(amount: Amount) {
-  const text = toPaise(Number(amount) || 0).toFixed(2)
+  const text = roundMoney(Number(amount) || 0).toFixed(2)
   return text.length > 6 ? grouped(text) : text // "999.99" has nothing to group
 }
 
 /** The sum of amounts, rounded to paise. */
-export const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
+export const sumOf = (amounts: readonly number[]) => roundMoney(amounts.reduce((sum, amount) => sum + amount, 0))
 
 /**
  * The first amount less the second, rounded to paise: 0 when they are the same money, whatever their sums have left over. Round only the difference: two
  * amounts that are rounded each for itself can fall a paisa apart.
  */
-export const compareMoney = (one: number, other: number) => toPaise(one - other)
+export const compareMoney = (one: number, other: number) => roundMoney(one - other)
 /** True when two amounts differ by less than a rupee: one of two wages may have been typed without its paise. */
-export const isSameRupee = (one: number, other: number) => Math.abs(toPaise(one - other)) < 1
+export const isSameRupee = (one: number, other: number) => Math.abs(roundMoney(one - other)) < 1
 
 // ---- amounts in a text: a name for each way to write them
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { numberWords, rupeesInWords } from '../rules/amount-words.ts'
-import { compareMoney, grouped, money, rupees, spacedRupees, spacedWholeRupees, toPaise, toRupee, trimmedRupees, wholeRupees } from '../rules/inr.ts'
+import { compareMoney, grouped, money, roundMoney, roundToRupee, rupees, spacedRupees, spacedWholeRupees, trimmedRupees, wholeRupees } from '../rules/inr.ts'
 import { bareAmount, isPlainAmount, parseCurrency, readAmount } from '../rules/read-amount.ts'
 
 test.each([
@@ -23,8 +23,8 @@ test.each([
 
 test('money shows two decimals, rounded as figures are stored', () => {
   expect([175300, '1234.5', 1.005, -0.001, null].map(money)).toEqual(['1,75,300.00', '1,234.50', '1.00', '0.00', '0.00'])
-  expect(toPaise(10.02 * 0.09)).toBe(0.9)
-  expect([1249.4999999999998, 1249.49, -0.4].map(toRupee)).toEqual([1250, 1249, 0])
+  expect(roundMoney(10.02 * 0.09)).toBe(0.9)
+  expect([1249.4999999999998, 1249.49, -0.4].map(roundToRupee)).toEqual([1250, 1249, 0])
 })
 
 test('each function for rupees in texts writes them in its own way', () => {

@@ -9,7 +9,7 @@ import type { Noted, SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { bookOwed, isDone, noteOnly, owedOf, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { bankReference } from '../../toolkit/rules/bank-reference.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
-import { compareMoney, money, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
 import { allocate, type Received } from '../../toolkit/rules/received.ts'
 import { type OldInvoiceDetails, type PaymentAnswer, type PendingBill, type SalePayment, trade } from '../operations.ts'
@@ -53,7 +53,7 @@ const keep = ({ change }: Saving, own: PaymentKept) => change({ own })
 
 /** Returns the cash, bank and credit in a bill's accounts as one text, by which payments are compared; empty when the bill has no payment. */
 export const paymentText = (old: { old_det: Split | null } | null) =>
-  old?.old_det ? JSON.stringify([old.old_det.in_cash, old.old_det.in_bank, old.old_det.in_credit].map(toPaise)) : ''
+  old?.old_det ? JSON.stringify([old.old_det.in_cash, old.old_det.in_bank, old.old_det.in_credit].map(roundMoney)) : ''
 /**
  * True when credit of a bill was paid since this PC last saw its accounts, nothing else has changed in them, and they don't come to the corrected bill's
  * `total` yet. `known`: the text of `paymentText` at that time.
@@ -64,7 +64,7 @@ export function onlyCreditWasPaid(known: string | undefined, old: OldInvoiceDeta
   const [was, is] = [known, now].map(text => sumOf(JSON.parse(text))) as [number, number]
   return compareMoney(was, is) === 0 && compareMoney(is + old.adv_inv_amt, total) !== 0
 }
-const headerText = (total: number, applied: number, cgst: number, sgst: number) => JSON.stringify([total, applied, cgst, sgst].map(toPaise))
+const headerText = (total: number, applied: number, cgst: number, sgst: number) => JSON.stringify([total, applied, cgst, sgst].map(roundMoney))
 const headerOf = ({ acc_id, old_inv_amt, adv_inv_amt, tot_cgst, tot_sgst }: OldInvoiceDetails) =>
   acc_id ? headerText(old_inv_amt, adv_inv_amt, tot_cgst, tot_sgst) : ''
 
@@ -248,7 +248,7 @@ async function bookLeft(cloud: UserCloud, record: Saving, payment: Paying, old: 
   await bookOwed(cloud, record, 'advance', async (write, id, by) => {
     const was = leftOf(id)
     const isLeft = was === record.last(`advance ${id}`)?.is && (by > 0 || !usesAdvance(old, id))
-    if (isLeft) await leaveAdvance(write, { id, was, left: toPaise(was - by) })
+    if (isLeft) await leaveAdvance(write, { id, was, left: roundMoney(was - by) })
     else record.refuse(`advance ${id}`) // the other PC has seen to it
   })
 }
@@ -347,7 +347,7 @@ async function clearOlderBills(cloud: UserCloud, record: Saving, write: Write, p
       group_id: same || null,
       remarks: paidWith(number),
     }
-    const told = same ? {} : { mark: 'receipt', was: owed, is: toPaise(owed - receivedIn(received)) } // with a group it replaces what the group held
+    const told = same ? {} : { mark: 'receipt', was: owed, is: roundMoney(owed - receivedIn(received)) } // with a group it replaces what the group held
     const { group_id } = await write("The payment of the customer's older bills", older.settle, settlement, told)
     group = Number(group_id) || same
     keep(record, { settled: { settlement_group_id: group, settlementAmount: received, date } })
@@ -400,7 +400,7 @@ async function advancesLeft(cloud: UserCloud, record: Saving, payment: Paying, o
   const left = [...new Set([...uses.keys(), ...(old.adv_inv_amt > 0 ? [old.adv_id] : []), ...owed.keys()])].map(id => ({
     id,
     was: leftOf(id),
-    left: toPaise(leftOf(id) + used(id) - (uses.get(id) ?? 0)),
+    left: roundMoney(leftOf(id) + used(id) - (uses.get(id) ?? 0)),
   }))
   if (left.some(({ left }) => left < 0)) throw new Refusal('The advances have changed meanwhile. Please enter the advance again.')
   return left
@@ -411,7 +411,7 @@ const leaveAdvance = (write: Write, { id, was, left }: AdvanceLeft) =>
     'The advance',
     trade.applyAdvanceAmount,
     { adv_id: id, amt: 0 - left, was },
-    { mark: `advance ${id}`, by: toPaise(was - left), was, is: left, undo: { adv_id: id, amt: 0 - was, was: left } },
+    { mark: `advance ${id}`, by: roundMoney(was - left), was, is: left, undo: { adv_id: id, amt: 0 - was, was: left } },
   )
 
 /**
@@ -490,7 +490,7 @@ const moveBlock = (write: Write, { accounts, date }: Paying, per_id: number, dif
 async function moveHeads(record: Saving, write: Write, payment: Paying) {
   const says = holdings(payment.heads, posted(payment))
   const booked = { ...says }
-  for (const [head, owed] of owedOf(record, 'head')) booked[head] = toPaise((says[head] ?? 0) - owed)
+  for (const [head, owed] of owedOf(record, 'head')) booked[head] = roundMoney((says[head] ?? 0) - owed)
   const blocks = owedOf(record, 'block').filter(([, by]) => by !== 0)
   await Promise.all([
     ...balanceDeltas(payment.heads, posted(payment), booked).map(({ per_id, diff }) => moveHead(write, payment, per_id, diff)),

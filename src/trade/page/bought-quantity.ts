@@ -3,7 +3,7 @@ import type { Product } from '../../masters/operations.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { toThousandths } from '../../toolkit/rules/inr.ts'
+import { roundQuantity } from '../../toolkit/rules/inr.ts'
 import { editLine } from '../rules/line.ts'
 import { lineOf } from '../rules/lines.ts'
 import type { Bill } from './bill.ts'
@@ -72,7 +72,7 @@ export async function addMoreBought(bill: Bill, product: Product): Promise<numbe
     ui.toast('Added to Purchase', 'success', `"${product.prod_name}" added with qty ${added}`)
     return line
   }
-  const total = toThousandths(listed.qty + added)
+  const total = roundQuantity(listed.qty + added)
   bill.change({ lines: [...lines.toSpliced(place, 1), editLine(listed, 'qty', total, bill.pricing()).line] })
   ui.toast('Qty Updated', 'success', `"${product.prod_name}" qty ${listed.qty} + ${added} = ${total}`)
   return lines.length - 1

@@ -3,7 +3,7 @@ import { taxName } from '../../masters/page/tax-names.ts'
 import { isService } from '../../masters/rules/product.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { toPaise, toThousandths } from '../../toolkit/rules/inr.ts'
+import { roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { betweenStates } from '../rules/bill-state.ts'
 import { type BillingItem, type LineCell, shownDiscount, soldBy, unitDiscount } from '../rules/line.ts'
 import { inclusiveFigure, lineRate } from '../rules/trade-math.ts'
@@ -38,7 +38,7 @@ export type Column = Place &
   )
 
 /** Writes a price with two decimals, so that the points are in line; a finer one with all that it has. */
-const price = (amount: number) => (amount === toPaise(amount) ? amount.toFixed(2) : String(amount))
+const price = (amount: number) => (amount === roundMoney(amount) ? amount.toFixed(2) : String(amount))
 const orBlank = (amount: number, written = price) => (amount ? written(amount) : '')
 
 const details = ({ hsn_code, batch_no, barcode }: BillingItem) => [hsn_code, barcode, batch_no && `batch ${batch_no}`].filter(Boolean).join(' · ')
@@ -101,7 +101,7 @@ export function columnsOf(bill: Bill) {
   const inclusive = (line: BillingItem) => inclusiveFigure(line, pricing.inclusive, !pricing.untaxed)
   const withTax = (amount: number) => bill.mayBeTaxed && html`<span class="second">Incl: ₹${amount.toFixed(2)}</span>`
   const sumOf = (lines: readonly BillingItem[], figure: (line: BillingItem) => number) => lines.reduce((sum, line) => sum + (figure(line) || 0), 0)
-  const counted = (field: 'qty' | 'free_qty') => (lines: readonly BillingItem[]) => String(toThousandths(sumOf(lines, line => line[field])))
+  const counted = (field: 'qty' | 'free_qty') => (lines: readonly BillingItem[]) => String(roundQuantity(sumOf(lines, line => line[field])))
   return {
     place: { head: '#', width: 38, show: (_line, index) => html`<span class="muted">${index + 1}</span>` },
     product: { head: 'Product', left: true, show: product(bill.lineTools), sum: ({ length }) => `Total (${length} ${length === 1 ? 'item' : 'items'})` },
@@ -119,7 +119,7 @@ export function columnsOf(bill: Bill) {
       head: 'Price',
       width: 92,
       field: 'displayPrice',
-      value: line => price(toPaise(line.prod_price - unitDiscount(line))),
+      value: line => price(roundMoney(line.prod_price - unitDiscount(line))),
       says: 'Price after discount',
       about: 'Editable — edits Discount % (MRP stays fixed) so the amount matches this price',
     },

@@ -4,7 +4,7 @@ import { isService } from '../../masters/rules/product.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { awaitRest } from '../../toolkit/page/type-ahead.ts'
 import { message, ui } from '../../toolkit/page/ui.ts'
-import { toThousandths } from '../../toolkit/rules/inr.ts'
+import { roundQuantity } from '../../toolkit/rules/inr.ts'
 import { onBill } from '../rules/assets.ts'
 import { editLine, newLine } from '../rules/line.ts'
 import { lineOf } from '../rules/lines.ts'
@@ -47,13 +47,13 @@ export async function addProduct(bill: Bill, { product: picked, qty, batchId = n
   if (joins === 'refused' && bill.side.fees) return void ui.toast('Already in List', 'info', 'This product is already added to the billing list.')
   if (joins === 'refused') return void ui.toast('Already there', 'warning', `${product.prod_name} is on this ${words.document.toLowerCase()}.`)
   const line = bill.now.lines[same]!
-  bill.putLine(same, editLine(line, 'qty', toThousandths(line.qty + qty), bill.pricing()).line)
+  bill.putLine(same, editLine(line, 'qty', roundQuantity(line.qty + qty), bill.pricing()).line)
   return same
 }
 
 /** Returns the stock of a product as the user sees it. On an order, the goods that this order has reserved are added. */
 export const shownStock = ({ side, now }: Bill, { id, available_stock }: Pick<Product, 'id' | 'available_stock'>) =>
-  toThousandths((available_stock || 0) + (side.payments ? 0 : (now.held.get(id) ?? 0)))
+  roundQuantity((available_stock || 0) + (side.payments ? 0 : (now.held.get(id) ?? 0)))
 
 /**
  * Returns how much of a product the stock still has for this bill on its date, less what is on the lines. Goods that the saved bill has taken count as in

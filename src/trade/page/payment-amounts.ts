@@ -1,7 +1,7 @@
 // The amounts in the payment pop-up: cash, bank, credit and advances. When one of them changes, the others follow, so that all come to what is to be paid.
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { moneySplit, type Typed, typedBefore } from '../rules/money-split.ts'
 import type { MoneyBoxes } from './money-boxes.ts'
 import { type Advances, showAdvances } from './payment-advances.ts'
@@ -24,9 +24,9 @@ export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes,
   const total = () => due()?.total ?? 0
   const hasCredit = () => !isWalkIn(due()?.party ?? null)
   /** What is left to pay once the advance is used. */
-  const needed = () => Math.max(toPaise(total() - advances.now.applied), 0)
+  const needed = () => Math.max(roundMoney(total() - advances.now.applied), 0)
   /** What cash and bank leave open. */
-  const open = () => Math.max(toPaise(total() - amountIn('cash') - amountIn('bank')), 0)
+  const open = () => Math.max(roundMoney(total() - amountIn('cash') - amountIn('bank')), 0)
 
   const advances = showAdvances({ boxes: advanceBoxes, automatic: autoAdvance, needed: open, changed: () => fillCredit() })
 

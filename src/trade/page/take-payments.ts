@@ -5,7 +5,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { blockAmounts } from '../rules/balance-deltas.ts'
 import { betweenStates } from '../rules/bill-state.ts'
 import type { Bill, SavedSale } from './bill.ts'
@@ -34,8 +34,8 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
       salesType,
       blocks: blockAmounts(lines),
       total,
-      cgst: toPaise(cgst),
-      sgst: toPaise(sgst),
+      cgst: roundMoney(cgst),
+      sgst: roundMoney(sgst),
       applied: advances.applied,
       advances: advances.parts,
       found: due.old?.old_det ?? null,

@@ -2,7 +2,7 @@
 import { warnCap } from '../../frame/page/number-boxes.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { betweenStates } from '../rules/bill-state.ts'
 import { type BillTotals, totalInWords } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
@@ -49,7 +49,7 @@ export function showTotals(bill: Bill) {
 
   const draw = () => {
     const totals = bill.totals()
-    for (const [box, name] of boxes) box.textContent = toPaise(totals[name]).toFixed(2)
+    for (const [box, name] of boxes) box.textContent = roundMoney(totals[name]).toFixed(2)
     words.textContent = totalInWords(totals)
     const { untaxed } = bill.pricing()
     the('#subtotalLabel').textContent = untaxed ? 'Subtotal' : 'Taxable'
@@ -64,7 +64,7 @@ export function showTotals(bill: Bill) {
 
   follow(bill, '#overallDiscountInput', {
     read: now => (now.overallDiscount ? now.overallDiscount.toFixed(2) : ''),
-    type: typed => ({ overallDiscount: toPaise(Math.max(Number(typed) || 0, 0)) }),
+    type: typed => ({ overallDiscount: roundMoney(Math.max(Number(typed) || 0, 0)) }),
   })
   if (bill.side.fees) cutDiscount(bill)
   follow(bill, '#overallDiscountReason', { read: now => now.discountReason, type: discountReason => ({ discountReason }) })
@@ -77,7 +77,7 @@ function cutDiscount(bill: Bill) {
   bill.whenChanged((now, before) => {
     if (now.lines.length === 0 || (now.lines === before.lines && now.overallDiscount === before.overallDiscount)) return
     const { subtotal, tax } = bill.totals()
-    const most = toPaise(subtotal + tax)
+    const most = roundMoney(subtotal + tax)
     if (now.overallDiscount <= most) return
     warnCap(`${bill.side.words.discount} cannot be more than the price (max ₹${most.toFixed(2)})`)
     bill.change({ overallDiscount: most })

@@ -1,6 +1,6 @@
 // Some areas of a restaurant cost more: the same amount for each item. The line keeps that amount, so that an order can move to another area, or be put aside
 // and come back, and is priced right there.
-import { compareMoney, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, roundMoney } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, editLine, type Pricing } from './line.ts'
 import { convertPrice, lineRate } from './trade-math.ts'
 
@@ -14,13 +14,13 @@ const isTyped = ({ areaPrice, prod_price }: BillingItem) => areaPrice !== undefi
  * user has typed over the area's stays as it is.
  */
 export const inArea = (line: BillingItem, extra: number, pricing: Pricing) =>
-  withExtra(line, pricing.own ? toPaise(convertPrice(extra, pricing.own, pricing, lineRate(line))) : extra, pricing)
+  withExtra(line, pricing.own ? roundMoney(convertPrice(extra, pricing.own, pricing, lineRate(line))) : extra, pricing)
 
 function withExtra(line: BillingItem, extra: number, pricing: Pricing): BillingItem {
   if (isTyped(line) || line.areaPrice?.extra === extra) return line
   const base = line.areaPrice?.base ?? line.prod_price
   if (!(base > 0)) return line
-  const price = extra === 0 ? base : toPaise(base + extra)
+  const price = extra === 0 ? base : roundMoney(base + extra)
   const priced = price === line.prod_price ? line : editLine(line, pricing.mrpPricing ? 'mrp' : 'prod_price', price, pricing).line
   return { ...priced, areaPrice: { base, extra } }
 }

@@ -1,5 +1,5 @@
 // The ledger heads that a document moves, as a table for each kind. A save moves each by the difference to what the document had put on it before.
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { BillingItem } from './line.ts'
 import type { Split } from './money-split.ts'
 
@@ -33,14 +33,14 @@ export type Held = Record<number, number>
 /** Returns the lines' taxable amounts, summed by the id of their block of fixed assets. Goods don't count. */
 export function blockAmounts(lines: readonly Pick<BillingItem, 'block_id' | 'amount'>[]) {
   const held: Held = {}
-  for (const { block_id, amount } of lines) if (block_id) held[block_id] = toPaise((held[block_id] ?? 0) + amount)
+  for (const { block_id, amount } of lines) if (block_id) held[block_id] = roundMoney((held[block_id] ?? 0) + amount)
   return held
 }
 
 /** Returns by how much each amount has changed, by its id with a word before it: `{ "head 8": 50, "head 9": 0 }`. `word`: "head", "block" or "advance". */
 export const changesById = (word: string, before: Held, now: Held) =>
   Object.fromEntries(
-    [...new Set([...Object.keys(before), ...Object.keys(now)].map(Number))].map(id => [`${word} ${id}`, toPaise((now[id] ?? 0) - (before[id] ?? 0))]),
+    [...new Set([...Object.keys(before), ...Object.keys(now)].map(Number))].map(id => [`${word} ${id}`, roundMoney((now[id] ?? 0) - (before[id] ?? 0))]),
   )
 
 const headOf = <Document>({ head }: HeadRow<Document>, document: Document) => (typeof head === 'number' ? head : head(document))
@@ -50,7 +50,7 @@ export function holdings<Document>(rows: readonly HeadRow<Document>[], document:
   const held: Held = {}
   for (const row of rows) {
     const head = headOf(row, document)
-    if (head !== undefined) held[head] = toPaise((held[head] ?? 0) + (row.amount(document) ?? 0))
+    if (head !== undefined) held[head] = roundMoney((held[head] ?? 0) + (row.amount(document) ?? 0))
   }
   return held
 }
@@ -72,7 +72,7 @@ export const balanceDeltas = <Document>(rows: readonly HeadRow<Document>[], now:
     const head = headOf(row, now)
     if (head === undefined) return []
     const sum = amount(now)
-    const diff = toPaise((sum ?? 0) - (held[head] ?? 0))
+    const diff = roundMoney((sum ?? 0) - (held[head] ?? 0))
     return diff !== 0 || (sum !== undefined && !ifChanged) ? { per_id: head, name, diff } : []
   })
 
@@ -84,7 +84,7 @@ export function headMoves<Document>(rows: readonly HeadRow<Document>[], now: Doc
   const moves = (of: (row: HeadRow<Document>) => [head: number | undefined, diff: number]) =>
     rows.flatMap(row => {
       const [head, diff] = of(row)
-      return head === undefined || toPaise(diff) === 0 ? [] : { per_id: head, name: row.name, diff: toPaise(diff) }
+      return head === undefined || roundMoney(diff) === 0 ? [] : { per_id: head, name: row.name, diff: roundMoney(diff) }
     })
   const booked = moves(row => [headOf(row, now), row.amount(now) ?? 0])
   if (!before) return booked

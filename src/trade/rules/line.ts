@@ -1,7 +1,7 @@
 // A line of a bill: how it is priced when it is added, and what an edit of one of its cells changes.
 import type { Product } from '../../masters/operations.ts'
 import { typeFields } from '../../masters/rules/prices.ts'
-import { isBookable, toPaise } from '../../toolkit/rules/inr.ts'
+import { isBookable, roundMoney } from '../../toolkit/rules/inr.ts'
 import { convertPrice, type LineFigures, lineFigures, lineRate, type PricedLine } from './trade-math.ts'
 
 /** The product row that the line was made from, with the line's own fields over it. */
@@ -85,7 +85,7 @@ export function typeDiscount(product: Product, unitPrice: number, customerType: 
   const { discount, price } = typeFields[customerType] ?? typeFields[0]
   const discPercentage = product[discount] || 0
   const exact = product[price] || 0
-  const perUnit = exact > 0 ? Math.max(toPaise(unitPrice - toPaise(exact / piecesInUnit(product))), 0) : toPaise((unitPrice * discPercentage) / 100)
+  const perUnit = exact > 0 ? Math.max(roundMoney(unitPrice - roundMoney(exact / piecesInUnit(product))), 0) : roundMoney((unitPrice * discPercentage) / 100)
   return { discPercentage, perUnit }
 }
 
@@ -103,11 +103,11 @@ export function newLine(product: Product, qty: number, batchId: number | null, p
   const { own } = pricing
   if (own) {
     const line = newLine(product, qty, batchId, { ...pricing, ...own, own: undefined })
-    const read = (price: number) => toPaise(convertPrice(price, own, pricing, lineRate(product)))
+    const read = (price: number) => roundMoney(convertPrice(price, own, pricing, lineRate(product)))
     return withFigures({ ...line, prod_price: read(line.prod_price), productDiscount: read(line.productDiscount) }, pricing)
   }
   const mrp = product.mrp || 0
-  const unitMrp = pricing.mrpPricing && mrp > 0 ? toPaise(mrp / piecesInUnit(product)) : 0
+  const unitMrp = pricing.mrpPricing && mrp > 0 ? roundMoney(mrp / piecesInUnit(product)) : 0
   const { discPercentage, perUnit } = unitMrp > 0 ? typeDiscount(product, unitMrp, pricing.customerType) : { discPercentage: 0, perUnit: 0 }
   const { rates = ['prod_price'] } = pricing
   const rate = unitMrp || rates.map(field => product[field]).find(price => price > 0) || 0
@@ -121,7 +121,7 @@ export function newLine(product: Product, qty: number, batchId: number | null, p
       free_qty: 0,
       mrp: unitMrp || mrp,
       discPercentage,
-      productDiscount: toPaise(perUnit * qty),
+      productDiscount: roundMoney(perUnit * qty),
       cgst: pricing.taxFree ? 0 : product.cgst || 0,
       sgst: pricing.taxFree ? 0 : product.sgst || 0,
       groupDiscount: 0,
@@ -144,7 +144,7 @@ export function forCustomerType(line: BillingItem, pricing: Pricing): BillingIte
   const { customerPrice } = line
   const usual = customerPrice && { ...customerPrice.usual, discPercentage, perUnit }
   return withFigures(
-    { ...line, discPercentage, productDiscount: toPaise(perUnit * line.qty), ...(usual && { customerPrice: { ...customerPrice, usual } }) },
+    { ...line, discPercentage, productDiscount: roundMoney(perUnit * line.qty), ...(usual && { customerPrice: { ...customerPrice, usual } }) },
     pricing,
   )
 }
@@ -172,16 +172,16 @@ export interface LineEdit {
 }
 
 /** The discount in rupees on one unit. */
-export const unitDiscount = ({ productDiscount, qty }: Pick<BillingItem, 'productDiscount' | 'qty'>) => (qty > 0 ? toPaise(productDiscount / qty) : 0)
+export const unitDiscount = ({ productDiscount, qty }: Pick<BillingItem, 'productDiscount' | 'qty'>) => (qty > 0 ? roundMoney(productDiscount / qty) : 0)
 
 /** A discount is stored for the whole line. Returns the amount that it is typed for, and how many of those the line has. */
 const discounted = ({ prod_price, qty }: BillingItem, { discountOn }: Pricing) =>
-  discountOn === 'line' ? { whole: toPaise(prod_price * qty), times: 1 } : { whole: prod_price, times: qty }
+  discountOn === 'line' ? { whole: roundMoney(prod_price * qty), times: 1 } : { whole: prod_price, times: qty }
 
 /** Returns the line's discount in rupees as its box shows it: for the whole line or for one unit, as `discountOn` says. */
 export const shownDiscount = (line: BillingItem, { discountOn }: Pricing) => (discountOn === 'line' ? line.productDiscount : unitDiscount(line))
 
-const percentOf = (part: number, whole: number) => (whole > 0 ? toPaise((part / whole) * 100) : 0)
+const percentOf = (part: number, whole: number) => (whole > 0 ? roundMoney((part / whole) * 100) : 0)
 
 /**
  * Returns the line after the user has typed an amount into one of its cells, and a `warning` when that was too much and was cut. What is no amount, or is below
@@ -195,29 +195,29 @@ export function editLine(line: BillingItem, cell: LineCell, typed: number, prici
   const tooHigh = (most: number) => `${discount} cannot be more than the price (max ₹${most.toFixed(2)})`
 
   if (cell === 'displayPrice') {
-    const off = toPaise(line.prod_price - typed) // above the MRP it is negative: the customer pays what was typed
+    const off = roundMoney(line.prod_price - typed) // above the MRP it is negative: the customer pays what was typed
     const perUnit = pricing.neverAboveMrp ? Math.max(off, 0) : off
-    return done({ discPercentage: percentOf(perUnit, line.prod_price), productDiscount: toPaise(perUnit * line.qty) })
+    return done({ discPercentage: percentOf(perUnit, line.prod_price), productDiscount: roundMoney(perUnit * line.qty) })
   }
   if (cell === 'productDiscount') {
     const tooMuch = whole > 0 && typed > whole
     const off = tooMuch ? whole : typed
-    return done({ productDiscount: toPaise(off * times), discPercentage: percentOf(off, whole) }, tooMuch ? tooHigh(whole) : undefined)
+    return done({ productDiscount: roundMoney(off * times), discPercentage: percentOf(off, whole) }, tooMuch ? tooHigh(whole) : undefined)
   }
   if (cell === 'discPercentage') {
     const discPercentage = Math.min(typed, 100)
-    const productDiscount = toPaise(toPaise((whole * discPercentage) / 100) * times)
+    const productDiscount = roundMoney(roundMoney((whole * discPercentage) / 100) * times)
     return done({ discPercentage, productDiscount }, typed > 100 ? 'Discount % cannot be more than 100' : undefined)
   }
 
   // Worked out from the rounded percentage, ₹10 off a dear product would be another amount for two of them.
-  if (cell === 'qty' && line.qty > 0 && pricing.discountOn !== 'line') return done({ qty: typed, productDiscount: toPaise(unitDiscount(line) * typed) })
+  if (cell === 'qty' && line.qty > 0 && pricing.discountOn !== 'line') return done({ qty: typed, productDiscount: roundMoney(unitDiscount(line) * typed) })
 
   const isRate = cell === 'prod_price' || (cell === 'mrp' && pricing.mrpPricing)
   const changed = { ...line, [cell]: typed, ...(isRate && atRate(typed, pricing)) }
   if (cell !== 'free_qty' && pricing.discountStays && changed.productDiscount > 0) {
     const { whole, times } = discounted(changed, pricing)
-    const most = toPaise(whole * times)
+    const most = roundMoney(whole * times)
     const productDiscount = Math.min(changed.productDiscount, most)
     return done(
       { ...changed, productDiscount, discPercentage: percentOf(productDiscount, most) },
@@ -226,7 +226,7 @@ export function editLine(line: BillingItem, cell: LineCell, typed: number, prici
   }
   if (cell !== 'free_qty' && changed.discPercentage > 0) {
     const { whole, times } = discounted(changed, pricing)
-    changed.productDiscount = toPaise(toPaise((whole * changed.discPercentage) / 100) * times) // the percentage stays
+    changed.productDiscount = roundMoney(roundMoney((whole * changed.discPercentage) / 100) * times) // the percentage stays
   }
   return done(changed)
 }

@@ -1,5 +1,5 @@
 // How a document is paid: in cash, by bank, on credit, out of advances. Amounts are rupees.
-import { compareMoney, money, sumOf, toPaise, toRupee } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money, roundMoney, roundToRupee, sumOf } from '../../toolkit/rules/inr.ts'
 import { cashFirst, minus, partOf, type Received } from '../../toolkit/rules/received.ts'
 import type { OldInvoiceDetails, SavedHeader } from '../operations.ts'
 
@@ -15,7 +15,7 @@ export type Way = 'cash' | 'bank' | 'credit' | 'provision'
 export type Typed = Record<'cash' | 'bank' | 'credit', number>
 
 /** Returns the sum of cash and bank. */
-export const receivedIn = ({ in_cash, in_bank }: Received) => toPaise(in_cash + in_bank)
+export const receivedIn = ({ in_cash, in_bank }: Received) => roundMoney(in_cash + in_bank)
 /** True when some of the money came in cash and some by bank. */
 export const isInBothWays = ({ in_cash, in_bank }: Received) => in_cash > 0 && in_bank > 0
 export const sameMoney = (one: Received, other: Received) => compareMoney(one.in_cash, other.in_cash) === 0 && compareMoney(one.in_bank, other.in_bank) === 0
@@ -27,7 +27,7 @@ export const sameMoney = (one: Received, other: Received) => compareMoney(one.in
 export function moneySplit(due: number, { cash, bank, credit }: Typed): (Split & { excess: Received }) | undefined {
   const paid = { in_cash: cash, in_bank: bank }
   const kept = cashFirst(paid, due)
-  const in_credit = toPaise(due - receivedIn(kept))
+  const in_credit = roundMoney(due - receivedIn(kept))
   if (Math.min(cash, bank) < 0 || compareMoney(cash + bank + credit, due) < 0 || compareMoney(credit, in_credit) > 0) return
   return { ...kept, in_credit, excess: minus(paid, kept) }
 }
@@ -39,7 +39,7 @@ export function moneySplit(due: number, { cash, bank, credit }: Typed): (Split &
 export function typedBefore({ old_det, linkedAdvance }: Pick<OldInvoiceDetails, 'old_det' | 'linkedAdvance'>): Typed | undefined {
   if (!old_det) return
   const left = linkedAdvance ? unusedOf(linkedAdvance, linkedAdvance.rem_adv_amt) : { in_cash: 0, in_bank: 0 }
-  return { cash: toPaise(old_det.in_cash + left.in_cash), bank: toPaise(old_det.in_bank + left.in_bank), credit: old_det.in_credit }
+  return { cash: roundMoney(old_det.in_cash + left.in_cash), bank: roundMoney(old_det.in_bank + left.in_bank), credit: old_det.in_credit }
 }
 
 /** Splits `left`, what is left of an advance, into cash and bank, in the proportion in which the advance was received. That is never more than was received. */
@@ -47,7 +47,7 @@ export const unusedOf = (advance: Received, left: number) => partOf(advance, rec
 
 /** Returns how much later bills have used of the advance that a payment made; 0 when it made none. So much can't be taken out of the payment any more. */
 export const usedLater = ({ linkedAdvance }: Pick<OldInvoiceDetails, 'linkedAdvance'>) =>
-  linkedAdvance ? Math.max(toPaise(receivedIn(linkedAdvance) - linkedAdvance.rem_adv_amt), 0) : 0
+  linkedAdvance ? Math.max(roundMoney(receivedIn(linkedAdvance) - linkedAdvance.rem_adv_amt), 0) : 0
 /** Returns a sentence for the user: how much later bills have used of what was paid beyond this one. */
 export const usedWords = (used: number) => `Later bills have used ₹ ${money(used)} of what was paid beyond this one.`
 
@@ -76,7 +76,7 @@ export const whyStays = (old: OldInvoiceDetails | null, party: number) =>
  * the advance, and what it must keep at least. `clears` is only cash, or only bank money, when that is enough.
  */
 export function spendExcess(excess: Received, owed: number, used = 0) {
-  const amount = Math.min(owed, Math.max(toPaise(receivedIn(excess) - used), 0))
+  const amount = Math.min(owed, Math.max(roundMoney(receivedIn(excess) - used), 0))
   const clears = cashFirst(excess.in_cash < amount && amount <= excess.in_bank ? { ...excess, in_cash: 0 } : excess, amount)
   return { clears, keeps: minus(excess, clears) }
 }
@@ -86,10 +86,10 @@ export function spendExcess(excess: Received, owed: number, used = 0) {
  * rest becomes. `owed`: what is open on older bills; `used`: what later bills have taken of the advance.
  */
 export function extraFigures(due: number, { cash, bank, credit }: Typed, owed: number, used = 0) {
-  const beyond = toPaise(cash + bank + credit - due)
+  const beyond = roundMoney(cash + bank + credit - due)
   const extra = beyond > 0 ? beyond : Math.max(-credit, 0)
   const clears = Math.min(Math.max(extra - used, 0), owed)
-  return { extra, stillOwed: toPaise(owed - clears), advance: toPaise(extra - clears) }
+  return { extra, stillOwed: roundMoney(owed - clears), advance: roundMoney(extra - clears) }
 }
 
 // ---- advances, oldest first, each known by what is left of it
@@ -101,7 +101,7 @@ export function extraFigures(due: number, { cash, bank, credit }: Typed, owed: n
 export function spreadAdvance(amount: number, left: readonly number[], needed: number) {
   const parts: number[] = []
   for (const available of left) {
-    const part = toPaise(Math.min(available, Math.max(amount, 0)))
+    const part = roundMoney(Math.min(available, Math.max(amount, 0)))
     amount -= part
     parts.push(compareMoney(sumOf([...parts, part]), needed) > 0 ? 0 : part)
   }
@@ -115,7 +115,7 @@ export function spreadAdvance(amount: number, left: readonly number[], needed: n
 export function coverByAdvance(left: readonly number[], needed: number, applied: number) {
   const parts: number[] = []
   for (const available of left) {
-    const part = toPaise(Math.min(available, Math.max(needed - applied, 0)))
+    const part = roundMoney(Math.min(available, Math.max(needed - applied, 0)))
     parts.push(part)
     if (part > 0) applied = sumOf(parts)
   }
@@ -127,7 +127,7 @@ export function coverByAdvance(left: readonly number[], needed: number, applied:
  * each has. The typed amount is cut to what its advance has, and becomes 0 when all come to more than is `needed`.
  */
 export function useAdvance(used: readonly number[], place: number, typed: number, left: readonly number[], needed: number) {
-  const now = used.with(place, toPaise(Math.min(Math.max(typed, 0), left[place]!)))
+  const now = used.with(place, roundMoney(Math.min(Math.max(typed, 0), left[place]!)))
   return compareMoney(sumOf(now), needed) > 0 ? now.with(place, 0) : now
 }
 
@@ -153,7 +153,7 @@ const within = (sum: number, total: number) => compareMoney(Math.abs(sum - total
 export const rests = {
   advance: {
     takes: typed => (typed === 'cash' ? 'bank' : 'cash'),
-    rounded: toPaise,
+    rounded: roundMoney,
     alone: true,
     cuts: false,
     fits: (sum, total) => compareMoney(sum, total) === 0,
@@ -161,18 +161,18 @@ export const rests = {
   /** Cash and bank always share the whole amount. */
   shared: {
     takes: typed => (typed === 'cash' ? 'bank' : 'cash'),
-    rounded: toPaise,
+    rounded: roundMoney,
     alone: false,
     cuts: false,
     fits: (sum, total) => compareMoney(sum, total) === 0,
   },
-  expense: { takes: typed => (typed === 'credit' ? 'cash' : 'credit'), rounded: toRupee, alone: true, cuts: true, fits: within },
+  expense: { takes: typed => (typed === 'credit' ? 'cash' : 'credit'), rounded: roundToRupee, alone: true, cuts: true, fits: within },
   income: {
     takes: (typed, { bank = 0 }) => (typed !== 'credit' ? 'credit' : bank > 0 ? 'bank' : 'cash'),
-    rounded: toRupee,
+    rounded: roundToRupee,
     alone: false,
     cuts: true,
-    fits: (sum, total) => within(sum, total) || toRupee(sum) === toRupee(total),
+    fits: (sum, total) => within(sum, total) || roundToRupee(sum) === roundToRupee(total),
   },
 } satisfies Record<string, Rest>
 
@@ -186,7 +186,7 @@ export function withRest({ takes, rounded, alone, cuts }: Rest, typed: Way, part
   const taker = takes(typed, parts)
   const left = total - sumOf(others.map(way => (way === taker ? 0 : parts[way]!)))
   const isCut = cuts && compareMoney(parts[typed]!, left) > 0
-  const own = isCut ? toPaise(Math.max(left, 0)) : parts[typed]!
+  const own = isCut ? roundMoney(Math.max(left, 0)) : parts[typed]!
   return { parts: { ...parts, [typed]: own, [taker]: rounded(Math.max(left - own, 0)) }, isCut }
 }
 
@@ -199,5 +199,5 @@ export function exactParts({ fits }: Rest, parts: Parts, total: number): Parts |
   if (!fits(sum, total)) return
   const ways = Object.keys(parts) as Way[]
   const open = parts.credit ? 'credit' : ways.reduce((most, way) => (parts[way]! > parts[most]! ? way : most))
-  return { ...parts, [open]: toPaise(parts[open]! + total - sum) }
+  return { ...parts, [open]: roundMoney(parts[open]! + total - sum) }
 }

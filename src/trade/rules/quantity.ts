@@ -1,5 +1,5 @@
 // Works out a line's quantity in the quantity calculator.
-import { toThousandths } from '../../toolkit/rules/inr.ts'
+import { roundQuantity } from '../../toolkit/rules/inr.ts'
 
 export const operators = {
   '+': { sign: '+', says: 'Add', of: (now: number, by: number) => now + by },
@@ -17,6 +17,6 @@ export function calculated(now: number, operator: Operator, typed: string): numb
   const by = Number.parseFloat(typed.replaceAll(',', ''))
   if (Number.isNaN(by)) return 'Enter a number'
   if (operator === '/' && by === 0) return 'Cannot divide by 0'
-  const quantity = toThousandths(operators[operator].of(now, by))
+  const quantity = roundQuantity(operators[operator].of(now, by))
   return quantity > 0 ? quantity : 'Qty must be greater than 0'
 }

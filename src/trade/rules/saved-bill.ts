@@ -1,7 +1,7 @@
 // Makes the lines and fields of the page from a saved bill, as they were typed.
 
 import type { Product } from '../../masters/operations.ts'
-import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
+import { roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
 import type { BatchRow, Catalogue, SavedBill, SavedLine } from '../operations.ts'
 import { noSellingPrices, productsOfKind } from './assets.ts'
 import { type BillingItem, withFigures } from './line.ts'
@@ -85,7 +85,7 @@ export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catal
         part: line.part || 0,
         part_wdv: line.part_wdv || 0,
         serial_num: line.serial_num ?? '',
-        ...(Number(line.area_extra) > 0 && { areaPrice: { base: toPaise(line.price - Number(line.area_extra)), extra: Number(line.area_extra) } }),
+        ...(Number(line.area_extra) > 0 && { areaPrice: { base: roundMoney(line.price - Number(line.area_extra)), extra: Number(line.area_extra) } }),
       },
       { inclusive, untaxed },
     )
@@ -146,10 +146,10 @@ export function savedTotals(saved: SavedBill, lines: readonly BillingItem[]): Bi
   const subtotal = saved.tot_amt ?? sum(({ amount }) => amount)
   const cgst = saved.tot_cgst ?? sum(({ cgstAmount }) => cgstAmount)
   const sgst = saved.tot_sgst ?? sum(({ sgstAmount }) => sgstAmount)
-  const added = toPaise(subtotal + cgst + sgst - discount)
+  const added = roundMoney(subtotal + cgst + sgst - discount)
   const total = saved.grand_tot_amt || added
   // Some totals were saved in whole rupees: what was rounded off shows in the sum of the parts.
   const grandTotal = Number.isInteger(total) && Math.abs(total - added) < 1 ? added : total
-  const rounded = toRupee(total)
-  return { discount, subtotal, cgst, sgst, tax: toPaise(cgst + sgst), grandTotal, rounded, roundOff: rounded - grandTotal }
+  const rounded = roundToRupee(total)
+  return { discount, subtotal, cgst, sgst, tax: roundMoney(cgst + sgst), grandTotal, rounded, roundOff: rounded - grandTotal }
 }

@@ -1,6 +1,6 @@
 // The figures of a trade line and of a whole bill, order or return. Amounts are rupees, rates are percent.
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
-import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
+import { roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
 
 /** The fields of a line from which its taxes and amounts are worked out. */
 export interface PricedLine {
@@ -40,7 +40,7 @@ export function convertPrice(price: number, from: { inclusive: boolean }, to: { 
 export const lineRate = ({ cgst, sgst }: Pick<PricedLine, 'cgst' | 'sgst'>) => (cgst || 0) + (sgst || 0)
 
 /** Returns what is left of price and quantity after the line's discount, with GST where the price contains it. */
-const netOf = ({ qty, prod_price, productDiscount }: PricedLine) => Math.max(toPaise((qty || 0) * (prod_price || 0)) - (productDiscount || 0), 0)
+const netOf = ({ qty, prod_price, productDiscount }: PricedLine) => Math.max(roundMoney((qty || 0) * (prod_price || 0)) - (productDiscount || 0), 0)
 
 /**
  * Returns a line's taxable amount, its taxes and their sum. `inclusive`: the line's price contains GST. `taxed` false: the seller charges no GST, so all taxes
@@ -50,15 +50,15 @@ export function lineFigures(line: PricedLine, inclusive: boolean, taxed = true):
   const { cgst, sgst } = taxed ? line : { cgst: 0, sgst: 0 }
   const rate = lineRate({ cgst, sgst })
   const net = netOf(line)
-  const amount = inclusive ? toPaise(withoutGst(net, rate)) : net
-  const cgstAmount = toPaise((amount * (cgst || 0)) / 100)
-  const sgstAmount = toPaise((amount * (sgst || 0)) / 100)
-  return { exclusivePrice: withoutGst(line.prod_price || 0, rate), amount, cgstAmount, sgstAmount, totalAmount: toPaise(amount + cgstAmount + sgstAmount) }
+  const amount = inclusive ? roundMoney(withoutGst(net, rate)) : net
+  const cgstAmount = roundMoney((amount * (cgst || 0)) / 100)
+  const sgstAmount = roundMoney((amount * (sgst || 0)) / 100)
+  return { exclusivePrice: withoutGst(line.prod_price || 0, rate), amount, cgstAmount, sgstAmount, totalAmount: roundMoney(amount + cgstAmount + sgstAmount) }
 }
 
 /** Returns what the customer pays for the line, with GST. Where prices include GST (`inclusive`), that is exactly what was typed, less the discount. */
 export const inclusiveFigure = (line: PricedLine & { amount: number }, inclusive: boolean, taxed: boolean) =>
-  inclusive ? netOf(line) : toPaise(line.amount + (line.amount * (taxed ? lineRate(line) : 0)) / 100)
+  inclusive ? netOf(line) : roundMoney(line.amount + (line.amount * (taxed ? lineRate(line) : 0)) / 100)
 
 export interface BillTotals {
   /** Group discounts and the overall discount together; on orders also what the lines have. */
@@ -102,8 +102,8 @@ export function billTotals(
     sum.sgst += ((amount - given) * sgst) / 100
   }
   const grandTotal = sum.subtotal + sum.cgst + sum.sgst - overallDiscount
-  const rounded = toRupee(grandTotal)
-  return { ...sum, tax: toPaise(toPaise(sum.cgst) + toPaise(sum.sgst)), grandTotal, rounded, roundOff: rounded - grandTotal }
+  const rounded = roundToRupee(grandTotal)
+  return { ...sum, tax: roundMoney(roundMoney(sum.cgst) + roundMoney(sum.sgst)), grandTotal, rounded, roundOff: rounded - grandTotal }
 }
 
 /** Returns the CGST and SGST rates of a line as a text, "9_9", by which lines are grouped. */

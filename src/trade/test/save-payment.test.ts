@@ -8,7 +8,7 @@ import { pending } from '../../books/pending.ts'
 import { settle } from '../../books/settlements.ts'
 import type { Cloud } from '../../core/host/cloud.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { SalePayment } from '../operations.ts'
 
 const day = today(new Date())
@@ -46,8 +46,8 @@ async function unpaid() {
   const balance = async (head: number) => (await db.query<{ sum: number }>('SELECT SUM(per_amt) AS sum FROM per_mas_trans WHERE per_id = ?', head))[0]!.sum
   const before = [await balance(heads.cash), await balance(heads.bank)] as const
   const books = async () => ({
-    cash: toPaise((await balance(heads.cash)) - before[0]),
-    bank: toPaise((await balance(heads.bank)) - before[1]),
+    cash: roundMoney((await balance(heads.cash)) - before[0]),
+    bank: roundMoney((await balance(heads.bank)) - before[1]),
     owed: (await pending(db, 'sale', { party: cus_id })).reduce((sum, { final_credit }) => sum + final_credit, 0),
     advances: (await db.query<{ rem_adv_amt: number }>('SELECT rem_adv_amt FROM adv_pay WHERE cus_id = ? AND del_flag = 0', cus_id)).map(
       ({ rem_adv_amt }) => rem_adv_amt,

@@ -7,7 +7,7 @@ import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { madeBy, pressKey } from '../../toolkit/page/keys.ts'
 import { type Message, message } from '../../toolkit/page/ui.ts'
 import { dashedDay, nearest, today } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { actionOf } from '../../trade/page/bill-actions.ts'
 import type { VoiceCommand } from '../rules/command.ts'
 import { titleCase } from '../rules/form.ts'
@@ -217,7 +217,7 @@ export function setBillDiscount({ discount_amount, amount = discount_amount, dis
   const box = document.querySelector<HTMLInputElement>('#overallDiscountInput')
   if (!box || box.closest('[hidden], .d-none')) return fail('Bill discount is turned off in Settings (Secondary Discount)')
   if (isLocked()) return fail(locked)
-  const off = percent === undefined ? (discount_amount ?? amount) : toPaise((desk().bill.totals().subtotal * percent) / 100)
+  const off = percent === undefined ? (discount_amount ?? amount) : roundMoney((desk().bill.totals().subtotal * percent) / 100)
   if (off === undefined) return fail('Say the discount, e.g. bill discount 50')
   // At the counter by touch one that was typed in percent gives way.
   enterValue(mode.isOn ? the<HTMLInputElement>('#posDiscount') : box, String(off))

@@ -4,7 +4,7 @@ import { isWalkIn } from '../../masters/rules/party.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
 import { formOnTop } from '../../toolkit/page/open-form.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { actionOf } from '../../trade/page/bill-actions.ts'
 import { moneySplit, receivedIn } from '../../trade/rules/money-split.ts'
 import type { PayMode, VoiceCommand } from '../rules/command.ts'
@@ -181,7 +181,7 @@ function asksForChange(now: Desk, kind: SaveKind) {
     return halt
   }
   return questions.confirm(`Give ₹${figure(change)} back and save? ${why}.`, () => {
-    now.split = { cash: toPaise(cash - change), bank }
+    now.split = { cash: roundMoney(cash - change), bank }
     payment.fill(now.split)
     return finish(kind)
   })

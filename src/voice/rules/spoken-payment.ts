@@ -1,5 +1,5 @@
 // A payment that is said in parts: "cash 500", then "rest UPI".
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Typed } from '../../trade/rules/money-split.ts'
 import type { PayMode } from './command.ts'
 
@@ -11,7 +11,7 @@ const ways: PayMode[] = ['cash', 'bank', 'credit']
  */
 export function withPart(said: Partial<Typed>, mode: PayMode, amount: number | 'half' | undefined, needed: number): Partial<Typed> {
   const others = ways.filter(way => way !== mode).reduce((sum, way) => sum + (said[way] ?? 0), 0)
-  const half = toPaise(needed / 2)
+  const half = roundMoney(needed / 2)
   const part = amount === 'half' && others !== half ? half : amount
-  return { ...said, [mode]: (typeof part === 'number' ? part : Math.max(toPaise(needed - others), 0)) || undefined }
+  return { ...said, [mode]: (typeof part === 'number' ? part : Math.max(roundMoney(needed - others), 0)) || undefined }
 }

@@ -1,6 +1,6 @@
 // Works out how many of a product are meant by "500 gram", "24 bottles" or "a dozen". Its own unit decides, or what its name says of its packs.
 import { uqcCode } from '../../books/portal-units.ts'
-import { toThousandths } from '../../toolkit/rules/inr.ts'
+import { roundQuantity } from '../../toolkit/rules/inr.ts'
 import type { VoiceCommand } from './command.ts'
 
 const listed = (text: string) => text.split(/\s+/)
@@ -119,7 +119,7 @@ export function countOf(qty: number, said: string | undefined, sold: Sold): numb
       : inDozens && uqcCode(sold.unit) === 'DOZ'
         ? qty
         : byPiece(inDozens ? qty * 12 : qty, inDozens ? 'pieces' : unit, sold)
-  const rounded = count && toThousandths(count)
+  const rounded = count && roundQuantity(count)
   return rounded && rounded >= 0.005 ? rounded : undefined
 }
 
@@ -129,5 +129,5 @@ export function countOf(qty: number, said: string | undefined, sold: Sold): numb
  */
 export function quantityAfter({ action, qty, target, change }: VoiceCommand, sold: Sold, was = 0) {
   const count = qty && qty > 0 ? countOf(qty, target, sold) : action === 'add_item' ? 1 : undefined
-  return count === undefined || !change ? count : toThousandths(change === 'more' ? was + count : was - count)
+  return count === undefined || !change ? count : roundQuantity(change === 'more' ? was + count : was - count)
 }

@@ -6,7 +6,7 @@ import type { KindToSave, SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { Paused, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import type { Completed } from '../../toolkit/operations.ts'
 import { type Day, startYear } from '../../toolkit/rules/calendar.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import { type HeadRow, headMoves, holdings } from '../../trade/rules/balance-deltas.ts'
@@ -124,7 +124,7 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
       return { success: false, title: 'Not changed', message: `This ${word} belongs to another financial year. Delete it there and enter it anew.` }
 
     const [held, holds] = [before ? sums.held(before) : {}, sums.held(voucher)]
-    const says = Object.fromEntries(Object.keys({ ...held, ...holds }).map(mark => [mark, toPaise((holds[mark] ?? 0) - (held[mark] ?? 0))]))
+    const says = Object.fromEntries(Object.keys({ ...held, ...holds }).map(mark => [mark, roundMoney((holds[mark] ?? 0) - (held[mark] ?? 0))]))
     const sent = record.last('entry')
     const isSaved = sent?.fate === 'stands' && sent.is === textOf(voucher)
     const isPaidSince = isSaved && textOf(before) !== sent.is && textAsEntered(before, voucher) === sent.is

@@ -9,7 +9,7 @@ import type { Editor } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { rests } from '../../trade/rules/money-split.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
 import type { Advance, Expense, ExpenseRow, Particular } from '../operations.ts'
@@ -27,7 +27,7 @@ const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 const amount = () => Number(box('exp_amt').value) || 0
 const party = partyPart('Supplier')
 const tax = taxPart({ amount, inOne: true, changed: () => follow() })
-const total = () => toPaise(amount() + tax.amounts().cgst + tax.amounts().sgst)
+const total = () => roundMoney(amount() + tax.amounts().cgst + tax.amounts().sgst)
 
 let editing: Expense | undefined
 let head = UNMAPPED
@@ -42,7 +42,7 @@ const part = moneyPart({
   ids: { cash: 'exp_cash', bank: 'exp_bank', credit: 'exp_credit', provision: 'exp_provision' },
   bank: 'bankDropdown',
   rest: rests.expense,
-  due: () => toPaise(total() - applied),
+  due: () => roundMoney(total() - applied),
   exceeds: () => 'Entered amounts exceed the Total Expense Amount',
   before: html`<div class="pay-way" id="expenseAdvanceSection" hidden><div><label for="expAdvApply">Advance</label></div>
     <input class="form-control amount" id="expAdvApply" inputmode="decimal" autocomplete="off" data-allow-blank>
@@ -84,8 +84,8 @@ async function showHead() {
 /** Works out the advance that is used, up to what is left of it and up to the total. The credit box gets what the others leave. */
 function follow() {
   const { cash, bank, provision } = part.boxes.typed()
-  applied = toPaise(Math.max(Math.min(Number(box('expAdvApply').value) || 0, advance?.rem_adv_amt || 0, total()), 0))
-  part.boxes.box('credit').value = Math.max(toPaise(total() - applied - cash - bank - provision), 0).toFixed(2)
+  applied = roundMoney(Math.max(Math.min(Number(box('expAdvApply').value) || 0, advance?.rem_adv_amt || 0, total()), 0))
+  part.boxes.box('credit').value = Math.max(roundMoney(total() - applied - cash - bank - provision), 0).toFixed(2)
   showSums()
 }
 
@@ -144,7 +144,7 @@ const form: Editor<Expense> = {
     showSums()
     const found = used > 0 && (await ask('getAdvanceById', expense.adv_id))
     // What this expense has used of the advance counts as free for it.
-    if (found && editing === expense) showAdvance({ ...found, rem_adv_amt: toPaise((found.rem_adv_amt ?? 0) + used) }, applied)
+    if (found && editing === expense) showAdvance({ ...found, rem_adv_amt: roundMoney((found.rem_adv_amt ?? 0) + used) }, applied)
   },
   reset() {
     const day = dateBox('exp_date').value

@@ -3,7 +3,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { goOn } from '../../toolkit/page/focus-flow.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Ledger, SavedJournalLine } from '../operations.ts'
 import { sideName, type Totals, type TypedLine } from '../rules/journal.ts'
 import type { JournalChoices } from './journal-choices.ts'
@@ -40,8 +40,8 @@ export function journalLine(row: HTMLElement, begins: number, { choices, journal
   let dr_cr = 1
   let ledger: TypedLine['ledger']
   const amountBox = () => the<HTMLInputElement>(`[data-side="${dr_cr}"]`, row)
-  const amount = () => toPaise(Number(amountBox().value) || 0)
-  const setAmount = (sum: number) => void (amountBox().value = sum ? toPaise(sum).toFixed(2) : '')
+  const amount = () => roundMoney(Number(amountBox().value) || 0)
+  const setAmount = (sum: number) => void (amountBox().value = sum ? roundMoney(sum).toFixed(2) : '')
 
   /** The amount that came from the chosen bill. It changes with the bill, as the keys pass other bills before the right one. */
   let offered = 0
@@ -50,7 +50,7 @@ export function journalLine(row: HTMLElement, begins: number, { choices, journal
     owners: choices.owners,
     journalId,
     billChosen(pending) {
-      if (!amount() || amount() === offered) setAmount((offered = toPaise(pending)))
+      if (!amount() || amount() === offered) setAmount((offered = roundMoney(pending)))
     },
     changed,
   })

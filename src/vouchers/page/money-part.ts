@@ -4,7 +4,7 @@ import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { compareMoney, sumOf, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { moneyBoxes } from '../../trade/page/money-boxes.ts'
 import { exactParts, type Parts, type rests, type Way, withRest } from '../../trade/rules/money-split.ts'
 import type { MoneySplit } from '../operations.ts'
@@ -60,7 +60,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
       boxes.placed({
         isUsed: () => the(form).contains(document.activeElement),
         fill(way) {
-          const amount = toPaise(due() > 0 ? due() : sumOf(Object.values(boxes.typed())))
+          const amount = roundMoney(due() > 0 ? due() : sumOf(Object.values(boxes.typed())))
           if (amount <= 0) return false
           put({ [way]: amount }, '0')
           boxes.tick(way)

@@ -5,7 +5,7 @@ import { journalPaper, namesBank, type PaymentItem, paymentRows, voucherPaper } 
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { expenseTotal } from '../rules/expense.ts'
 import { referenceText } from '../rules/journal.ts'
 
@@ -77,7 +77,7 @@ export const printIncome = (id: number) =>
       ['Income', `${type}${inc_descr ? ` - ${inc_descr}` : ''}`],
       ['Party', other_cus_name || cus_name || ''],
     ] as const
-    const total = toPaise(other_amt + cgst + sgst)
+    const total = roundMoney(other_amt + cgst + sgst)
     const paper = { document: 'Receipt', title: 'Other Income Voucher', company, number: ['Receipt No', id], day: other_date, facts, total, payments } as const
     return { page: voucherPaper(paper) }
   })

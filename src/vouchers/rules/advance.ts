@@ -1,6 +1,6 @@
 // Tells the kinds of advances apart, and how much of an advance is used.
 import { heads } from '../../books/heads.ts'
-import { rupees, toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney, rupees } from '../../toolkit/rules/inr.ts'
 import type { Advance, Payee } from '../operations.ts'
 
 /** The ledger head of each kind of advance. */
@@ -13,7 +13,7 @@ type Amounts = Pick<Advance, 'adv_amt' | 'rem_adv_amt'>
 
 const leftOf = ({ adv_amt, rem_adv_amt }: Amounts) => rem_adv_amt ?? adv_amt
 /** Returns how much of an advance is used. */
-export const usedOf = (advance: Amounts) => Math.max(toPaise(advance.adv_amt - leftOf(advance)), 0)
+export const usedOf = (advance: Amounts) => Math.max(roundMoney(advance.adv_amt - leftOf(advance)), 0)
 
 /** Returns a note for the user when an advance is fully or partly used; empty when nothing of it is used. */
 export function useNote(advance: Amounts) {

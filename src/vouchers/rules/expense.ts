@@ -2,13 +2,13 @@
 
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Expense, ExpenseRow, ParticularHead, Period } from '../operations.ts'
 
 const figure = (amount: unknown) => Number(amount) || 0
 
 /** Returns the amount with tax. */
-export const expenseTotal = ({ exp_amt, cgst, sgst }: Pick<Expense, 'exp_amt' | 'cgst' | 'sgst'>) => toPaise(figure(exp_amt) + figure(cgst) + figure(sgst))
+export const expenseTotal = ({ exp_amt, cgst, sgst }: Pick<Expense, 'exp_amt' | 'cgst' | 'sgst'>) => roundMoney(figure(exp_amt) + figure(cgst) + figure(sgst))
 /** Returns 1 when an expense raises the head's balance, and -1 when it lowers it: paying back a loan makes the loan smaller. */
 export const signOn = (head: Pick<ParticularHead, 'status'> | null) => (head?.status === 0 ? -1 : 1)
 /** Returns the name of who was paid, as lists show it. */
@@ -17,8 +17,8 @@ export const paidTo = ({ party_name, exp_cus_name, cus_name }: Pick<Expense, 'pa
 
 /** Returns the tax on an amount as two halves, each rounded. `inOne`: the whole tax is in `cgst`, as expenses between states have it. */
 export function taxOf(amount: number, percent: number, inOne: boolean) {
-  if (inOne) return { cgst: toPaise((amount * percent) / 100), sgst: 0 }
-  const half = toPaise((amount * percent) / 200)
+  if (inOne) return { cgst: roundMoney((amount * percent) / 100), sgst: 0 }
+  const half = roundMoney((amount * percent) / 200)
   return { cgst: half, sgst: half }
 }
 
@@ -40,7 +40,7 @@ export function expenseDocument(rows: readonly ExpenseRow[], { from_date, to_dat
           sum(expenseTotal(row)),
         ],
       })),
-      { kind: 'total', cells: [{ text: 'GRAND TOTAL', span: 4, align: 'right' }, sum(toPaise(rows.reduce((total, row) => total + expenseTotal(row), 0)))] },
+      { kind: 'total', cells: [{ text: 'GRAND TOTAL', span: 4, align: 'right' }, sum(roundMoney(rows.reduce((total, row) => total + expenseTotal(row), 0)))] },
     ],
   }
 }

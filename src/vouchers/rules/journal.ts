@@ -1,7 +1,7 @@
 // Adds up a journal's lines, proposes what the next line needs, and finds what keeps the journal from being saved.
 import type { JournalLine } from '../../books/journals.ts'
 import { isDay } from '../../toolkit/rules/calendar.ts'
-import { compareMoney, grouped, money, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, grouped, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Ledger } from '../operations.ts'
 import { asksOwner, headReferences, refNames, refTypes } from './references.ts'
 
@@ -26,9 +26,9 @@ export interface Totals {
 
 /** Returns the totals of both sides (`dr`, `cr`), and by how much the debit side is `ahead`. */
 export function journalTotals(lines: readonly Pick<TypedLine, 'dr_cr' | 'amount'>[]): Totals {
-  const sum = (side: number) => toPaise(lines.reduce((total, { dr_cr, amount }) => total + (dr_cr === side ? toPaise(amount) : 0), 0))
+  const sum = (side: number) => roundMoney(lines.reduce((total, { dr_cr, amount }) => total + (dr_cr === side ? roundMoney(amount) : 0), 0))
   const [dr, cr] = [sum(1), sum(0)]
-  return { dr, cr, ahead: toPaise(dr - cr) }
+  return { dr, cr, ahead: roundMoney(dr - cr) }
 }
 
 /** Returns the side and the amount that the next line needs to make both sides equal. */
@@ -99,7 +99,7 @@ export function linesToSave(typed: readonly TypedLine[]): JournalLine[] | Fault 
     if (ref?.type !== refTypes.against) continue
     const { id, label, pending } = ref.bill!
     const key = [dr_cr, ledger!.src, ledger!.id, ref.owner, id].join(' ') // ids alone don't do: sales, purchases and expenses each count from 1
-    settled.set(key, toPaise((settled.get(key) ?? 0) + amount))
+    settled.set(key, roundMoney((settled.get(key) ?? 0) + amount))
     if (compareMoney(settled.get(key)!, pending) > 0)
       return fault(`${label} has only ₹ ${money(pending)} pending, but its lines come to ₹ ${money(settled.get(key))}.`)
   }
@@ -110,7 +110,7 @@ export function linesToSave(typed: readonly TypedLine[]): JournalLine[] | Fault 
     dr_cr,
     led_src: ledger!.src,
     led_id: ledger!.id,
-    amount: toPaise(amount),
+    amount: roundMoney(amount),
     ref_type: ref?.type ?? null,
     ref_no: !ref || ref.type === refTypes.onAccount ? null : ref.type === refTypes.against ? ref.bill!.label : ref.no.trim(),
     ref_acc_id: ref?.type === refTypes.newRef ? ref.made : ref?.type === refTypes.against && !isDay(ref.bill!.id) ? Number(ref.bill!.id) : null,
@@ -123,7 +123,7 @@ export function linesToSave(typed: readonly TypedLine[]): JournalLine[] | Fault 
 export const referenceText = (type: number | null, no: string | null) => (type ? [refNames[type], no].filter(Boolean).join(' — ') : '')
 /** Returns a bill as the list of bills to settle shows it, with its date and what is pending. */
 export const billText = ({ inv_num, acc_id, inv_date, pending }: { inv_num: string; acc_id: number | string; inv_date: string; pending: number }) =>
-  `${inv_num || `Bill ${acc_id}`} — ${inv_date.split('-').reverse().join('/')} — pending ₹ ${grouped(toPaise(pending).toFixed(2))}`
+  `${inv_num || `Bill ${acc_id}`} — ${inv_date.split('-').reverse().join('/')} — pending ₹ ${grouped(roundMoney(pending).toFixed(2))}`
 
 /**
  * Returns the ledgers that match the typed text: first the names that begin with it, then those that have it anywhere in their name or group. Without a text

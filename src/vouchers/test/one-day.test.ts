@@ -5,7 +5,7 @@ import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import type { StatementRow } from '../../ledgers/operations.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { tea } from './tea.ts'
 
 const day = today(new Date())
@@ -106,7 +106,7 @@ test.each<[kind: keyof typeof kinds, entry: object, moves: object, change: objec
   }
   const before = await balances()
   const moved = async () => {
-    const now = [...(await balances())].map(([ledger, amount]) => [ledger, toPaise(amount - (before.get(ledger) ?? 0))] as const)
+    const now = [...(await balances())].map(([ledger, amount]) => [ledger, roundMoney(amount - (before.get(ledger) ?? 0))] as const)
     return Object.fromEntries(now.filter(([, amount]) => amount !== 0))
   }
 
