@@ -683,7 +683,8 @@ export const besideHeads = union(kinds.flatMap(kind => ownMoves(kind).flatMap(mo
 
 const debitLedgers = Object.entries(otherLedgers).flatMap(([name, { debit }]) => (debit ? `'${name}'` : []))
 /**
- * Returns SQL for the postings `rows` with one more column, `debit`: the amount on the debit side, below 0 on the credit side. A document's debits add up to 0.
+ * Returns a subquery: the postings of `rows`, a table or subquery, with one more column. `debit` is the amount on the debit side, below 0 on the credit side. A
+ * document's debits add up to 0.
  */
 export const withDebit = (rows: string) =>
   `(SELECT p.*, CASE WHEN COALESCE(m.status, p.ledger IN (${debitLedgers})) = 1 THEN p.amount ELSE -p.amount END AS debit

@@ -31,8 +31,9 @@ const PIECE = 2 ** 14
 export type Reserve = ReturnType<typeof openReserve>
 
 /**
- * Keeps a file of 1 MB, whose space is given up when the disk is full. `write` runs a write, and makes the file smaller if there is no space for it; `fill`
- * gives the file its full size again. `tell` is called each time that a write finds the disk full.
+ * Keeps a file of 1 MB, whose space is given up when the disk is full. `write` runs a write that isn't async. While there is no space for it, the file is made
+ * smaller, and the write runs again; it throws when nothing of the file is left. `fill` gives the file its full size again. `tell` is called each time that a
+ * write finds the disk full.
  */
 export function openReserve(file: string, tell: () => void) {
   const size = () => (existsSync(file) ? statSync(file).size : 0)

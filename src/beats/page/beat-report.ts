@@ -130,8 +130,8 @@ function customerFilter(customers: readonly BeatCustomer[]) {
 }
 
 /**
- * Fills the tab with the choice of reports. Returns `shown`, which the page calls whenever the tab opens; it does nothing, for a report is read only when the
- * user presses "Show".
+ * Fills the tab with the choice of reports. A report is read when the user presses "Show". Returns `shown`, which does nothing: the page calls it for every
+ * tab.
  */
 export function beatReport(into: HTMLElement, office: Office) {
   const { me, customers } = office.meta

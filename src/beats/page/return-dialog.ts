@@ -19,7 +19,7 @@ interface Line {
   reason: string
 }
 
-/** Returns the function that opens the pop-up in which goods that the shop gives back are entered, as a request to the office. */
+/** Returns the function that opens the pop-up for goods that a shop gives back. The shop's visit must have begun. Saving sends the office a request. */
 export function returnDialog(day: DayState): (call: Call) => Promise<unknown> {
   let call: Call
   let lines: Line[] = []

@@ -24,8 +24,8 @@ export function salePricing(
 }
 
 /**
- * Returns the bill's new `inclusive` and `orderPrices` when it takes over the lines of an order. `isInclusive`: the order's prices include GST. Lines that are
- * added later are still priced as the bill priced them before.
+ * Returns the fields to change in a bill that takes over the lines of an order. `isInclusive`: the order's prices include GST. Lines that are added later are
+ * still priced as the bill priced them before.
  */
 export const priceModeOfOrder = (bill: Pick<BillState, 'inclusive' | 'orderPrices'>, isInclusive: boolean) => ({
   inclusive: isInclusive,

@@ -9,8 +9,9 @@ import type { Stepped } from './guest-step.ts'
 const CLASH_MS = 250
 
 /**
- * Returns `check`, to be called when room or dates have changed: it asks the server a moment later. `clash` resolves with the other booking that has the room;
- * null when it is free. `stop` ends the check. `unanswered` must return the new booking that was sent and got no answer: it is no clash.
+ * Says below the dates of a booking if its room is taken. Call `check` when room or dates have changed, and `stop` at the end. `clash` waits for the server,
+ * and returns the other booking that has the room; null when it is free. `unanswered` must return the new booking that was sent and got no answer: it is no
+ * clash.
  */
 export function clashCheck(wizard: Stepped, unanswered: () => BookingToSave | undefined) {
   let clash: Clash | null = null

@@ -27,7 +27,8 @@ export function offerChoices(id: string, first: string, choices: readonly Choice
   if (choices.some(choice => String(choice.value) === value)) select(id).value = value
 }
 /**
- * Returns the answer to `asked`. When there is none, returns undefined and tells the user that `what`, such as "owners", could not be read.
+ * Returns the answer to `asked`, a request made with `must`. When there is none, returns undefined and tells the user that `what`, such as "owners", could not
+ * be read.
  */
 export async function readOrTell<T>(what: string, asked: Promise<T>) {
   try {

@@ -17,9 +17,9 @@ export interface TileParts {
 }
 
 /**
- * Draws companies as tiles into `grid`. Returns `draw`, which draws other companies, and `find`, which leaves only the tiles that a search finds. `clients` and
- * `tiles` return the companies and their elements in the same order, `found` the buttons of the tiles on show, and `clientAt` the company of an element.
- * `move` moves the cursor to the next tile.
+ * Returns `draw`, which draws companies as tiles into `grid`, and `find`, which leaves only the tiles that a search finds. `clients` and `tiles` return the
+ * companies and their elements in the same order, `found` the buttons of the tiles on show, and `clientAt` the company of an element. `move` moves the cursor
+ * to the next tile.
  */
 export function clientTiles(grid: HTMLElement, { extras, look = () => '', help = () => '' }: TileParts) {
   let clients: readonly Client[] = []

@@ -21,8 +21,8 @@ interface Options<Own> {
 }
 
 /**
- * Returns `check`, which asks the portal how far it is with a step, and asks again up to eight times until the step is done; `checkSoon`, which begins in a few
- * seconds; and `stop`, which ends all checks. The answers are noted on the visit.
+ * Returns `check`, which asks the portal how far it is with a step that was sent, and asks again up to eight times until the step is done; `checkSoon`, which
+ * begins in a few seconds; and `stop`, which ends all checks. The answers are noted in `sent` of the open period (`visit`).
  */
 export function statusChecks<Own>({ call, isOpen, works, reread, refreshLog, redraw }: Options<Own>) {
   const timers = new Map<Sending, ReturnType<typeof setTimeout>>()

@@ -40,8 +40,9 @@ async function certificate(addresses: string[]) {
 }
 
 /**
- * Starts the server that makes phones barcode scanners, and gives `main` each scanned code. Returns the `address` that a phone opens, and `close`. The address
- * ends in a secret, new at each start and never logged: only phones that know it may send codes. `file` returns a file that Nivra ships.
+ * Starts the server that makes phones barcode scanners. The page `main` gets each scanned code as the notice `scanned`. Returns the `address` that a phone
+ * opens, and `close`. Never log the address: whoever knows it may send codes. It is new at each start. `file` returns a file that Nivra ships. Throws when the
+ * port is taken.
  */
 export async function openPhoneScanner(file: (path: string) => Served | undefined, main: Page, port = PORT) {
   const own = Object.values(networkInterfaces()).flatMap(each => each?.filter(({ family, internal }) => family === 'IPv4' && !internal) ?? [])

@@ -28,7 +28,9 @@ function soundOf(player: HTMLVideoElement) {
   }
 }
 
-/** Returns a video in its frame, recorded while it plays once; undefined when `givenUp` was aborted. Throws where the PC can't record it. */
+/**
+ * Returns a video in its frame, recorded while it plays once. Returns undefined, or throws, when `givenUp` was aborted. Throws where the PC can't record it.
+ */
 export async function recordVideo({ video, layers }: VideoJob, report: Report, givenUp: AbortSignal): Promise<VideoFile | undefined> {
   const [type, ext] = kinds.find(([type]) => globalThis.MediaRecorder?.isTypeSupported(type)) ?? []
   if (!type) throw new Error('Video saving is not supported on this computer')

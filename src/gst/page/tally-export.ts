@@ -58,8 +58,8 @@ interface TallyButton {
   party?: () => number | null
 }
 /**
- * Adds the button "Tally XML" (Alt+X) to `tools`, which downloads the documents of the page's period as a file for Tally. `sales` and `returns` name their
- * buyers: "b2b", "b2c" or "all"; without them the file has none.
+ * Adds the button "Tally XML" (Alt+X) to `tools`, which downloads the documents of the page's period as a file for Tally. `sales` and `returns` are included
+ * for these buyers: "b2b", "b2c" or "all"; without one they are left out.
  */
 export function addTallyButton(tools: HTMLElement, { sales = '', returns = '', purchases, label, party }: TallyButton) {
   tools.insertAdjacentHTML(

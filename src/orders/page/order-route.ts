@@ -29,7 +29,7 @@ function withOwn(routes: readonly Route[], { routeId, locationId, saved }: Sales
   return listed ? routes.map(route => (route === listed ? whole : route)) : [...routes, whole]
 }
 
-/** Lets the user choose the delivery route of an order, and the location on it where the goods go. */
+/** Adds the choice of the delivery route, and of the location on it, to the order on the page. `routeBox` must be there already. */
 export async function showRoute(bill: SalesOrder) {
   the('.bill-head').insertAdjacentHTML(
     'beforeend',

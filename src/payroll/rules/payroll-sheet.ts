@@ -37,8 +37,8 @@ export const amountFields = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pf2', 'net'] a
 export const amountHeads: Record<keyof Amounts, string> = { gross: 'Gross', pf: 'PF', esi: 'ESI', rfd: 'RFD', lwf: 'LWF', pf2: 'PT', net: 'Net' }
 
 /**
- * Returns the day in a workbook's cell as "2026-12-19", whether the cell has it as a text or as the number by which workbooks store days. Returns '' for any
- * other text, and the word "never" for a number that is no day.
+ * Returns the day in a workbook's cell as "2026-12-19". The cell has it as a text in this same form, or as the number by which workbooks store days. Returns ''
+ * for any other text, and the word "never" for a number that is no day.
  */
 export function dayIn(cell: SheetCell) {
   if (typeof cell === 'string') return isoDay.test(cell.trim()) ? cell.trim() : ''

@@ -16,8 +16,8 @@ export interface Raise {
 export const isOtherWage = (was: Wage, is: Wage) => was.wage_type !== is.wage_type || compareMoney(Number(was.wage_rate), Number(is.wage_rate)) !== 0
 
 /**
- * Returns an employee's raises after the wage has changed on the day `from`. Earlier raises stay; those on that day or later are dropped, for they never held.
- * The list is empty without a day, or when the type of wage changes, such as from daily to monthly.
+ * Returns an employee's raises after the wage has changed on the day `from`, the new one included. Earlier raises stay; those on that day or later are dropped,
+ * for they never held. The list is empty without a day, or when the type of wage changes, such as from daily to monthly.
  */
 export function raisesAfterChange(raises: readonly Raise[], before: Wage, after: Wage, from: unknown): Raise[] {
   if (!isDay(from) || before.wage_type !== after.wage_type || !(before.wage_rate > 0)) return []

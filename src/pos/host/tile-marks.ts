@@ -4,7 +4,10 @@ import type { Host } from '../../core/host/host.ts'
 import { fileName, jsonFile } from '../../core/host/json-file.ts'
 import type { TileMarks } from '../operations.ts'
 
-/** Returns the operations that read and save the company's favourite products on this PC, and how often each product was sold. */
+/**
+ * Returns the operations that read and save two things on this PC: the company's favourite products, and how often each product was sold when that was last
+ * read.
+ */
 export function tileMarks({ folder, session }: Pick<Host, 'folder' | 'session'>) {
   const file = () =>
     jsonFile<TileMarks>(join(folder, 'tile-marks', `${fileName(session.getSecureCode() ?? '')}.json`), found =>

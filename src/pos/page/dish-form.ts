@@ -44,8 +44,8 @@ const headOf = ({ prod_name, category, brand_name, prod_price, image_url }: Menu
       ${Number(prod_price) > 0 && html`<b class="ms-auto">₹${money(prod_price)}</b>`}`
 
 /**
- * Connects the form for a dish. Returns `show`, which reads the dish with this id and opens it, after asking about unsaved changes: true when it is open.
- * `openId` is the id of the open dish. `saved` runs with its id and its new details.
+ * Connects the form for a dish; `dishPane` must be on the page. Returns `show`, which reads the dish with this id and opens it, after asking about unsaved
+ * changes: true when it is open. `openId` is the id of the open dish. `saved` runs after each save, with the dish's id and new details.
  */
 export function dishForm(saved: (prod_id: number, details: Boxes) => void) {
   const times = menuTimes(the('#dishTimes > div'))

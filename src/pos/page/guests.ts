@@ -59,7 +59,7 @@ export async function serveGuests(bill: SaleBill, row: PartyRow) {
   return true
 }
 
-/** Seats the bill at the party's table, and links it to the guests' phone order, whose new dishes are added from now on. `soMasId`: their sales order. */
+/** Seats the bill, which has the guests' phone order already, at the party's table. From now on their new dishes are added. `soMasId`: their sales order. */
 export function linkToGuests(bill: SaleBill, row: PartyRow, visitId: number, soMasId: number) {
   const soSync = { visitId, soMasId, synced: Object.fromEntries(bill.now.held) }
   bill.change({ seat: { ...seatAt(row, null), soSync }, origins: { ...bill.now.origins, tableVisit: visitId } })
@@ -77,8 +77,7 @@ interface Does {
 
 /**
  * While guests order by phone, adds their new dishes to the bill on the screen. If some arrive as the invoice is being made, the user checks the bill first.
- * When another counter has billed or cancelled their order, the user decides: `drop` ends the bill, `keepOnly` leaves only the given lines on it. `pending`
- * returns the number of dishes that the kitchen doesn't have yet.
+ * When another counter has billed or cancelled their order, the user decides what stays on the bill.
  */
 export function followGuests(bill: SaleBill, { pending, drop, keepOnly }: Does): void {
   const visit = () => (mode.isOn ? bill.now.seat?.soSync : undefined)

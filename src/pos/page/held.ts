@@ -25,10 +25,9 @@ interface Around {
 }
 
 /**
- * Shows the held orders. Returns `hold`, which puts the bill aside; `resume`, which opens a held order; `askToCancel`, for an open order whose dishes were
- * removed; and `discardBill`, which begins the next order without saving this one.
- * Of the open order it returns the `key`, what the kitchen has (`cooking`), and whether it `isChanged`. `findPlace` must ask for another table if the bill's
- * table is taken.
+ * Shows the held orders. Returns `hold`, which puts the bill aside; `resume`, which opens a held order; `askToCancel`, which gives up an open order whose
+ * dishes were removed; and `discardBill`, which begins the next order without saving this one. Of the open order it returns the `key`, what the kitchen has
+ * (`cooking`), and whether it `isChanged`.
  */
 export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Around) {
   const order = orderOnBill(bill, cart, toSearch)

@@ -48,8 +48,8 @@ function atPrice({ of }: Pick<ReturnLine, 'of'>, return_qty: number) {
 const left = (quantity: number) => Math.max(Number(quantity.toFixed(4)), 0)
 
 /**
- * Returns the first product of which too little is in stock to go back: its `name`, and how much is `available`. Undefined when there is enough. `wanted`: the
- * lines that go back now. `taken`: the lines of the saved return that is corrected, whose goods count as in stock.
+ * Returns the first of the `goods` that can't go back because too little is in stock: its `name`, and how much is `available`. Undefined when there is enough.
+ * `wanted`: the lines that go back now. `taken`: the lines of the saved return that is corrected, whose goods count as in stock.
  */
 export async function firstShort(
   goods: readonly Goods[],
@@ -73,8 +73,8 @@ const returnedOf = ({ invoice_id, prod_id }: Item, lines: readonly SavedLine[]) 
   lines.reduce((sum, own) => sum + (own.inv_id === invoice_id && own.prod_id === prod_id ? own.qty : 0), 0)
 
 /**
- * Returns the first line that would bring back more than its bill still has, with the `most` that can come back; undefined when there is none. `billed`: the
- * lines of the bills; `returned`: the lines that other returns have brought back.
+ * Returns the first line of the bills (`billed`) of which `items` would bring back too much, with the `most` that can come back; undefined when there is none.
+ * `returned`: the lines that other returns have brought back.
  */
 export function firstBeyondBill(items: readonly Item[], billed: readonly BillLine[], returned: readonly SavedLine[]) {
   for (const item of items) {

@@ -88,8 +88,9 @@ export const sumOfShares = (bills: readonly Share[]): Share => ({
 })
 
 /**
- * Makes the table of `spreadMarkup` work. Returns `show`, which fills in the bills; `spreadAnew`, which ticks as many as a changed amount can pay; and `shares`, which
- * returns each bill with its share. `changed` gets these shares whenever they may have changed.
+ * Makes the table of `spreadMarkup` work. `toSpread` returns the amount and discount to be spread. Returns `show`, which fills in the bills; `spreadAnew`,
+ * which ticks as many as a changed amount can pay; and `shares`, which returns each bill with its share. `changed` gets these shares whenever they may have
+ * changed.
  */
 export function spreadTable(words: SpreadWords, toSpread: () => Share, changed: (bills: readonly SharedBill[]) => void) {
   const { entry, entries, typed } = words

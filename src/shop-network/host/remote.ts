@@ -19,8 +19,8 @@ interface Around extends Pick<Host, 'cloud' | 'session'> {
 }
 
 /**
- * Asks the cloud about the company's Shop Server, again and again and after each login, and passes each answer to `know`. Returns `look`, which asks at once;
- * `fresh`, which does so even when an earlier question has no answer yet; `word`, which returns the cloud's whole answer; and `close`, which ends the asking.
+ * Asks the cloud about the company's Shop Server, again and again and after each login, and passes each answer to `know`. `look` asks at once, unless a
+ * question is under way; `fresh` waits for that and then asks anew. `word` returns the cloud's whole answer, and `close` ends the asking.
  */
 export function followRemote({ cloud, session, isNeeded, know }: Around) {
   let of: string | null = null

@@ -19,8 +19,8 @@ const unasked: Reach = { ok: true, checkedAt: 0, lastError: '', status: null }
 export type OpenStanding = ReturnType<typeof openStanding>
 
 /**
- * Follows which part this PC has in its shop's network, and tells all pages when that changes. `now` returns this part; `asOf` first asks the Shop Server if
- * the last answer is too old. `ways` chooses the server for each request. Nothing is asked before `begin`. `cloud`: the cloud's address.
+ * Watches whether this PC is the Shop Server of its shop, uses one, or neither, and tells all pages when that changes. `begin` starts this. `now` returns what
+ * was last seen; `asOf` first asks the Shop Server if the last answer is too old. `ways` chooses the server for each request. `cloud`: the cloud's address.
  */
 export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, cloud: string | undefined, config: ShopConfig) {
   let own: OwnServer | undefined

@@ -182,8 +182,8 @@ export const alsoKeptAs = (order: OfflineOrder, orders: readonly OfflineOrder[])
   orders.find(({ uuid, origins, invoice_id }) => invoice_id && (uuid === order.origins.offlineOrder || origins.offlineOrder === order.uuid))
 
 /**
- * Returns a waiting order that was made from the same document as this bill, such as a held order or a hotel stay; undefined when there is none. `origins` has
- * the documents that the bill was made from.
+ * Returns a waiting order that was made from the same document as this bill, such as a held order or a hotel stay; undefined when there is none. `origins`: the
+ * documents that the bill was made from. The waiting order that becomes this bill doesn't count.
  */
 export const keptBefore = ({ offlineOrder, ...origins }: Origins, orders: readonly OfflineOrder[]) =>
   waitingOf(orders).find(

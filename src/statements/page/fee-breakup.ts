@@ -11,7 +11,9 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { exportStatement } from './export-statement.ts'
 
-/** Opens a pop-up with what each fee of a school has brought in, in the period chosen in `bar`. Resolves when it is closed. */
+/**
+ * Opens a pop-up with what each fee of a school has brought in, in the period chosen in `bar`. Resolves when it is closed. Throws when the fees can't be read.
+ */
 export async function openFees(bar: ReturnType<typeof periodBar>) {
   const [range, period] = [bar.range(), bar.period()]
   const fees = (await must('getSchoolFeeBreakup', { fy_id: bar.fyId(), range })).filter(({ per_amt }) => per_amt !== 0)

@@ -54,8 +54,7 @@ async function readYear() {
 }
 
 /**
- * From now on notices when a new day begins, and calls the functions that `whenAnotherDay` was given. On screens that date entries, it does so also when
- * another financial year begins to take entries.
+ * Watches for a new day, and then calls the functions that `whenAnotherDay` was given. Screens that date entries also watch which financial year takes entries.
  */
 export function installAnotherDay() {
   const readsYear = screenAt(document.body.dataset.screen ?? '')?.dates !== undefined

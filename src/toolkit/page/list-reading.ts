@@ -12,8 +12,8 @@ interface Reader<Row> extends Pick<ListTable<Row>, 'show' | 'showUnread'> {
 }
 
 /**
- * Returns `read`, which shows the records once their request is answered, or tells the user why not, and `answered`, which resolves when the newest request is
- * over: to false if it failed.
+ * Returns `read`, which waits for a request and shows its records, or tells the user why not: true when they are shown. `answered` waits for the newest
+ * request, and returns false if it failed.
  */
 export function listReading<Row>({ begin, show, showUnread, notRead }: Reader<Row>) {
   let newest: Promise<unknown> | undefined

@@ -62,7 +62,10 @@ export const pictureBox = (id: string, name: string, kept?: 'whole' | 'jpeg') =>
 
 const isPicture = (value: string) => /^(data:image\/|https?:\/\/)/i.test(value)
 
-/** Shows a picture in its box. `value`: the picture's address or data URL; an empty one removes the picture. */
+/**
+ * Puts a picture into a `pictureBox`, and shows it. `box`: the input with the box's id. `value`: the picture's address or data URL; an empty one removes the
+ * picture.
+ */
 export function showPicture(box: HTMLInputElement, value: string) {
   box.value = value
   const whole = box.parentElement!

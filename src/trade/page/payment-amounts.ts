@@ -16,8 +16,8 @@ interface Around extends Pick<PaymentProfile, 'autoAdvance' | 'advanceBoxes' | '
 }
 
 /**
- * Keeps the boxes of the payment pop-up in step with each other while the user types. Returns what is left to pay (`needed`), the party's `advances`, and
- * functions that fill the boxes.
+ * Keeps the boxes of the payment pop-up in step with each other while the user types. Call `begin` for each document. `needed` returns what its advance leaves
+ * to pay, `open` what cash and bank leave. `advances` has the party's advances; the other functions fill the boxes.
  */
 export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes, staysTyped, fillsRest, sharing }: Around) {
   const { amount: amountIn } = boxes

@@ -28,8 +28,8 @@ export interface LineFigures {
 export const withoutGst = (figure: number, rate: number) => (rate > 0 ? (figure * 100) / (100 + rate) : figure)
 
 /**
- * Returns `price` with GST if `to` is `inclusive`, else without. `from`: whether it contains GST now; `rate`: the whole GST rate, in percent. Where the seller
- * charges no GST (`untaxed`), the price stays as it is.
+ * Returns `price` with GST if `to` is `inclusive`, else without; it isn't rounded. `from`: whether it contains GST now; `rate`: the whole GST rate, in percent.
+ * Where the seller charges no GST (`untaxed`), the price stays as it is.
  */
 export function convertPrice(price: number, from: { inclusive: boolean }, to: { inclusive: boolean; untaxed?: boolean }, rate: number) {
   if (from.inclusive === to.inclusive || to.untaxed || !(rate > 0)) return price

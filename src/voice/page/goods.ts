@@ -49,7 +49,10 @@ async function setCustomer(party: Party, rest: VoiceCommand[], doRest: DoRest) {
   return halt
 }
 
-/** Makes the walk-in customer the buyer. If the page asks something first, returns `halt`, and the answer runs `doRest(rest)`. */
+/**
+ * Makes the walk-in customer the buyer. If the page asks something first, returns `halt`, and the answer runs `doRest(rest)`. Otherwise that is left to the
+ * caller.
+ */
 export function setWalkIn(rest: VoiceCommand[], doRest: DoRest) {
   const party = desk().bill.catalogue.customers.find(({ id }) => id === walkIn)
   return party ? setCustomer(party, rest, doRest) : fail('Walk-in customer not found')

@@ -7,7 +7,7 @@ const ways: PayMode[] = ['cash', 'bank', 'credit']
 
 /**
  * Returns the rupees for each way of paying: those in `said`, and `amount` for `mode`. 'half' is half of `needed`, the whole sum. Without an amount, `mode`
- * gets what the others leave of it, or undefined when that is nothing.
+ * gets the rest of `needed`, or undefined when nothing is left.
  */
 export function withPart(said: Partial<Typed>, mode: PayMode, amount: number | 'half' | undefined, needed: number): Partial<Typed> {
   const others = ways.filter(way => way !== mode).reduce((sum, way) => sum + (said[way] ?? 0), 0)

@@ -30,7 +30,8 @@ type Fields<W extends Way> = MoneySplit & Record<(typeof field)[W], number>
 
 /**
  * Returns the part of a voucher's form that says how the amount `due` is paid: `markup` has the boxes for the amounts, and `account` the choice of the bank
- * account. Call `placed` once both are on the page. `fill` shows a saved payment, and `split` returns the typed one.
+ * account. Call `placed` once both are on the page. `fill` shows a saved payment, and `split` returns the typed one. Before you save it, ask `fits` and
+ * `needsBank`.
  */
 export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, exceeds, before, changed = () => {} }: Options<W>) {
   const boxes = moneyBoxes(ids, before)

@@ -11,8 +11,8 @@ import { html } from '../../toolkit/rules/html.ts'
 const ids = { modal: 'customerModal', form: 'customerForm', prefix: 'modal_' }
 
 /**
- * Returns the box for a voucher's party (`markup`) and its controls. `put` shows a party, `name` returns the typed text, and `id` the party's id; 0 when no
- * party has that name. Before reading the id, wait for `known`, which looks up a name that was typed and not picked.
+ * Returns the box for a voucher's party (`markup`) and its controls. Call `placed` once the box is on the page. `put` shows a party, `name` returns the typed
+ * text, and `id` the party's id; 0 when no party has that name. Before reading the id, wait for `known`, which looks up a name that was typed and not picked.
  */
 export function partyPart(side: 'Customer' | 'Supplier') {
   let picked = 0
