@@ -139,8 +139,8 @@ export const openAdvances = (db: Database, head: number, party: number, withoutB
   )
 
 /**
- * Sets what is left of an advance to `amount`. Refuses when all advances of this kind would then have more left than the party has paid, or when this one no
- * longer has `expected` left.
+ * Sets what is left of an advance to `amount`. `expected`: what must have been left so far, or it refuses. Also refuses when the party's advances of this kind
+ * would have more left together than was paid.
  */
 export async function setRemainder(db: Database, id: number, amount: number, expected?: number) {
   const advance = await findAdvance(db, id)

@@ -50,7 +50,7 @@ export async function activeOwners(db: Database) {
 export const hasLaterShare = async (db: Database, owner: number) => (await divisionsNow(db)).slice(1).some(({ shares }) => Number(shares.get(owner)) > 0)
 
 /** Returns the financial years in which anything was entered, the oldest first. */
-export const begunYears = (db: Database) =>
+export const begunYears = (db: Database): Promise<Year[]> =>
   db.query<Year>(
     `SELECT y.* FROM fy_mas y WHERE y.del_flag = 0 AND (y.id IN (SELECT fy FROM per_mas_trans WHERE del_flag = 0)
        OR EXISTS (SELECT 1 FROM ${stockMoves} m WHERE m.moment >= y.from_dt AND m.moment <= y.to_dt)) ORDER BY y.from_dt`,
@@ -119,8 +119,8 @@ export interface OpenedCapital {
   difference: number
 }
 /**
- * Returns the opening capital that owners have entered: a row for each financial year of a period, with the `owners`, the value of the opening stock (`goods`),
- * and what all openings together have beyond these (`difference`). Years without such an entry have no row.
+ * Returns the opening capital that owners have entered: a row for each financial year of a period, with the `owners` and the value of the opening stock
+ * (`goods`). `difference`: what all openings come to, less what the owners have entered. Years without such an entry have no row.
  */
 export async function openedCapital(db: Database, { from = '', to }: Span): Promise<OpenedCapital[]> {
   const rows = await db.query<OpenedCapital['owners'][number]>(
@@ -148,8 +148,8 @@ const named = `(SELECT m.investor_id AS owner, m.invest_date AS day, ${invested(
 export const DIFFERENCE = 'Difference in opening balances'
 
 /**
- * Returns a row for each owner, with his name and his part of the whole `capital` at the end of a day: what he brought in less what he took out, and his share
- * of all else. A last row may have the difference in opening balances. `capitalOn` returns the whole capital on an earlier day.
+ * Returns each owner's name and his part of the `capital` at the end of the day `to`: what he brought in less what he took out, and his share of all else. A
+ * last row may have the difference in opening balances. `capitalOn` must return the whole capital at the end of an earlier day.
  */
 export async function ownersParts(db: Database, capital: number, to: Day, capitalOn: (day: Day) => Promise<number>): Promise<[name: string, amount: number][]> {
   const owners = await db.query<{ id: number; investor_name: string }>('SELECT id, investor_name FROM investor_mas ORDER BY id')

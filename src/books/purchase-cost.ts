@@ -122,7 +122,10 @@ export async function valuePurchase(db: Database, pur_id: number) {
   await valueStock(db, pur_id)
 }
 
-/** Returns what one of the `qty` units of a product has cost that came with the purchase `doc_id`; 0 for a service. */
+/**
+ * Returns what a unit of a product has cost in the purchase `doc_id`, with which `qty` units came; 0 for a service. Saves the purchase's costs if they are
+ * missing.
+ */
 export async function unitCost(db: Database, { doc_id, prod_id, qty }: { doc_id: number; prod_id: number; qty: number }) {
   const read = async () => (await paidFor(db, doc_id, 'AND l.prod_id = ?', prod_id))[0]?.paid ?? 0
   const paid = (await read()) || (await valuePurchase(db, doc_id).then(read))

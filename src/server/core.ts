@@ -17,11 +17,11 @@ const kept = {
   org_mas: { otp: 'edit_otp', status: 400, next: 'Send a new OTP.' },
 }
 /**
- * Returns the refusal of a wrong one-time password. Each wrong try is counted, and after the fifth the right password no longer works either. `row`: the id of
- * the user or the organisation in `table`.
+ * Returns the refusal of a wrong one-time password. The wrong try is counted only when this is the reply. After the fifth the right password no longer works
+ * either.
  */
-export async function wrongOtp(db: Database, table: keyof typeof kept, row: unknown) {
-  const id = Number(row) || 0
+export async function wrongOtp(db: Database, table: keyof typeof kept, recordId: unknown) {
+  const id = Number(recordId) || 0
   const { otp, status, next } = kept[table]
   const [found] = await db.find<{ otp_wrong: number }>(table, { id })
   const ends = (Number(found?.otp_wrong) || 0) + 1 >= MOST_WRONG

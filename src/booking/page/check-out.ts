@@ -27,8 +27,8 @@ export async function checkOut(draft: Draft, desk: Desk, isCleaned: boolean): Pr
   const { bookingId: id, bookStat } = draft
   const found = await readOrAlert(() => ui.busy('Please wait...', () => earlierInvoices(id, desk.hotel.rooms)))
   if (!found) return
-  const { stay, invoices, bookedAgainOn, extras, seen, isUnreadable, isUnsure } = found
-  const { beforeGst } = desk
+  const { stay, invoices, bookedAgainOn, extras, seen, isUnreadable, mayBeOtherStay } = found
+  const { addsGst } = desk
   const extraLines = extras.flatMap(({ items }) => items)
   const warnings = warningsOf(draft, found)
   const clean = isCleaned ? 1 : 0
@@ -37,16 +37,16 @@ export async function checkOut(draft: Draft, desk: Desk, isCleaned: boolean): Pr
     ui.toast(`${stay.cus_name || 'Guest'} checked out of Room ${stay.room_no}`)
     return 'out'
   }
-  const named = isUnreadable ? await readOrAlert(() => askForInvoice(stay, { warnings, beforeGst })) : 0
+  const named = isUnreadable ? await readOrAlert(() => askForInvoice(stay, { warnings, addsGst })) : 0
   if (named === undefined) return
   if (named) return leaveWith(named, [named])
   const [earlier] = invoices
-  const way = earlier ? await askWhatIsBilled(stay, invoices, { warnings, beforeGst, bookedAgainOn, extraLines, isUnsure }) : 'all'
+  const way = earlier ? await askWhatIsBilled(stay, invoices, { warnings, addsGst, bookedAgainOn, extraLines, mayBeOtherStay }) : 'all'
   if (!way) return
   /** Invoices with a part of the stay. They are noted with it, so that the part can be billed again when its invoice is cancelled. */
   const bills = [...(way === 'all' ? [] : invoices), ...extras].map(({ bill_id }) => bill_id)
   if (earlier && way === 'none') return leaveWith(earlier.bill_id, bills)
-  const text = html`${warnings && html`<b>${warnings}</b><br>`}The final invoice opens on the billing page with everything filled (${trimmedRupees(openOf(stay, extraLines))}${beforeGst && ' + GST as applicable'}).${
+  const text = html`${warnings && html`<b>${warnings}</b><br>`}The final invoice opens on the billing page with everything filled (${trimmedRupees(openOf(stay, extraLines))}${addsGst && ' + GST as applicable'}).${
     bookStat !== BILLED &&
     html`<br>The room is freed once the invoice is saved.<br><small class="muted">Is it on somebody else’s invoice already? Cancel, press Edit and choose that customer. The guest’s name can go under Remarks.</small>`
   }`

@@ -24,7 +24,7 @@ function readPhotos({ rooms }: Hotel) {
 
 /**
  * Reads the hotel with its rooms, products and photos. Returns the `hotel`; `room`, `photosOf` and `guest`, which look them up by the id of the room or guest;
- * `price`, which returns a product's price on a bill; and `renew`, which reads the hotel again. `gst`: the hotel has a GSTIN. `beforeGst`: GST is added to its
+ * `price`, which returns a product's price on a bill; and `renew`, which reads the hotel again. `gst`: the hotel has a GSTIN. `addsGst`: GST is added to its
  * prices.
  */
 export async function openDesk() {
@@ -42,7 +42,7 @@ export async function openDesk() {
     /** The hotel has a GSTIN. */
     gst,
     /** GST is added to every price. */
-    beforeGst: gst && !priceWithGst,
+    addsGst: gst && !priceWithGst,
     room: (id: number): Room | undefined => hotel.rooms.find(room => room.id === id),
     /** The customer with this id; undefined when he was deleted. */
     guest: (id: number | undefined) => hotel.customers.find(customer => customer.id === id),

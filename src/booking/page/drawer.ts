@@ -66,7 +66,7 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
   const foot = the('.drawer-foot', modal)
   let booking!: Booking
 
-  const { beforeGst } = desk
+  const { addsGst } = desk
   function draw() {
     const { book_stat, check_out, facilities, items } = booking
     const isOpenStay = book_stat < BILLED
@@ -108,7 +108,7 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
         'sums',
       )}`.text
     const next = { [RESERVED]: 'checkin', [INSIDE]: 'checkout' }[book_stat]
-    foot.innerHTML = html`<div class="total"><span>Total${isOpenStay && beforeGst && ' (before GST)'}</span><b>${trimmedRupees(booking.tot_amt)}</b></div>
+    foot.innerHTML = html`<div class="total"><span>Total${isOpenStay && addsGst && ' (before GST)'}</span><b>${trimmedRupees(booking.tot_amt)}</b></div>
       ${buttonsOf(booking).map(
         ([word, says, isWide]) =>
           html`<button type="button" class="btn ${word === next ? 'btn-primary' : 'btn-quiet'} ${isWide && 'wide'}" data-word="${word}">${says}</button>`,

@@ -34,7 +34,7 @@ export function reviewStep(wizard: Stepped, desk: Desk) {
   return {
     draw() {
       const { now } = wizard
-      const { hotel, beforeGst, room: roomBy } = desk
+      const { hotel, addsGst, room: roomBy } = desk
       const room = roomBy(now.roomId)
       const { nights, chosen, room: rent, facilities, items, total } = chargesOf(now, hotel.facilities)
       const about: [string, string][] = [
@@ -65,7 +65,7 @@ export function reviewStep(wizard: Stepped, desk: Desk) {
           : html`<h3>Room Service</h3><table class="list"><thead><tr><th>Item</th><th class="amount">Qty</th><th class="amount">Rate</th><th class="amount">Amount</th></tr></thead>
         <tbody>${now.items.map(({ name, qty, rate }) => html`<tr><td>${name}</td><td class="amount">${qty}</td><td class="amount">${trimmedRupees(rate)}</td><td class="amount">${trimmedRupees(qty * rate)}</td></tr>`)}</tbody>
         <tfoot><tr><td colspan="3">Items Total</td><td class="amount">${trimmedRupees(items)}</td></tr></tfoot></table>`.text
-      the('#reviewWord').textContent = `Total${beforeGst ? ' (before GST)' : ''}`
+      the('#reviewWord').textContent = `Total${addsGst ? ' (before GST)' : ''}`
       countMoney(the('#reviewSum'), total)
     },
   }

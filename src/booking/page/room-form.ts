@@ -93,10 +93,10 @@ function buildForm(desk: Desk, view: PhotoViewer, changed: () => void, rates: Ra
     {
       prefix: 'r_',
       checks: [
-        boxes => roomFault({ ...boxes, id: service.now?.id ?? 0 }, { gst, rooms: desk.hotel.rooms }),
+        boxes => roomFault({ ...boxes, id: service.saved?.id ?? 0 }, { gst, rooms: desk.hotel.rooms }),
         async ({ room_no }) => {
           const name = roomProdName(cleanRoomNo(room_no))
-          if (!(await ask('checkProductExist', { prod_name: name, id: service.now?.id }))) return
+          if (!(await ask('checkProductExist', { prod_name: name, id: service.saved?.id }))) return
           if (await service.hasArrived(name)) return
           const text = `An item called "${name}" already exists in your products / services. Use another room number, or rename that item.`
           return { title: 'Room', text, field: 'room_no' }
@@ -128,9 +128,9 @@ function buildForm(desk: Desk, view: PhotoViewer, changed: () => void, rates: Ra
       html`<i class="bi bi-receipt"></i> ${name} <small>Service${gst && ` · GST ${taxOf()}%`}${gst && hsn_code.trim() && ` · SAC ${hsn_code.trim()}`}</small>`.text
   }
   function showState() {
-    the('#roomTitle').textContent = isSaved ? `Edit Room ${service.now!.room_no}` : 'Add Room'
+    the('#roomTitle').textContent = isSaved ? `Edit Room ${service.saved!.room_no}` : 'Add Room'
     the('#deleteRoomBtn').hidden = !isSaved
-    photos.show(isSaved ? service.now!.id : 0)
+    photos.show(isSaved ? service.saved!.id : 0)
     say()
   }
 
@@ -138,7 +138,7 @@ function buildForm(desk: Desk, view: PhotoViewer, changed: () => void, rates: Ra
     const boxes = form.collect()
     const approved = await readOrAlert(() => form.approved(boxes))
     if (!approved) return
-    const saved = await service.save(roomService({ ...boxes, id: service.now?.id ?? 0 }, { gst, tax: taxOf() }, service.now))
+    const saved = await service.save(roomService({ ...boxes, id: service.saved?.id ?? 0 }, { gst, tax: taxOf() }, service.saved))
     if (!saved) return
     const { room_type, floor_name, floor_ord, max_adults, descr } = boxes
     const own: RoomToSave = {
@@ -165,7 +165,7 @@ function buildForm(desk: Desk, view: PhotoViewer, changed: () => void, rates: Ra
   })
 
   const remove = once(async () => {
-    const { id, room_no } = service.now!
+    const { id, room_no } = service.saved!
     const text = 'Its service is deleted too. Past bookings and invoices stay.'
     if (!(await ui.ask({ title: `Delete Room ${room_no}?`, text, yes: 'Delete', no: 'Cancel', loses: true }))) return
     if (!(await doneOr('Deleting...', () => ask('hotelRoomCheckDelete', id)))) return

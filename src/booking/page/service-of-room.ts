@@ -6,8 +6,8 @@ import type { Room } from '../operations.ts'
 import type { roomService } from '../rules/rooms.ts'
 
 /**
- * Keeps the service that bills the room in the form. `now` is the saved room, or for a new one the service that an earlier try has saved. `beginWith` takes
- * another room, `save` saves the service, and `hasArrived` tells whether a save without an answer has reached the server.
+ * Returns `save`, which saves the service that bills the room in the form. `beginWith` must be called when the form opens. `saved`: the saved room, or for a
+ * new one the service that an earlier try has saved. `hasArrived` asks the server whether a save without an answer has arrived.
  */
 export function serviceOfRoom() {
   let kept: Room | undefined
@@ -15,7 +15,7 @@ export function serviceOfRoom() {
   let inDoubt = ''
 
   return {
-    get now() {
+    get saved() {
       return kept
     },
     beginWith(room: Room | undefined) {

@@ -1,5 +1,5 @@
 // Reads the opening balances of customers and suppliers from boxes and workbooks, and finds what is wrong with them.
-import { html } from '../../toolkit/rules/html.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import { comparableCell, recordsIn, type Sheet, type SheetCell, type SheetLine, singleSpaced } from '../../toolkit/rules/sheet-import.ts'
@@ -159,7 +159,7 @@ const sum = (items: readonly PartyItem[], side: 'debit' | 'credit') => roundMone
 export const totalsOf = (items: readonly PartyItem[]) => ({ debit: sum(items, 'debit'), credit: sum(items, 'credit') })
 
 /** Returns a text about a workbook's rows: how many can be imported, have errors, replace an opening or have no amount, and what they come to. */
-export function partySummary(lines: readonly PartyLine[], withoutAmount: number) {
+export function partySummary(lines: readonly PartyLine[], withoutAmount: number): Markup {
   const good = lines.flatMap(({ item }) => item ?? [])
   const replacing = lines.filter(({ warning }) => warning).length
   const { debit, credit } = totalsOf(good)

@@ -27,7 +27,7 @@ const row = (shop: ShopRow) => {
 
 const sure = (title: string, text: string) => ui.ask({ title, text, yes: 'Yes', no: 'Cancel', loses: true })
 
-/** Opens a box with the clients' Shop Servers, where the support team allows them, and lets the cloud take over from a dead one. */
+/** Opens a box in which the support team allows clients a Shop Server, and lets the cloud take over from a dead one. */
 export function openShopServers(console: Console) {
   const { box } = openBox({
     title: 'Shop Servers',

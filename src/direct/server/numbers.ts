@@ -57,7 +57,7 @@ export async function numberToSave(db: Database, sent: unknown, series: Series, 
 }
 
 /** Returns the number after that of the newest purchase; empty when the newest one isn't a plain number. */
-export async function nextPurchaseNumber(db: Database) {
+export async function nextPurchaseNumber(db: Database): Promise<number | ''> {
   const [newest] = await db.query<{ inv_num: string | null }>('SELECT inv_num FROM pur_order_mas ORDER BY id DESC LIMIT 1')
   const next = /^\s*\d+(\.\d+)?\s*$/.test(newest?.inv_num ?? '') ? Math.floor(Number(newest!.inv_num)) + 1 : ''
   return Number.isSafeInteger(next) ? next : ''

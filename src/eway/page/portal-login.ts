@@ -73,7 +73,7 @@ export type PortalLoginPopup = ReturnType<typeof portalLoginPopup>
 
 /**
  * Makes the pop-up that asks for the login to a tax portal; to be called once for a page. `open` shows it and passes the typed login on. `send` sends a request
- * with the stored login, and asks the user for another if none is stored or the portal refuses.
+ * with the stored login, or with a typed one if none is stored or the portal refuses. It returns the answer, or undefined when the user gives up.
  */
 export function portalLoginPopup({ ids, kind, title, button, missing, more }: PopupOptions) {
   const modal = addElement(html`<div class="modal" id="${ids.modal}" tabindex="-1" aria-labelledby="${ids.modal}Title" data-no-unsaved>

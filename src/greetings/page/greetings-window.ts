@@ -5,12 +5,15 @@ import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { greetingsView, type Opened } from './greetings-view.ts'
 
-/** Opens the greetings in a layer over the page. Returns `close`, and `closed`, which ends when the layer is closed. */
-export function openGreetingsLayer(how: Opened) {
+/**
+ * Opens the greetings in a layer over the page, beginning with the one that has this `id`. `seen` runs once the greetings are loaded. Returns `close`, and
+ * `closed`, which resolves when the layer is closed.
+ */
+export function openGreetingsLayer({ id, seen }: Omit<Opened, 'layer'>) {
   const layer = addElement(
     html`<div class="modal" id="ceOverlay" tabindex="-1" aria-label="Festival &amp; Event Greetings"><div class="modal-dialog modal-fullscreen"><div class="modal-content"></div></div></div>`,
   )
-  const end = greetingsView(the('.modal-content', layer), { ...how, layer })
+  const end = greetingsView(the('.modal-content', layer), { id, seen, layer })
   const closed = openModal(layer).then(() => {
     end()
     layer.remove()

@@ -35,13 +35,13 @@ function toNextParty(entry: HeldOrder, floor: ApiReply): HeldOrder | undefined {
 }
 
 /**
- * True when only orders that were billed on this PC have this order's place. The server doesn't know these bills yet: the order waits until it does. `floor`:
- * the server's reply with the tables. `bills`: what the bills that wait on this PC were made of.
+ * True when the order's place is only taken by orders that were billed on this PC. The server doesn't know these bills yet, so the order has to wait. `floor`:
+ * the server's reply with the tables.
  */
-export function isPlaceBilled({ tableId, partyNo }: HeldOrder, floor: ApiReply, bills: readonly Origins[]) {
+export function isPlaceBilled({ tableId, partyNo }: HeldOrder, floor: ApiReply, waitingBills: readonly Origins[]) {
   const { holds = [] } = floorIn(floor) ?? {}
   const there = holds.filter(({ table_id, party_no }) => table_id === tableId && (party_no || 1) === (partyNo ?? 1))
-  const billed = bills.map(({ heldOrder }) => heldOrder?.key)
+  const billed = waitingBills.map(({ heldOrder }) => heldOrder?.key)
   return there.length > 0 && there.every(({ hold_key }) => billed.includes(hold_key))
 }
 

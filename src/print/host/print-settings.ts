@@ -21,8 +21,8 @@ const rows: { [Key in Name]: Row<PrintSettings[Key]> } = {
 }
 
 /**
- * Returns `read`, which returns all settings for how this PC prints, and `set`: `set('font')` returns the function that saves the font. In place of a value
- * that isn't allowed it saves an allowed one, and answers that.
+ * Returns `read`, which returns all settings for how this PC prints, and `set`: `set('font')` returns the function that saves the font, and answers with
+ * `success` and the saved `font`. In place of a value that isn't allowed it saves an allowed one.
  */
 export function openPrintSettings(folder: string) {
   const fileOf = <Key extends Name>(name: Key) => jsonFile<Pick<PrintSettings, Key>>(join(folder, `${rows[name].file}.json`))

@@ -67,8 +67,8 @@ export const leaveRunning = ({ program, args, env }: Command) =>
   })
 
 /**
- * Runs a program. Returns true when it writes the line `says` or, without `says`, ends without an error; else false. With `patience`, a program that still runs
- * after so many milliseconds counts as done, for some run as long as the window that they open.
+ * Runs a program, and returns whether it has worked: it has written the line `says` or, without `says`, ended without an error. With `patience`, a program that
+ * still runs after so many milliseconds has worked, too.
  */
 export const start = ({ program, args, env, input = '', says }: Command, patience?: number) =>
   new Promise<boolean>(done => {

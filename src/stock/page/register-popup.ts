@@ -39,8 +39,8 @@ for (const [key, button] of Object.entries({ 'Alt+E': 'registerexcelBtn', 'Alt+D
   addKeys([{ key, when: () => topModal()?.id === 'registerModal', act: `#${button}` }])
 
 /**
- * Opens the pop-up with a product's movements in a period, bill by bill or day by day. `loc`: "all", or the id of a place. `company`: what stands about the
- * company at the head of saved files.
+ * Opens the pop-up with a product's movements in a period, and resolves when it has closed. `loc`: "all", or the id of a place. `company`: the name and address
+ * above saved files.
  */
 export async function openRegister(product: RegisterProduct, { loc, company, ...period }: Period & { loc: string; company: ReportDocument['company'] }) {
   const columns = columnsAt(loc)

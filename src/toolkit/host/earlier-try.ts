@@ -28,8 +28,8 @@ async function hear(cloud: UserCloud, record: AnyRecord, { made, arrived }: AnyK
 }
 
 /**
- * Returns the connection to the server where a save began, after asking there for lost answers: another server would lack a bill that has arrived, and it would
- * be made twice. If that server is gone, the user decides about what the cloud doesn't have.
+ * Returns the connection to the server where a save began, after asking there for lost answers. If that server is gone and the cloud lacks the document, throws
+ * `Doubtful` to ask the user.
  */
 export async function backToServer(user: CloudAsNow, record: AnyRecord, kind: AnyKind): Promise<UserCloud> {
   const { notes, server = '' } = record.now
@@ -57,7 +57,10 @@ export async function backToServer(user: CloudAsNow, record: AnyRecord, kind: An
   return own
 }
 
-/** Returns the save that an earlier try has begun for the same document; undefined when there is none. `begun`: the company's unfinished saves of this kind. */
+/**
+ * Returns the save that an earlier try has begun for the same document; undefined when there is none. Throws `Doubtful` where the user must say whether it is
+ * the same. If the form now saves another document, the earlier save is completed first. `begun`: the company's unfinished saves of this kind.
+ */
 export async function earlierTry(
   user: CloudAsNow,
   kind: AnyKind,
@@ -92,8 +95,8 @@ export async function earlierTry(
 }
 
 /**
- * Completes an unfinished save from its record. When something is left to do, the answer has `success: false` and says what; when the server refuses, this
- * throws.
+ * Completes an unfinished save from its record. When something is left to do, the answer has `success: false` and says what. Throws when the server refuses,
+ * and `Doubtful` to ask the user.
  */
 export async function completeSave(asNow: CloudAsNow, record: AnyRecord, kind: AnyKind): Promise<Completed> {
   const user = await backToServer(asNow, record, kind).catch(error => {

@@ -162,7 +162,7 @@ function sendBare({ target, formData }: FormDataEvent) {
   }
 }
 
-/** Makes all amount boxes of the page show commas, also those that appear later. */
+/** Makes the page's boxes for numbers and amounts show commas, also those that appear later. Their `value` is still the plain number. */
 export function installAmountBoxes() {
   publish({ __inrBoxes: true })
   document.addEventListener('input', typed, true)

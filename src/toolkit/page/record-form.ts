@@ -49,8 +49,9 @@ interface RecordFormOptions<R> {
 }
 
 /**
- * Makes a form from the table of a record's fields. Returns its `markup`, and functions that fill the boxes (`fill`, `put`), empty them (`reset`), read the
- * record from them (`collect`) and check it (`approved`).
+ * Makes a form from the table of a record's fields, and returns its `markup` and functions. `put` fills the boxes from a record; `fill` empties the whole HTML
+ * form first. `reset` fills in what a new record begins with. `collect` returns the typed record. `approved` is true when the checks find nothing; else the
+ * user is told the first fault.
  */
 export function recordForm<R>(all: readonly Field<R>[], { prefix = '', checks = [], reveal }: RecordFormOptions<R> = {}) {
   type Name = keyof R & string

@@ -22,7 +22,7 @@ export type OriginTable = ReturnType<typeof openOrigins>
 
 /**
  * Returns three functions for what documents are made of, such as orders. `add` adds more kinds; `whyNot` returns why no document can be made of an order any
- * more; `close` closes the order of a saved document, and returns in words what it couldn't close.
+ * more; `close` closes the orders of a saved document, and returns a list of those that it couldn't close, in words.
  */
 export function openOrigins() {
   const kinds: Partial<Kinds> = {}

@@ -46,8 +46,8 @@ const correctLines = (bill: Bill, product: Product) =>
   })
 
 /**
- * Lets the user enter and correct products in a pop-up. Returns `create` and `edit`, which do so for this bill; `enter`, which only returns a new product; and
- * `enterOrBuy`, which also puts the product onto the bill when the user has typed a quantity.
+ * Lets the user enter and correct products in a pop-up. Returns `create`, which puts a new product into the product box; `edit`, which corrects a product, also
+ * on the bill's lines; `enter`, which only returns a new product; and `enterOrBuy`, which also puts it onto the bill when the user has typed a quantity.
  */
 export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: ProductFacts) {
   const buysAtOnce = bill.side.buysAtOnce && facts.boughtAtOnce
