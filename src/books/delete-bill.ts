@@ -13,7 +13,7 @@ import { needOpenYear } from './years.ts'
 
 /**
  * Cancels a bill, with its movements of goods, its payment, and the receipt or advance that was entered together with it. Advances that it used can be used
- * again. Refuses when the bill was settled later.
+ * again. Refuses when the bill was settled later, or its year is closed.
  */
 export async function deleteBill(db: Database, trade: Trade, id: number) {
   const bill = await findBill(db, trade, id)

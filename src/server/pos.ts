@@ -44,8 +44,9 @@ async function end(db: Database, hold_key: string, changes: object) {
 }
 
 /**
- * Calls `save` to bill an order that was put aside at a counter, and returns the reply. Returns a refusal, and saves nothing, when another counter has billed,
- * changed or discarded the order. `from`: the order as this counter opened it. `isHere`: only this PC knows the order.
+ * Bills an order that was put aside at a counter: calls `save`, marks the order as billed, and returns the reply. Returns a refusal, and saves nothing, when
+ * another counter has billed, changed or discarded the order. `from`: the id of the entry that this counter has opened. `isHere`: only this PC knows that
+ * entry.
  */
 export async function billOrder({ key, from, isHere }: NonNullable<Origins['heldOrder']>, db: Database, save: () => Promise<{ invoiceId: number }>) {
   const held = await find(db, key)

@@ -20,10 +20,10 @@ function warningsOf(draft: Draft, { extras, meanwhile, ofOthers }: BilledBefore)
 }
 
 /**
- * Checks out the guest of a saved booking, after the questions about earlier invoices. Returns "out" when he is checked out, "bill" when the stay waits for the
- * Sales page, and undefined when neither happened. `isCleaned`: the room is sent for cleaning.
+ * Checks out the guest of a saved booking, after the questions about earlier invoices. Returns "out" when he is checked out, and undefined when he isn't.
+ * "bill": the caller must open the Sales page, where the stay waits for its invoice. `needsCleaning`: the room is sent for cleaning.
  */
-export async function checkOut(draft: Draft, desk: Desk, isCleaned: boolean): Promise<'out' | 'bill' | undefined> {
+export async function checkOut(draft: Draft, desk: Desk, needsCleaning: boolean): Promise<'out' | 'bill' | undefined> {
   const { bookingId: id, bookStat } = draft
   const found = await readOrAlert(() => ui.busy('Please wait...', () => earlierInvoices(id, desk.hotel.rooms)))
   if (!found) return
@@ -31,7 +31,7 @@ export async function checkOut(draft: Draft, desk: Desk, isCleaned: boolean): Pr
   const { addsGst } = desk
   const extraLines = extras.flatMap(({ items }) => items)
   const warnings = warningsOf(draft, found)
-  const clean = isCleaned ? 1 : 0
+  const clean = needsCleaning ? 1 : 0
   async function leaveWith(bill_id: number, bills: number[]) {
     if (!(await doneOr('Checking out...', () => ask('hotelBookingCheckout', { id, bill_id, bills, clean })))) return
     ui.toast(`${stay.cus_name || 'Guest'} checked out of Room ${stay.room_no}`)

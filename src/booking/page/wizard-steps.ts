@@ -39,7 +39,7 @@ const button = (does: string, says: string, isMain = false, key = '') =>
   html`<button type="button" class="btn ${isMain ? 'btn-primary' : 'btn-quiet'}" data-does="${does}">${says}${key && html` <span class="key">${key}</span>`}</button>`
 
 /** The buttons below the steps, and at the check-out the box for cleaning. */
-function footOf(draft: Draft, isCleaned: boolean) {
+function footOf(draft: Draft, needsCleaning: boolean) {
   const { mode, checkout, step, bookStat } = draft
   const isItems = mode === 'items'
   const acts = step === REVIEW ? actsOf(draft) : []
@@ -47,7 +47,7 @@ function footOf(draft: Draft, isCleaned: boolean) {
     step === REVIEW &&
     checkout &&
     bookStat !== BILLED &&
-    html`<label class="clean-after"><input type="checkbox" id="cleanAfter"${isCleaned && html` checked`}> Send the room for cleaning</label>`
+    html`<label class="clean-after"><input type="checkbox" id="cleanAfter"${needsCleaning && html` checked`}> Send the room for cleaning</label>`
   }<span class="spring"></span>${
     step === REVIEW
       ? acts.map(([act, says, key], at) => button(act, says, at === acts.length - 1, key))
@@ -76,7 +76,7 @@ export function wizardSteps(desk: Desk, view: PhotoViewer, { openFacilities, ope
   /** The new booking that was sent and got no answer. */
   let unanswered: BookingToSave | undefined
   /** Whether the room is sent for cleaning at the check-out. At first yes, unless the nights are still to come. */
-  let isCleaned = true
+  let needsCleaning = true
 
   const wizard: Stepped = {
     get now() {
@@ -103,7 +103,7 @@ export function wizardSteps(desk: Desk, view: PhotoViewer, { openFacilities, ope
     the('#wizardTitle').textContent = titleOf(draft!, room)
     the('#wizardAbout').textContent = aboutOf(draft!, room)
     the('.q-stepper', form).hidden = draft!.mode === 'items' || draft!.bookStat === BILLED
-    foot.innerHTML = footOf(draft!, isCleaned).text
+    foot.innerHTML = footOf(draft!, needsCleaning).text
   }
   function opened(step: number) {
     draft = { ...draft!, step }
@@ -114,20 +114,20 @@ export function wizardSteps(desk: Desk, view: PhotoViewer, { openFacilities, ope
     if (step === REVIEW) foot.querySelector<HTMLElement>('.btn-primary')?.focus()
     else (step === STAY ? stay : service).focus()
   }
-  foot.addEventListener('change', ({ target }) => void (isCleaned = (target as HTMLInputElement).checked))
+  foot.addEventListener('change', ({ target }) => void (needsCleaning = (target as HTMLInputElement).checked))
 
   const steps = {
     get draft() {
       return draft
     },
-    get isCleaned() {
-      return isCleaned
+    get needsCleaning() {
+      return needsCleaning
     },
     start(next: Draft) {
       stay.stop()
       draft = next
       unanswered = undefined
-      isCleaned = next.came !== undefined || next.inDate <= today(new Date())
+      needsCleaning = next.came !== undefined || next.inDate <= today(new Date())
       stay.fill()
       panels.show(next.step)
       opened(next.step)

@@ -57,7 +57,7 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { closed, openFacil
   const isSaved = async () => !steps.draft!.dirty || saver.save()
   async function bill() {
     if (!(await isSaved())) return
-    const done = await checkOut(steps.draft!, desk, steps.isCleaned)
+    const done = await checkOut(steps.draft!, desk, steps.needsCleaning)
     if (done === 'out') return leave()
     if (done !== 'bill') return
     steps.close()

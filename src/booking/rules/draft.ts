@@ -155,8 +155,8 @@ const MOST_NIGHTS = 365
 const wholeNights = (typed: string) => Math.min(Math.max(Math.trunc(Number(typed)) || 1, 1), MOST_NIGHTS)
 
 /**
- * Returns the draft with a changed check-in, check-out or number of nights. New nights move the check-out, and so does a check-in that would be after it. An
- * emptied date changes nothing.
+ * Returns the draft with a changed check-in, check-out or number of nights. New nights move the check-out. So does a check-in that leaves no night: the number
+ * of nights stays. An emptied date stays as it was.
  */
 export function withDates(draft: Draft, changed: { inDate?: Day; outDate?: Day; nights?: string }): Draft {
   if (changed.nights !== undefined) return { ...draft, outDate: addDays(draft.inDate, wholeNights(changed.nights)), dirty: true }
@@ -267,7 +267,7 @@ export function nightsText({ inDate, outDate, came, left }: Pick<Draft, 'inDate'
 
 export const itemsToSave = ({ items }: Pick<Draft, 'items'>) => items.map(({ prod_id, qty, rate }) => ({ prod_id, qty, rate }))
 
-/** Returns the request that saves the booking. `checkInNow`: the guest is checked in with it. */
+/** Returns the request that saves the booking, which must have a guest. `checkInNow`: the request also checks the guest in. */
 export const bookingToSave = (draft: Draft, checkInNow: boolean): BookingToSave => ({
   id: draft.bookingId,
   room_id: draft.roomId,

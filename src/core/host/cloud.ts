@@ -155,8 +155,9 @@ function stayingAt(first: Way, { base = '', toCloud, lost }: { base?: string; to
 }
 
 /**
- * Returns the client through which the host sends requests to the company's server. `road`: the server's address, or functions that carry requests to a server
- * without the network. `ways`: only on a PC of a shop's network; chooses for each request between the cloud and a Shop Server.
+ * Returns the client through which the host sends requests to the company's server. A request that fails gives a reply without a `status`. `road`: the server's
+ * address, or functions that carry requests to a server without the network. `ways`: only on a PC of a shop's network; chooses for each request between the
+ * cloud and a Shop Server.
  */
 export function openCloud(road: string | Road, session: Session, ways?: Ways) {
   const { base, fault, isThere, lettersIn, ...own } = typeof road === 'string' ? overNetwork(road) : road

@@ -10,8 +10,8 @@ const NOT_NOW = [401, 423, 502, 503, 504]
 type Ask = (endpoint: string, payload: object, send: Send) => Promise<{ reply?: ApiReply; code?: number; server: string }>
 
 /**
- * Returns `repliesTo`, which asks a server for its replies to earlier writes, and `write`, which sends a write, but first asks so about those whose reply got
- * lost. `newKey` returns a key for a write of this user.
+ * Returns `write`, which sends a write and returns its reply. If replies to earlier writes got lost, it first asks the server for them. `repliesTo` returns a
+ * server's replies to the writes with these keys. `newKey` returns a key for a write of this user.
  */
 export function openLostReplies(ask: Ask, newKey: (user: Login) => string) {
   /** Servers known to keep replies. Any other that refuses to tell them, in whatever words, keeps none: no work waits for it. */

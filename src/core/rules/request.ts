@@ -53,8 +53,8 @@ function put(holder: Holder, name: string | number, form: Form, mayLack = true) 
 }
 
 /**
- * Returns an operation's arguments, each changed to the type that `form` says: "5" becomes 5 where a number is wanted. Throws a `Refusal` that names the field
- * when a value doesn't fit, such as a letter in an id.
+ * Changes an operation's arguments to the types that `form` says, and returns them: "5" becomes 5 where a number is wanted. Records and lists are changed in
+ * place. Throws a `Refusal` that names the field when a value doesn't fit, such as a letter in an id.
  */
 export function inForm<Asked>(form: Form | undefined, asked: Asked): Asked {
   const holder = { '': asked }

@@ -22,7 +22,7 @@ async function arrivedOf({ id, event_date: day = '', media = [] }: Greeting) {
 
 /**
  * Returns `upload`, which adds files of this PC to a greeting; `remove`, which deletes a greeting; `removeFile`, which deletes one of its files; and
- * `makeMain`, which puts a file first. Each tells the user how it went.
+ * `makeMain`, which puts a file first. Each tells the user how it went; the deletions ask him first.
  */
 export function greetingChanges({ showChanged, reload }: After) {
   /** Shows why a change failed, and reads the calendar anew: the change may have been made all the same, or by somebody else. */

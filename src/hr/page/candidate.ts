@@ -22,7 +22,7 @@ import './profile.css'
 export const jobChoices = ({ jobs }: Board) => ({
   job_id: [{ value: 0, text: '— General —' }, ...jobs.map(({ id, job_title }) => ({ value: id, text: job_title }))],
 })
-/** Returns the choices for the field `cand_id`: all candidates on the board. */
+/** Returns `{ cand_id }`, the choices for this field: all candidates on the board. */
 export const candidateChoices = ({ candidates }: Board) => ({
   cand_id: [{ value: '', text: 'Select' }, ...candidates.map(({ id, cand_name }) => ({ value: id, text: cand_name }))],
 })

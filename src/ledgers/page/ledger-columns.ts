@@ -7,8 +7,8 @@ import { partText, splitName, withGrouping } from '../rules/names.ts'
 import { balanceMarkup } from '../rules/sheets.ts'
 
 /**
- * Returns the column with a ledger's name. When the name has several lines, such as "Capital" and its owners, the further lines are shown below the first, with
- * their amounts.
+ * Returns the column with a ledger's name. `nameOf` may return a name of several lines, such as "Capital" and below it "Asha - 500.00": the further lines are
+ * shown below the first, with their amounts.
  */
 export const nameColumn = <Row>(head: string, nameOf: (row: Row) => string): Column<Row> => ({
   name: 'name',

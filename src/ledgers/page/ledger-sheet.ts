@@ -49,8 +49,8 @@ export interface Sheet<Row> {
 }
 
 /**
- * Makes a ledger page with title, period, list and buttons for files; it is hidden at first. Returns its `element`, its `list` with the `cursor`, and `show`,
- * which fills the page, or `load`, which first reads the content.
+ * Makes a ledger page with title, period, list and buttons for files. The caller puts its `element` on the screen, where it is hidden at first. `show` fills
+ * the page; `load` first reads the content.
  */
 export function ledgerSheet<Row extends object>({
   id,

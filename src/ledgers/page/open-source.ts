@@ -10,7 +10,10 @@ import type { SettlementAsked } from '../operations.ts'
 import type { Line } from '../rules/entries.ts'
 import { sourceOf } from '../rules/sources.ts'
 
-/** Returns the screen and query with which a record opens for editing; undefined when it has no screen. In a school, bills open on the page for fees. */
+/**
+ * Returns the screen and query with which a record opens for editing; undefined when it has no screen. The screen doesn't ask for the company's password: call
+ * this within `guardEditDelete`, which does.
+ */
 export async function recordAddress(named: NamedRecord) {
   const billsFees = named.kind === 'sale' && !named.isLater && (await ask('getOrganisation')).org_type === orgTypes.education
   const address = addressOf(named, billsFees)
@@ -58,8 +61,8 @@ async function addressBehind(line: Line) {
 }
 
 /**
- * Opens the record behind a ledger's entry for editing, if the user may edit. `page`: the screen to come back to. `state` returns what that screen needs to
- * look as it does now.
+ * Opens the record behind a ledger's entry for editing, if the user may edit. Only for entries for which `canOpenSource` is true. `page`: the screen to come
+ * back to. `state` returns what that screen needs to look as it does now.
  */
 export const openSource = (line: Line, page: ScreenName, state: () => object) =>
   guardEditDelete(async () => {

@@ -35,7 +35,7 @@ interface Ways {
 
 /**
  * Checks whether a product's name is taken. If so, the user may save the entry as a new batch of the saved product, where the company allows several. Returns
- * false when the save may go on, the fault to show, or true when the save ends without one.
+ * false when the save may go on, and the fault to show when it may not. True ends the save without a fault, as when the user has cancelled.
  */
 export async function takenName({ id, prod_name }: Pick<Product, 'id' | 'prod_name'>, ways: Ways): Promise<Fault | boolean> {
   const { severalBatches, products, existing: known, asBatch } = ways

@@ -61,8 +61,8 @@ const usualIds = { modal: 'customerQuickModal', form: 'quickCustomerForm', prefi
 export type PartyPopup = ReturnType<typeof partyPopup>
 
 /**
- * Builds the pop-up for parties. `create` opens it for a new party, `edit` for the saved one with this id. Once it has closed, both return the saved `party`
- * and all `parties`; undefined when nothing was saved, or the page itself has saved the party (`own`).
+ * Builds the pop-up that adds and changes parties. `create` opens it for a new party, `edit` for the saved one with this id. After it has closed, both return
+ * the saved `party` and all `parties`, or undefined when nothing was saved. With `own` the page saves parties itself, and both always return undefined.
  */
 export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => ask('getPartyList', cus_cat), ids = usualIds, words, own }: PartyPopupOptions) {
   const isStudent = cus_cat === student

@@ -28,10 +28,10 @@ export const toBeBilled = {
 }
 
 /**
- * Fills the bill with the sales order `id`, at the ordered prices, and tells the user what is missing. Saving the bill closes the order. `says` false: no
- * message when nothing is missing.
+ * Adds the goods of the sales order `id` to the bill, at the ordered prices, and sets its customer. Tells the user when some of these are missing. Saving the
+ * bill closes the order. `tellsSuccess` false: no message when all went well.
  */
-export async function loadOrder(bill: SaleBill, id: number, { says = true } = {}) {
+export async function loadOrder(bill: SaleBill, id: number, { tellsSuccess = true } = {}) {
   focusQuietly(the(bill.view.product)) // what is typed or scanned now must not replace the customer
   const { so_mas: order, items, message } = await ask('getSalesOrderForBilling', id)
   if (!order || items.length === 0) {
@@ -63,7 +63,7 @@ export async function loadOrder(bill: SaleBill, id: number, { says = true } = {}
   })
   if (!party)
     await ui.alert('Customer not found', "The sales order's customer couldn't be matched — please select the customer manually before generating the invoice.")
-  if (missing.length === 0 && says)
+  if (missing.length === 0 && tellsSuccess)
     ui.toast(
       'Sales order loaded',
       'success',

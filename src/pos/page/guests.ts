@@ -50,7 +50,7 @@ export async function serveGuests(bill: SaleBill, row: PartyRow) {
     await ui.alert('Finish this bill first', 'Save Draft or clear the bill on screen, then open this table.', 'info')
     return false
   }
-  await loadOrder(bill, soMasId, { says: false })
+  await loadOrder(bill, soMasId, { tellsSuccess: false })
   if (bill.now.origins.salesOrder !== soMasId) {
     await dining.load()
     return false

@@ -135,8 +135,8 @@ export const labelOf = ({ multi_party }: Pick<DiningFloor, 'multi_party'>, table
   multi_party ? `${table.table_name}-${letterOf(party)}` : table.table_name
 
 /**
- * Returns the table of a saved bill. It is found by the bill's id if that is unpaid, else by `savedTable`, the table's id or name. Undefined when no table
- * fits, or two areas have a table with that name.
+ * Returns the table of a saved bill. An unpaid bill is found by its id, `savedId`; for any other, `savedTable` is the table's id or name. Undefined when no
+ * table fits, or two areas have a table with that name.
  */
 export function tableOfSaved({ tables, unpaid }: DiningFloor, { savedId, savedTable }: { savedId: number | null; savedTable: number | string | null }) {
   const known = unpaid.find(({ bill_id }) => bill_id === savedId)?.table_id ?? savedTable

@@ -116,8 +116,8 @@ export interface PartyMovements {
 }
 
 /**
- * Returns a row for each day on which a party was given or has used an advance, with the amount open before and after. The first row begins with the party's
- * entered opening, whatever has moved before `from`. `category`: as in `ADV_CATEGORY`.
+ * Returns a row for each day on which a party was given or has used an advance, with the amount open before and after. The first row begins with the opening
+ * amount that was entered for the party; what has moved before `from` isn't counted. `category`: as in `ADV_CATEGORY`.
  */
 export function advanceDays(
   { given, used, openingMigratedAmt }: PartyMovements,

@@ -49,7 +49,10 @@ export const inShort = (changes: readonly string[]) =>
 /** The places of two versions in the list. `older` is -1 when `newer` is the first version, which has nothing to be compared with. */
 export type VersionPair = [older: number, newer: number]
 
-/** Returns the next pair of versions to compare: both places moved by `by`, in a list of `count` versions. Undefined when there is no such pair. */
+/**
+ * Returns the next pair of versions to compare: both places moved by `by`, in a list of `count` versions. Undefined beyond the ends of the list. The first
+ * version is paired with -1.
+ */
 export function movedPair([older, newer]: VersionPair, by: number, count: number): VersionPair | undefined {
   const moved: VersionPair = [older + by, newer + by]
   const isPair = moved[0] >= 0 || (moved[0] === -1 && moved[1] === 0)

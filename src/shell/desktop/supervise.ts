@@ -50,8 +50,8 @@ async function until(isSo: () => boolean, limit: number) {
 }
 
 /**
- * Returns the functions that `start` and `stop` a program, tell whether it runs (`isUp`), and end one that an earlier Nivra has left running (`endFormer`). If
- * the program dies between `start` and `stop`, it is started again.
+ * Returns functions for a program that runs beside Nivra. `start` waits until the program is ready, and throws when that fails. If the program dies before
+ * `stop`, it is started again. `isUp` tells whether it runs. `endFormer` ends the one that an earlier Nivra has left running.
  */
 export function supervise({ command, log, note, isReady, patience, mend, failure, end, rest, pidFile, isOwn }: Watched) {
   let child: ChildProcess | undefined

@@ -62,8 +62,8 @@ interface Joined {
 }
 
 /**
- * Connects this PC to the Shop Server at an address, with the `code` that the server's window shows, and returns the server's name and company. `company`: the
- * one logged in here; the server of another is refused. Failures are returned, not thrown.
+ * Connects this PC to the Shop Server at an address, and saves the connection in `config`. Returns the server's name and company, or a refusal. `code` is shown
+ * in the server's window. `company` is the one logged in here: the server of another is refused, null takes any.
  */
 export async function pair(config: ShopConfig, address: string, code: string, company: string | null): Promise<Paired> {
   const ip = address.trim()

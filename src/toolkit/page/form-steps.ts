@@ -60,7 +60,10 @@ export function stepPanels(form: HTMLElement, mayLeave: (step: number) => boolea
 
 export type FormSteps = ReturnType<typeof formSteps>
 
-/** Adds Back, Next and their keys to a form in steps. `foot` holds the form's buttons; the one that saves is shown on the last step only. */
+/**
+ * Adds Back, Next and their keys to a form in steps. `foot` holds the form's buttons; the one that saves is shown on the last step only. Returns `showFirst`,
+ * which opens the first step, and `revealField`, which opens the step with a field.
+ */
 export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
   const steps = stepPanels(form)
   const { panels, heads } = steps

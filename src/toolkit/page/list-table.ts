@@ -168,7 +168,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   const { into, title = '', record, actions = [], groupActions = [], whyOff = () => false, empty, loading = 'Loading…', grows = false } = options
   const { notRead = 'The list could not be read', staysOpen = () => false } = options
   const sorts = title !== '' && screenAt(document.body.dataset.screen!)?.sorts === true
-  const viewOf = listView({ ...options, isOff: row => whyOff(row) || options.uncounted?.(row) })
+  const viewOf = listView({ ...options, isUnsummed: row => whyOff(row) || options.uncounted?.(row) })
   /** What the list holds, and what the user wants to see of it. */
   let wanted: Wanted<Row> = { entries: [], columns: options.columns }
   let view = viewOf(wanted)

@@ -11,7 +11,10 @@ interface SelectedText {
   left: () => unknown
 }
 
-/** Selects a box's text whenever the cursor comes into it, by key or by a press, and tells when it comes and goes. */
+/**
+ * Selects a box's text whenever the cursor comes into the box. Calls `entered` when the cursor has come, `left` when it has gone, and `pressed` after each
+ * press. `pressSelects` returns whether a later press selects the text again.
+ */
 export function selectText(box: HTMLInputElement, { pressSelects, entered, pressed, left }: SelectedText) {
   /** True when the press has brought the cursor. */
   let hasCome = false

@@ -35,7 +35,7 @@ export interface ListView<Row> {
 
 interface Ways<Row> {
   /** True for records that are listed, but not summed. */
-  isOff?: (row: Row) => unknown
+  isUnsummed?: (row: Row) => unknown
   /** The text that a search looks through, when that isn't what the columns show. */
   words?: (row: Row) => string
   /** The name that is also found by its initials. */
@@ -53,9 +53,9 @@ function step<Given extends unknown[], Result>(work: (...given: Given) => Result
 
 /**
  * Returns a function that works out what a list shows after search, filter, sort and closed groups: the visible rows, their numbers, and the sums. Use the same
- * function for all changes of a list: it works out anew only what has changed.
+ * function for all changes of a list: it works out anew only what has changed. A search looks through `words`, and finds `name` also by its initials.
  */
-export function listView<Row>({ isOff = () => false, words, name = () => '' }: Ways<Row>) {
+export function listView<Row>({ isUnsummed = () => false, words, name = () => '' }: Ways<Row>) {
   const all = step(recordsOf<Row>)
   const finder = step((records: readonly Row[], columns: readonly Column<Row>[]) => nameSearch(records, name, words ?? (row => rowText(columns, row))))
   const searched = step((entries: readonly Entry<Row>[], columns: readonly Column<Row>[], query: string) => {
@@ -78,8 +78,8 @@ export function listView<Row>({ isOff = () => false, words, name = () => '' }: W
     const sums = Object.fromEntries(summing.map(({ name }) => [name, 0]))
     const records = entries === whole ? all(whole) : recordsOf(entries)
     const added = summing.filter(({ sumOf }) => !sumOf)
-    if (added.length > 0) for (const row of records) if (!isOff(row)) for (const column of added) sums[column.name]! += cellAmount(column, row)
-    for (const { name, sumOf } of summing) if (sumOf) sums[name] = sumOf(records.filter(row => !isOff(row)))
+    if (added.length > 0) for (const row of records) if (!isUnsummed(row)) for (const column of added) sums[column.name]! += cellAmount(column, row)
+    for (const { name, sumOf } of summing) if (sumOf) sums[name] = sumOf(records.filter(row => !isUnsummed(row)))
     return { count: records.length, sums, folds: entries.some(entry => isLine(entry) && entry.key !== undefined) }
   })
   const ordered = step((entries: readonly Entry<Row>[], by: Column<Row> | undefined, down: boolean) => (by ? sorted(entries, by, down) : entries))

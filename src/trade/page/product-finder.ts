@@ -6,8 +6,8 @@ let known: Pick<Catalogue, 'products' | 'batches'> = { products: [], batches: []
 let finder = productFinder(known)
 
 /**
- * Returns the functions that find products in a catalogue by name or barcode. They are made only once for each catalogue, for that takes a while with 100,000
- * products.
+ * Returns the functions that find products in a catalogue: `named` by name, `search` by name or barcode, `scanned` by a scanned code. They are made only once
+ * for each catalogue, for that takes a while with 100,000 products.
  */
 export function finderOf({ products, batches }: Catalogue) {
   if (products !== known.products || batches !== known.batches) finder = productFinder({ products, batches })

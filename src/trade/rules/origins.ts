@@ -13,7 +13,7 @@ export interface Origins {
   salesOrder?: number
   purchaseOrder?: number
   /**
-   * The stay of a hotel's guest. `clean`: 1, the room is clean now. `total`: what the stay came to when the bill was filled. `bill_id`: an earlier invoice,
+   * The stay of a hotel's guest. `clean`: 1, the room must be cleaned now. `total`: what the stay came to when the bill was filled. `bill_id`: an earlier invoice,
    * which has the room. `bills`: all earlier ones with something of the stay. `seen`: the invoices with that room, as they were then.
    */
   stay?: { id: number; clean: 0 | 1; total?: number; bill_id?: number; bills?: number[]; seen?: number[] }

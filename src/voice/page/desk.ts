@@ -83,7 +83,9 @@ export function workOn(opened: OpenedSale) {
   return now
 }
 
-/** Waits while the page shows a saved bill, until it has one that can be changed, or asks something. What is said meanwhile is for the next bill. */
+/**
+ * Resolves as soon as the page has a bill that can be changed, or asks the user something. While it still shows a saved bill, what is said is for the next one.
+ */
 export async function untilOpenBill() {
   for (;;) {
     const { bill, ended } = desk()

@@ -31,7 +31,10 @@ const polite = new Set(
 /** True for a word that is only politeness or a particle: "please", "bhaiya", "ka". */
 export const isCourtesy = ({ text }: Word) => polite.has(text)
 
-/** Cuts a text in small letters into words, without orders such as "de do" ("give"). `numbers`: what was said for each number, "4" → "char". */
+/**
+ * Returns the words of a text, which must be in small letters. Orders such as "de do" ("give") are left out. `numbers`: what was said for each number, "4" →
+ * "char".
+ */
 export const phraseOf = (text: string, numbers: ReadonlyMap<string, string> = new Map()): Word[] =>
   text
     .replace(courtesies, ' ')
