@@ -203,7 +203,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
       return pictures.pictureAt(path) ?? (shipped && dress(shipped, path))
     },
     media: (path: string) => mediaAt(cloud.base ?? '', path),
-    framed: lessons.leads,
+    framed: lessons.framed,
     async saved() {
       await unfinished.saved()
       await consoles.saved()

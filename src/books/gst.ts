@@ -388,12 +388,12 @@ export interface InputDocument {
 }
 
 /**
- * Returns SQL for the columns `igst`, `cgst` and `sgst`, from SQL for a document's `tax_type` and its two halves of tax. Between states (`tax_type` 1) all tax
- * is in `igst`. `end` is added to the columns' names.
+ * Returns SQL for the columns `igst`, `cgst` and `sgst` of a document. Between states (`tax_type` 1) all tax is in `igst`. The arguments are SQL, too; `suffix`
+ * ends the columns' names.
  */
-export const taxesOf = (tax_type: string, cgst: string, sgst: string, end = '') =>
-  `CASE ${tax_type} WHEN 1 THEN ${cgst} + ${sgst} ELSE 0 END AS igst${end}, CASE ${tax_type} WHEN 1 THEN 0 ELSE ${cgst} END AS cgst${end},
-   CASE ${tax_type} WHEN 1 THEN 0 ELSE ${sgst} END AS sgst${end}`
+export const taxesOf = (tax_type: string, cgst: string, sgst: string, suffix = '') =>
+  `CASE ${tax_type} WHEN 1 THEN ${cgst} + ${sgst} ELSE 0 END AS igst${suffix}, CASE ${tax_type} WHEN 1 THEN 0 ELSE ${cgst} END AS cgst${suffix},
+   CASE ${tax_type} WHEN 1 THEN 0 ELSE ${sgst} END AS sgst${suffix}`
 
 /**
  * Returns a row for each purchase of a period, and one with amounts below 0 for each return to a supplier. Expenses and other income have a row only when they

@@ -120,16 +120,19 @@ export const wagesPayments = (db: Database, which: string, ...values: (string | 
     ...values,
   )
 
-/** Pays an employee's wages of a day, and returns the id of the payment. Refuses more than is owed. `group_id`: the payment that this one replaces. */
-export async function payWages(db: Database, { emp_id, payroll_date, entry_date, ...paid }: WagesPayment, group_id: number | null = null) {
+/**
+ * Pays an employee's wages of a day, and returns the id of the payment. Refuses more than is owed. `replaces`: the id of an earlier payment that this one
+ * replaces.
+ */
+export async function payWages(db: Database, { emp_id, payroll_date, entry_date, ...paid }: WagesPayment, replaces: number | null = null) {
   const amount = roundMoney(paid.in_cash + paid.in_bank)
   if (!(paid.in_cash >= 0 && paid.in_bank >= 0 && amount > 0)) throw new Refusal('Enter a cash and/or bank amount')
   if (paid.in_bank > 0 && !paid.org_bank_id) throw new Refusal('Through which bank account?')
   const owed = new Map<number, number>()
-  const own = group_id
+  const own = replaces
     ? await db.query<{ payroll_id: number; in_credit: number }>(
         'SELECT payroll_id, in_credit FROM payroll_pay WHERE group_id = ? AND entry_stat = 1 AND del_flag = 0',
-        group_id,
+        replaces,
       )
     : []
   const add = (id: number, sum: number) => owed.set(id, roundMoney((owed.get(id) ?? 0) + sum))
@@ -139,7 +142,7 @@ export async function payWages(db: Database, { emp_id, payroll_date, entry_date,
   const most = roundMoney([...owed.values()].reduce((sum, part) => sum + part, 0))
   if (compareMoney(amount, most) > 0) throw new Refusal(`Only ₹ ${money(most)} of these wages is still to be paid`)
   const payments = allocate([...owed.values()], amount).map((share, place) => ({ acc_id: entries[place]!, amount: share.amount }))
-  return settle(db, 'payroll', { ...paid, cus_id: emp_id, entry_date, payments, exact: true, group_id })
+  return settle(db, 'payroll', { ...paid, cus_id: emp_id, entry_date, payments, exact: true, group_id: replaces })
 }
 
 async function findPayment(db: Database, id: number) {

@@ -40,21 +40,21 @@ export function guardClosing(modal: HTMLElement, title: string) {
 }
 
 /**
- * Covers the page with the paper that is being read. Returns `cancelled`, which ends when the user presses Cancel, `finish`, which ticks all steps, and
+ * Covers the page with the paper that is being read. Returns `cancelled`, which resolves when the user presses Cancel, `finish`, which ticks all steps, and
  * `close`.
  */
-export function showScanning(url: string, name = 'Invoice.pdf') {
-  const isPdf = /^data:application\/pdf/i.test(url)
+export function showScanning(dataUrl: string, name = 'Invoice.pdf') {
+  const isPdf = /^data:application\/pdf/i.test(dataUrl)
   const modal = addElement(html`<div class="modal scanning" tabindex="-1" aria-label="Scanning invoice"><div class="modal-dialog"><div class="modal-content">
     <div class="scanned-paper">${isPdf ? html`<div class="pdf-tile"><b>PDF</b><span>${name}</span></div><iframe inert tabindex="-1" title="${name}"></iframe>` : html`<img alt="">`}<i class="beam"></i></div>
     <div><h2 class="modal-title">Scanning your invoice</h2><p class="muted">AI is reading the uploaded invoice — usually 10–30 seconds.</p>
       <div class="scan-progress"><i></i></div><ol>${steps.map(step => html`<li>${step}</li>`)}</ol>
       <button type="button" class="btn btn-link">Cancel</button></div></div></div></div>`)
   const picture = modal.querySelector('img')
-  if (picture) picture.src = url // large: not through the markup
+  if (picture) picture.src = dataUrl // large: not through the markup
   let shown = ''
   const show = async () => {
-    const file = await (await fetch(url)).blob()
+    const file = await (await fetch(dataUrl)).blob()
     if (!modal.isConnected) return
     shown = URL.createObjectURL(new Blob([file], { type: 'application/pdf' }))
     const frame = the<HTMLIFrameElement>('iframe', modal)

@@ -15,7 +15,10 @@ export const contactsOf = (rows: readonly WalkinContact[]): Contact[] =>
 
 const plain = (field: keyof Contact, text: string) => (field === 'phone' ? text : text.toLowerCase())
 
-/** Returns the contacts whose `field` contains the `typed` text. Where several have the same value in that field, only the newest is returned. */
+/**
+ * Returns the contacts whose `field` contains the `typed` text. `contacts` must begin with the newest: where several have the same value in that field, only
+ * the first is returned.
+ */
 export function offeredContacts(contacts: readonly Contact[], field: keyof Contact, typed: string) {
   const newest = new Map<string, Contact>()
   for (const contact of contacts) {

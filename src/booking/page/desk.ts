@@ -23,9 +23,8 @@ function readPhotos({ rooms }: Hotel) {
 }
 
 /**
- * Reads the hotel with its rooms, products and photos. Returns the `hotel`; `room`, `photosOf` and `guest`, which look them up by the id of the room or guest;
- * `price`, which returns a product's price on a bill; and `renew`, which reads the hotel again. `gst`: the hotel has a GSTIN. `addsGst`: GST is added to its
- * prices.
+ * Reads the hotel. Returns it as `hotel`, and functions: `room`, `photosOf` and `guest` look these up by id, `price` returns a product's price on a bill, and
+ * `renew` reads the hotel again. `gst` is true when the hotel has a GSTIN, `addsGst` when GST is added to its prices.
  */
 export async function openDesk() {
   const [first, org, settings] = await Promise.all([readHotel(), must('getOrganisation'), must('getSettings').then(settingsOf)])

@@ -13,7 +13,7 @@ interface Card {
   heads: readonly (readonly [head: string, text: string])[]
   lines: readonly SharedBillLine[]
   /** Adds a column of discounts, if a line has one. */
-  discounts?: boolean
+  showsDiscounts?: boolean
   /** The bill's own total. Without it the card adds up the lines with their GST. */
   total?: number
   terms: readonly string[]
@@ -23,9 +23,9 @@ interface Card {
  * Returns a shared bill as it looks on paper: company, lines, sums and terms. `heads` are pairs of a heading and its text. Without a `total` the card shows the
  * sum of the lines with GST.
  */
-export function billCard({ name, gstin, label, heads, lines, discounts, total, terms }: Card) {
+export function billCard({ name, gstin, label, heads, lines, showsDiscounts, total, terms }: Card) {
   const { subtotal, tax, half } = cardTotals(lines)
-  const discounted = discounts && lines.some(({ discount_percent = 0, discount_amount = 0 }) => discount_percent > 0 || discount_amount > 0)
+  const discounted = showsDiscounts && lines.some(({ discount_percent = 0, discount_amount = 0 }) => discount_percent > 0 || discount_amount > 0)
   const width = discounted ? 5 : 4
   const sum = (text: string, figure: number) => html`<tr><td colspan="${width}">${text}</td><td class="amount">${money(figure)}</td></tr>`
   return html`<article class="bill-card">

@@ -198,7 +198,7 @@ function drawBill(bill: BillDetail, billTo: string) {
     label: isOver ? withdrawnLabel : statusLabel(status),
     heads: billTo ? [...heads, ['Bill To', billTo]] : heads,
     lines: linesOf(payload),
-    discounts: true,
+    showsDiscounts: true,
     total: grand_total,
     terms: ['1. Goods once sold cannot be returned.', '2. Payment to be made within 7 days.'],
   })}`.text

@@ -32,8 +32,8 @@ import { settleMismatches } from './mismatch.ts'
 const sellerOf = ({ payload }: HandOff) => text(payload?.from_org?.name) || 'A partner'
 
 /**
- * Fills a new entry with the partner's bill that another page has left in `handOff`. That page also says whether the user is asked first, and whether the entry
- * is saved at once: then only if nothing is left to decide.
+ * Fills a new entry with the partner's bill, which must be in `handOff`. The page that left it there also says whether the user is asked first, and whether the
+ * entry is saved at once, if nothing is left to decide.
  */
 export async function receiveBill(opened: Opened, direction: Direction) {
   const given = handOff.forNew(direction)!
@@ -47,7 +47,10 @@ export async function receiveBill(opened: Opened, direction: Direction) {
   if (filled.isWhole) void showCard(given, { label: filled.isCertain ? 'Ready to save' : 'Review before saving', says: filled.says })
 }
 
-/** Opens the entry `id` and fills it with the later version of its partner's bill. The entry is also saved, unless something is left to decide. */
+/**
+ * Opens the entry `id` and fills it with the later version of its partner's bill, which must be in `handOff`. The entry is also saved, unless something is left
+ * to decide.
+ */
 export async function updateEntry(opened: Opened, direction: Direction, id: number) {
   const { bill } = opened
   const given = handOff.forEntry(direction, String(id))!

@@ -87,8 +87,8 @@ const papersOf = (bill: SaleBill): Record<'invoice' | 'eway', Paper> => ({
 })
 
 /**
- * Returns a function for each button of a sales bill that concerns the tax office: transport, e-way bill, e-invoice and their PDFs. `hasEway`: the company
- * makes e-way bills. `refresh` begins the next bill once such a step is over.
+ * Returns a function for each button of a sales bill that concerns the tax office: transport, e-way bill, e-invoice and their PDFs. Where the bill must be
+ * saved first, the user is told. `hasEway`: the company makes e-way bills. `refresh.finish` is called after transport, e-way bill and e-invoice.
  */
 export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refresh; hasEway: boolean }) {
   async function isSaved() {

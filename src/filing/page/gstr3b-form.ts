@@ -49,8 +49,8 @@ const sourcesSaid = (sales: Sales, credit: Credit, span: string) =>
   ]}</ul>`
 
 /**
- * Draws the tables of GSTR-3B into `place`, for the user to fill in. `payload` returns what is in them; `checkedPayload`, too, or undefined when the user must
- * correct something first. Call `noteSaved` when the portal has the data, and `reset` to empty the tables.
+ * Draws the tables of GSTR-3B into `place`, for the user to fill in. `payload` returns what is in them. `checkedPayload` checks it first: if something is
+ * wrong, it tells the user and returns undefined. Call `noteSaved` when the portal has the data, and `reset` to empty the tables.
  */
 export function openGstr3bForm(
   place: HTMLElement,

@@ -31,8 +31,8 @@ export interface Way {
 }
 
 /**
- * Returns how far a return has got, by `history`, the server's log with the newest first: the steps that were `sent`, whether the portal's summary was loaded
- * afterwards (`hadSummary`), and whether the signatory was sent a one-time password (`isSigned`).
+ * Returns how far a return has got: the steps that were `sent`, whether the portal's summary was loaded afterwards (`hadSummary`), and whether the signatory
+ * was sent a one-time password (`isSigned`). `history`: the server's log, the newest first.
  */
 export function progressOf(history: readonly LogRow[], { after, needsNoReference }: Way, isNil: boolean): Progress {
   const last = (step: string) => history.find(row => row.step === step && row.ok === 1)
@@ -54,8 +54,8 @@ export function progressOf(history: readonly LogRow[], { after, needsNoReference
 }
 
 /**
- * Returns the return's new progress when another PC has gone on with it, else undefined. Undefined also comes back when `history`, the server's log, is out of
- * date: it lacks a step that this PC has sent.
+ * Returns the return's new progress when another PC has gone on with it. Undefined when none has, or when `history`, the server's log, is out of date: it lacks
+ * a step that this PC has sent.
  */
 export function overtaken(history: readonly LogRow[], { sent, isNil }: Pick<Progress, 'sent'> & { isNil: boolean }, way: Way): Progress | undefined {
   const known = Object.entries(sent)

@@ -8,7 +8,7 @@ import { themeOn } from '../rules/theme.ts'
 
 /**
  * Returns `notices`, the latest of each kind, such as "theme"; `tell`, which keeps a notice and sends it to the open page; and `dress`, which writes all
- * notices into a page before the browser gets it. `lacked`: the features that this company lacks without a cloud, whose pages `dress` hides from the menu.
+ * notices into a page before the browser gets it. `lacked`: the features that this company doesn't have. `dress` hides their pages from the menu.
  */
 export function openNotices({ main }: Pick<Host['windows'], 'main'>, lacked: readonly CloudOnly[] = []) {
   const notices: Partial<Notices> = {}

@@ -63,7 +63,7 @@ function drawRegister({ into, tools }: At) {
   const list = entityList('asset', {
     into: the('#register', into),
     tools,
-    adds: 'Add asset',
+    addText: 'Add asset',
     search: the<HTMLInputElement>('#find', tools),
     startValues: { status: 'available', cond: 'new', asset_type: 'laptop' },
     async read() {

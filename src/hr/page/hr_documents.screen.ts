@@ -154,7 +154,7 @@ const screen = hrScreen({
           tools,
           read: () => must('harloList', { entity: 'letter_tpl' }) as never,
           empty: 'No templates',
-          adds: 'New template',
+          addText: 'New template',
           note: html`${placeholderHint}`,
         }),
     },

@@ -62,7 +62,7 @@ function drawReviews(at: At) {
     into: the('#reviews', at.into),
     tools: at.tools,
     title: `Reviews ${cycle}`,
-    adds: 'New review',
+    addText: 'New review',
     empty: `No reviews for ${cycle}`,
     startValues: { cycle, status: 'draft', recommendation: 'none', review_date: now(), reviewer: boot.user.name },
     read: () => must('harloList', { entity: 'review', filter: { cycle } }) as never,
@@ -76,7 +76,7 @@ function drawIncrements({ into, tools }: At) {
   entityList('increment', {
     into: the('#increments', into),
     tools,
-    adds: 'Record increment',
+    addText: 'Record increment',
     empty: 'No increments recorded',
     startValues: { eff_date: now(), inc_type: 'increment' },
     read: () => must('harloList', { entity: 'increment' }) as never,

@@ -96,7 +96,7 @@ async function drawInterviews({ into, tools, isOver }: At) {
   entityList('interview', {
     into: the('#interviews', into),
     tools,
-    adds: 'Schedule interview',
+    addText: 'Schedule interview',
     choices: candidateChoices(now),
     async read() {
       const shown = first ?? (await board())

@@ -46,8 +46,8 @@ export const ownerType = () =>
 export const unusedAdvances = async (to: Day) => (await must('getPartyUnusedAdvances', { to })) ?? []
 
 /**
- * Reads a ledger's entries in the form that the server sends, with the opening balance among them. `advances`: the unused advances of all parties. When they
- * are missing and the ledger needs them, they are read too.
+ * Reads a ledger's entries in the form that the server sends, with the opening balance among them. Throws when they can't be read. `advances`: the unused
+ * advances of all parties. They are read here when they are missing and the ledger needs them.
  */
 export async function readLedger(ledger: LedgerRef, period: Period, advances?: readonly UnusedAdvance[]): Promise<LedgerTransactions> {
   const [operation, asked] = asksFor(ledger, period)
@@ -64,8 +64,8 @@ export async function readLedger(ledger: LedgerRef, period: Period, advances?: r
 }
 
 /**
- * Reads a ledger's opening balance, entries and totals for a period. A person without a ledger of their own gets the entries of another ledger that name this
- * person.
+ * Reads a ledger's opening balance, entries and totals for a period. Throws when they can't be read. A person without a ledger of their own gets the entries of
+ * another ledger that name this person.
  */
 export async function readAccount(ledger: LedgerRef, period: Period): Promise<Account> {
   const { held, within, name } = ledger
@@ -78,8 +78,8 @@ export async function readAccount(ledger: LedgerRef, period: Period): Promise<Ac
 let types: Promise<{ id: number; invest_type_name: string }[]> | undefined
 
 /**
- * Returns a ledger of capital or loans with its id, which is looked up by the ledger's name where the server hasn't sent it. Any other ledger is returned as it
- * is.
+ * Returns a ledger of capital or loans with the id that the server hasn't sent, which is looked up by the ledger's name. Any other ledger is returned as it is,
+ * also one that isn't found.
  */
 export async function withLedgerId(ledger: LedgerRef): Promise<LedgerRef> {
   const name = ledger.name.split('\n')[0]!.trim().toLowerCase()

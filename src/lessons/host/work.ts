@@ -11,10 +11,7 @@ const size = { width: 1240, height: 760 }
 const OPENS_MS = 5000
 const isWeb = (address: string) => URL.canParse(address) && /^https?:$/.test(new URL(address).protocol)
 
-/**
- * Returns `work`, the operations that play lessons in a window of their own, and `leads`, to be called before a frame opens an address: it says whether a frame
- * in that window may.
- */
+/** Returns `work`, the operations that play lessons in a window of their own, and `framed`, which says how a frame in that window may open an address. */
 export function lessonsWork({ cloud, session, windows, desktop }: Host) {
   let playing: Playing | undefined
   let player: Page | undefined
@@ -57,7 +54,7 @@ export function lessonsWork({ cloud, session, windows, desktop }: Host) {
      * Returns whether a frame may open this address, and opens it in the browser if it belongs there. `holds`: true for the page that has the frame. Undefined:
      * that isn't the player.
      */
-    async leads(url: URL, isRedirect: boolean, holds: (page: Page) => Promise<boolean>) {
+    async framed(url: URL, isRedirect: boolean, holds: (page: Page) => Promise<boolean>) {
       if (!playing || !player || player.closed || !(await holds(player))) return
       const lesson = playing.list[playing.index]!
       const way = wayToOpen(lesson, url, isRedirect || url.href === new URL(playAddress(lesson)!).href)

@@ -32,7 +32,10 @@ interface Editing {
 /** Returns the function that saves a lesson: the one with this `id`, or without it a new one, which a second try doesn't add twice. */
 export const lessonEntry = (id?: number) => enterOnce({ id, save: (asked: ToSave) => ask('tutorialSave', asked), among: () => ask('tutorialList') })
 
-/** Opens the form for a lesson; without `lesson` for a new one in `module`. `saved` gets the key of the module in which the lesson was saved. */
+/**
+ * Opens the form for a lesson; without `lesson` for a new one in `module`. `saved` gets the key of the module in which the lesson was saved. `left` runs when
+ * the user gives up a refused save.
+ */
 export function editLesson({ lesson, modules, module, saved, left }: Editing) {
   const groups = [...new Set(modules.map(({ group }) => group))]
   const opened = openBox({

@@ -15,12 +15,12 @@ const shownAmount = ({ name, amount, short }: ReturnType<typeof openingAmounts>[
 const between = (parts: readonly Markup[], separator: Markup) => parts.map((part, place) => html`${place > 0 && separator}${part}`)
 
 /**
- * Returns the part of a party's form for the opening balance: `show` shows the saved balances of a party, and `typed` returns a new one, to be saved with the
- * party. `side`: that of a new balance; `prefix`: the start of all ids; `pupil`: the texts say "student".
+ * Returns the part of a party's form for the opening balance. `show` shows a party's saved balances; `typed` returns a new one, to be saved with the party.
+ * `side`: whether the new one is for sales or purchases. `prefix` begins all ids.
  */
-export function partyOpening(prefix: string, side: PartySide, pupil = false) {
+export function partyOpening(prefix: string, side: PartySide, isStudent = false) {
   const { label, who, other } = openingSides[side]
-  const called = (text: string) => (pupil ? text.replace('customer', 'student').replace('Customer', 'Student') : text)
+  const called = (text: string) => (isStudent ? text.replace('customer', 'student').replace('Customer', 'Student') : text)
   const section = () => the(`#${prefix}opening`)
   const box = (name: (typeof amountNames)[number]) => section().querySelector<HTMLInputElement>(`[data-amount=${name}]`)
   const amountIn = (name: (typeof amountNames)[number]) => Math.max(0, roundMoney(Number(box(name)?.value.replace(/[,\s]/g, '')) || 0))
@@ -57,7 +57,7 @@ export function partyOpening(prefix: string, side: PartySide, pupil = false) {
             !isOpen &&
             html`<p class="muted">Old balance of this ${called(who)} before you started billing<span class="since">${since()}</span>. Enter only one — leave both empty if nothing is pending.</p>
               <div class="row g-3">${amountNames.map(amountBox)}</div>
-              ${!pupil && html`<p class="muted"><i class="bi bi-info-circle"></i> The same party can be used in both Sales and Purchase. ${other}</p>`}`
+              ${!isStudent && html`<p class="muted"><i class="bi bi-info-circle"></i> The same party can be used in both Sales and Purchase. ${other}</p>`}`
           }`
     }`.text
   }

@@ -41,7 +41,10 @@ const unknown: Partial<Product> = {
   loose_count: 0,
 }
 
-/** Returns the service to be saved. Fields without a box keep the value that they have in `saved`. `rate`: the GST rate in %. */
+/**
+ * Returns the service to be saved. Fields without a box keep the value that they have in `saved`. `rate`: the GST rate in %. Only for a `manufacturer` does
+ * `prod_cat` count.
+ */
 export function serviceRecord(
   boxes: ServiceBoxes,
   { gst, manufacturer, rate }: { gst: boolean; manufacturer: boolean; rate: number },

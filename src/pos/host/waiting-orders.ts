@@ -24,8 +24,8 @@ interface Kept {
 export type WaitingOrders = ReturnType<typeof waitingOrders>
 
 /**
- * Reads the held orders of `company` that wait in this `folder`. Returns these `orders`, what the server must still learn about others (`ended`), and functions
- * that find and change them. At first no order counts as open, and tickets go to the kitchen again: after a crash nobody knows whether they were printed.
+ * Reads the held orders of `company` that wait in this `folder`. Returns them as `orders`, what the server must still learn about others as `ended`, and
+ * functions that find and change them. At first no order counts as open. The user is asked about kitchen tickets that may not have been printed before a crash.
  * `whenWaiting` runs at each change after which something is still to be sent.
  */
 export function waitingOrders(folder: string, company: string, kitchen: Pick<Kitchen, 'take'>, whenWaiting: () => void) {

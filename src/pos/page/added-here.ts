@@ -7,7 +7,8 @@ const opened = new WeakMap<SaleBill, SaleBill['now']>()
 export const noteOrder = (bill: SaleBill) => void opened.set(bill, bill.now)
 
 /**
- * Returns what was added to the bill at this counter since its held order was opened: new lines, and more of old ones. None for a bill without an opened order.
+ * Returns the lines that were added to the bill at this counter since its held order was opened; of older lines, only the additional quantity. What guests
+ * ordered by phone is left out. None for a bill without an opened order.
  */
 export function addedHere(bill: SaleBill) {
   const then = opened.get(bill)

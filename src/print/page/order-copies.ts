@@ -56,8 +56,8 @@ interface Copies {
 }
 
 /**
- * Makes the buttons "Save & Share" and "Save & Print" save the order, and then call `share` or `print` with its id. `afterSave` runs after every save, also one
- * without a copy. At last a fresh page opens.
+ * Makes the buttons "Save & Share" and "Save & Print" save the order, and then call `share` or `print` with its id. `afterSave` runs after every save, before
+ * the copy. At last a fresh page opens.
  */
 export function offerOrderCopies(bill: Pick<Bill, 'generate' | 'saved' | 'close' | 'renew'> & { side: { words: Words } }, { print, share, afterSave }: Copies) {
   let next: Copies['share'] | undefined

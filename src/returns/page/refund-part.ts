@@ -32,7 +32,7 @@ function refundRecord(open: OpenReturn, saved: ReturnSaved, day: Day, refund: Re
   }
 }
 
-/** Returns the part of the page for a kind of returns that give money back. */
+/** Returns what a return with a refund adds to the page: the pop-up that asks how the money goes back, and the button for a printed copy. */
 export function refundPart({ refund: pay, print }: RefundedProfile): ReturnPart {
   let popup: ReturnType<typeof refundPopup>
   return {

@@ -24,7 +24,7 @@ type Around = Pick<Host, 'folder' | 'session' | 'tell'> & { cloud: Pick<Host['cl
 
 /**
  * Returns `work`, the operations for bills that this PC keeps while the server can't take them; `billed`, which returns the held orders and stays that the
- * waiting bills were made from; and `learnName`, which asks the cloud for the user's name. A kept bill is closed once an invoice is made from it.
+ * waiting bills were made from; and `learnName`, which asks the cloud for the user's name. An invoice that is made from a kept bill closes it.
  */
 export function offlineOrderStore(
   { folder: userFolder, cloud, session, tell, windows }: Around,

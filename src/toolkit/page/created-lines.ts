@@ -11,7 +11,7 @@ type Created = readonly [at: string, by: string]
 const lines = new Map<string, Created>()
 
 /**
- * Reads when and by whom these records were made, for `createdParts` and `createdLine`. `rks`: their keys, such as "party:12". What is known isn't asked again.
+ * Reads when and by whom these records were made, for `createdTexts` and `createdLine`. `rks`: their keys, such as "party:12". What is known isn't asked again.
  */
 export async function readCreated(rks: readonly string[]) {
   for (const { module, ids } of missingOf(rks, record => lines.has(record), atOnce)) {

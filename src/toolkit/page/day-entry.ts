@@ -24,9 +24,9 @@ interface DayEntry<Stored> {
 }
 
 /**
- * For a page that keeps one entry for each day. Returns `load`, which reads and shows the chosen day's entry, and `ready`, which resolves to true once that is
- * shown, or to false if it can't be read. The events of the date box call `dateChanged`, `dateLeft` and `enterPressed`. `saveHandler` makes the handler of the
- * save button.
+ * Returns the functions for a page that keeps one entry for each day. `load` reads and shows the chosen day's entry. `ready` resolves to true once it is shown,
+ * to false if it can't be read. Call `dateChanged`, `dateLeft` and `enterPressed` at the events of the date box. `saveHandler` makes the handler of the save
+ * button.
  */
 export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: DayEntry<Stored>) {
   /** The key of the entry that the page shows; undefined while another is read. */

@@ -418,8 +418,8 @@ export interface NamePopup<Row> extends Omit<NameMasterUse<Row>, 'title'> {
 }
 
 /**
- * Returns a function that opens a pop-up in which the user picks a name or adds one. Give it `onPick`, which gets the picked name, and `query`, the text that
- * is searched for at first. It resolves when the pop-up has closed.
+ * Returns a function that opens a pop-up in which the user picks a name or adds one. Give it `onPick`, which gets the picked row, and `query`, the text that is
+ * searched for at first. It resolves when the pop-up has closed.
  */
 export function namePopup<Row extends NameRow, Rows>(master: NameMaster<Row, Rows>, title: string, subtitle: string) {
   let use: NamePopup<Row> = {}
@@ -456,10 +456,10 @@ export function namePopup<Row extends NameRow, Rows>(master: NameMaster<Row, Row
 }
 
 /**
- * Returns the function that makes the hint below a box for searching and adding names: "12 income types" while the box is empty, and then whether the typed
- * name exists or Enter adds it. `name` returns the name in a row.
+ * Returns the `hint` for a list whose box also searches: "12 income types" while the box is empty, and then whether the typed name exists or Enter adds it.
+ * `name` returns the name in a row.
  */
-export function searchHint<Row extends NameRow>([one, many]: NameMaster<Row>['words'], name: (row: Row) => string) {
+export function searchHint<Row extends NameRow>([one, many]: NameMaster<Row>['words'], name: (row: Row) => string): NameMaster<Row>['hint'] {
   return ({ name: typed }: Typed, rows: readonly Row[]) => {
     const known = rows.find(row => sameName(name(row), typed))
     if (!typed) return { text: counted(rows.length, one, many) }

@@ -15,7 +15,7 @@ const pause = (ms: number) => new Promise(done => setTimeout(done, ms))
 const documents = ['edit', 'unlocked', 'performaEdit', 'dcEdit', 'duplicate', 'dupNo', 'pay', 'pgOrder', 'makes']
 
 /** Returns the address that opens this page for a new document. */
-export function emptyPage() {
+export function emptyPage(): URL {
   const address = new URL(location.href)
   for (const field of documents) address.searchParams.delete(field)
   return address
@@ -101,8 +101,8 @@ export function endingOf(next: (typeOn: TypeOn) => unknown) {
 export type Refresh = ReturnType<typeof publishRefresh>
 
 /**
- * Returns the functions by which a step after the save, such as an e-way bill, begins the next bill when it is over. Call `arm` when the step begins, `hold`
- * when it has succeeded, and `finish` at its end, which calls `renew`. Add-ons find them on the window.
+ * Returns the functions that begin the next bill after a step such as an e-way bill, and puts them on the window for add-ons. Call `arm` when the step begins
+ * and `finish` at its end, which calls `renew`. Without `arm`, `finish` does nothing.
  */
 export function publishRefresh(renew: () => Promise<void>) {
   let step: 'none' | 'armed' | 'held' = 'none'

@@ -78,8 +78,8 @@ async function enterAgain(bill: Bill, { now, draft }: Bill) {
 }
 
 /**
- * Shows the page on which a kind of document is made, and resolves when its first bill can be used. Further bills follow on the same page. `side`: how this
- * kind differs; `parts`: what it adds to the page. `before`: what a further bill gets from the one before it.
+ * Shows the page on which a kind of document is made, and resolves when its first bill can be used. Further bills follow on the same page; only they have
+ * `before`. `side`: how this kind differs; `parts`: what it adds to the page.
  */
 export async function openTradePage<Own extends object, Sent>(side: Side<Own, Sent>, parts: OwnParts<Own, Sent> = {}, before?: Before) {
   const { besideParty, actions, start } = parts

@@ -12,8 +12,8 @@ function figuresApart(changes: Partial<BillState>): [figures: Partial<BillState>
 }
 
 /**
- * Returns a bill's state: `now` is the present one, and `change` changes some of its fields. From `fix` to `free` the figures stay as they are being saved:
- * changes of them wait, and are made by `free(false)`, when the save has failed. While the bill `isClosed`, they are dropped.
+ * Returns a bill's state: `now` has its fields, and `change` changes some of them. After `fix`, changes of figures wait until `free`. `free(true)`, for a save
+ * that worked, drops them; `free(false)` makes them. While the bill `isClosed`, they are dropped.
  */
 export function changingState<State extends BillState>(first: State, isClosed: () => boolean) {
   let now = first

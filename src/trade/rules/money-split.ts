@@ -61,19 +61,19 @@ export async function withHeader(old: OldInvoiceDetails, read: (acc_id: number) 
 }
 
 /**
- * Returns why a saved bill can't go to the party with the id `party`: the bill was deleted, or later bills have used an advance that it made. Undefined when it
- * can.
+ * Returns why a saved bill can't go to this party: the bill was deleted, or later bills have used an advance that it made. Undefined when it can, and for a new
+ * bill, without `old`.
  */
-export const whyStays = (old: OldInvoiceDetails | null, party: number) =>
+export const whyStays = (old: OldInvoiceDetails | null, partyId: number) =>
   old?.deleted
     ? 'It was deleted meanwhile.'
-    : old && (old.cus_id ?? party) !== party && usedLater(old) > 0
+    : old && (old.cus_id ?? partyId) !== partyId && usedLater(old) > 0
       ? `${usedWords(usedLater(old))} Take it out of those first, or leave this one with its party.`
       : undefined
 
 /**
- * Splits the money paid beyond a bill: `clears` pays older bills, on which `owed` is open, and `keeps` stays an advance. `used`: what later bills have taken of
- * the advance, and what it must keep at least. `clears` is only cash, or only bank money, when that is enough.
+ * Splits the money paid beyond a bill: `clears` pays older bills, on which `owed` is open, and `keeps` stays an advance of at least `used`, which later bills
+ * have taken. `clears` is only cash, or only bank money, when that is enough.
  */
 export function spendExcess(excess: Received, owed: number, used = 0) {
   const amount = Math.min(owed, Math.max(roundMoney(receivedIn(excess) - used), 0))
@@ -82,8 +82,8 @@ export function spendExcess(excess: Received, owed: number, used = 0) {
 }
 
 /**
- * Returns figures to show while a payment is typed: `extra`, the money beyond the bill; what is `stillOwed` on older bills then; and the `advance` that the
- * rest becomes. `owed`: what is open on older bills; `used`: what later bills have taken of the advance.
+ * Returns figures to show while a payment is typed: `extra`, the money beyond the bill; `stillOwed`, what it leaves open on older bills; and `advance`, the
+ * rest. `owed`: what is open on older bills now; `used`: what later bills have taken of the advance.
  */
 export function extraFigures(due: number, { cash, bank, credit }: Typed, owed: number, used = 0) {
   const beyond = roundMoney(cash + bank + credit - due)
@@ -95,8 +95,8 @@ export function extraFigures(due: number, { cash, bank, credit }: Typed, owed: n
 // ---- advances, oldest first, each known by what is left of it
 
 /**
- * Returns how much of each advance is used when `amount` was typed for all of them, the oldest first. `left`: what each has. An advance that would bring the
- * sum above `needed` isn't used at all.
+ * Spreads the typed `amount` over the advances, the oldest first, and returns how much of each is used. `left`: what each has. An advance that would bring the
+ * sum above `needed` gets 0.
  */
 export function spreadAdvance(amount: number, left: readonly number[], needed: number) {
   const parts: number[] = []
@@ -109,8 +109,8 @@ export function spreadAdvance(amount: number, left: readonly number[], needed: n
 }
 
 /**
- * Returns how much to take of each advance, the oldest first, to cover `needed`. `left`: what each has; `applied`: what the document used before, which the
- * first advance needn't cover.
+ * Returns how much to take of each advance, the oldest first, until `needed` is covered. `left`: what each has. `applied`: what the document has used so far;
+ * the first advance covers only the rest.
  */
 export function coverByAdvance(left: readonly number[], needed: number, applied: number) {
   const parts: number[] = []

@@ -157,8 +157,8 @@ export const doRest: DoRest = rest => {
 }
 
 /**
- * Does commands in their order, and goes on when one fails. Stops when the page itself has an open question. Also stops when a command has asked the user
- * something, and returns `halt`: his answer runs the others.
+ * Does commands in their order, and goes on when one fails. Returns `halt` when a command has asked the user something: his answer runs the others. Stops when
+ * the page itself has an open question.
  */
 export async function run(commands: Spoken[]): Promise<typeof halt | undefined> {
   if (commands.length > 0) renewIdle()

@@ -124,8 +124,8 @@ export function countOf(qty: number, said: string | undefined, sold: Sold): numb
 }
 
 /**
- * Returns the quantity that a line has after a command: what was said, in the product's own unit, or `was` with so much more or less. Without a quantity it is
- * 1 for an added product, else undefined; also undefined when the product isn't sold in the spoken unit.
+ * Returns the quantity that a line has after a command, in the product's own unit: what was said, or `was` with so much more or less. An added product without
+ * a quantity gets 1. Undefined when no quantity was said, or the product isn't sold in the spoken unit.
  */
 export function quantityAfter({ action, qty, target, change }: VoiceCommand, sold: Sold, was = 0) {
   const count = qty && qty > 0 ? countOf(qty, target, sold) : action === 'add_item' ? 1 : undefined

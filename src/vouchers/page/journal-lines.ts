@@ -22,8 +22,8 @@ interface LinesOptions {
 }
 
 /**
- * Returns the controls of the table in which a journal's lines are typed: `show` fills in saved lines, and `typed` returns the lines as they are now. Call
- * `placed` once the table is on the page. `loaded` resolves when the ledgers are there, which `show` needs.
+ * Returns the functions for the table in which a journal's lines are typed. Call `placed` once the table (`linesMarkup`) is on the page. `show` fills in saved
+ * lines; wait for `loaded` before. `typed` returns the lines as they are now.
  */
 export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
   const body = () => the('#jvLines')
@@ -103,7 +103,7 @@ export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
   }
 }
 
-/** Returns the totals of both sides (`dr`, `cr`) and their `difference`, each as the page shows it. */
+/** Returns the totals of both sides as texts (`dr`, `cr`), and markup that says by how much they differ (`difference`). */
 export function totalsText(lines: readonly TypedLine[]) {
   const { dr, cr, ahead } = journalTotals(lines)
   const difference =

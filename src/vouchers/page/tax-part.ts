@@ -11,9 +11,9 @@ const NO_TAX = '1'
 
 /**
  * Returns the part of a voucher's form for GST. `fill` shows the tax of a saved entry, `amounts` returns the typed tax, and `fields` also its type and rate.
- * `amount` returns the amount before tax. `inOne`: IGST is returned whole as `cgst`, not in two halves.
+ * `beforeTax` must return the amount before tax. `inOne`: IGST is returned whole as `cgst`, not in two halves.
  */
-export function taxPart({ amount, inOne, changed }: { amount: () => number; inOne: boolean; changed: () => void }) {
+export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number; inOne: boolean; changed: () => void }) {
   const type = () => the<HTMLSelectElement>('#tax_type')
   const rate = () => the<HTMLSelectElement>('#tax_id')
   let isRegistered = false
@@ -23,7 +23,7 @@ export function taxPart({ amount, inOne, changed }: { amount: () => number; inOn
     own?.remove()
     own = undefined
     if (tax === 0 || [...rate().options].some(({ value }) => value === String(tax_id))) return
-    const percent = String(Math.round((tax / amount()) * 100))
+    const percent = String(Math.round((tax / beforeTax()) * 100))
     own = new Option(`${percent}%`, String(tax_id))
     own.dataset.percent = percent
     rate().add(own)
@@ -82,7 +82,7 @@ export function taxPart({ amount, inOne, changed }: { amount: () => number; inOn
       rate().value = isRegistered ? NO_TAX : ''
       show()
     },
-    amounts: () => taxOf(amount(), type().value === '' ? 0 : percent(), inOne && type().value === '1'),
+    amounts: () => taxOf(beforeTax(), type().value === '' ? 0 : percent(), inOne && type().value === '1'),
     fields: () => ({ tax_type: Number(type().value) || 0, tax_id: Number(rate().value) || 0, ...part.amounts() }),
     showFigures() {
       const { cgst, sgst } = part.amounts()
