@@ -60,8 +60,8 @@ export interface AssetLine {
 }
 
 /**
- * Returns the lines of a sale of assets, each with `book_value`: the value that one piece takes out of its block. `before`: the lines of the saved bill. A line
- * that has the same asset and quantity as before keeps its value.
+ * Returns the lines of a sale of assets, each with `book_value`: the value that one piece takes out of its block. `before`: the bill's saved lines, which must
+ * be deleted already. A line that has the same asset and quantity as before keeps its value. Refuses deleted assets.
  */
 export async function withBookValues<Line extends AssetLine>(db: Database, lines: readonly Line[], before: readonly AssetLine[]) {
   const ids = lines.map(({ prod_id }) => prod_id)

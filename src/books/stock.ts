@@ -161,7 +161,7 @@ export interface StockMove extends BatchLine {
   /** Where it comes in or leaves; the main outlet unless said. */
   place?: number
   /** When it was first entered: a corrected movement stays before what has moved since on its day. */
-  came?: string
+  firstMoment?: string
   created_usr?: number
 }
 
@@ -169,13 +169,13 @@ export interface StockMove extends BatchLine {
  * Enters a movement of the stock. Returns the id of the row for kinds that come in, and nothing for kinds that go out. Without a `batch_id`, goods that leave
  * are shared among the product's batches, and goods that come in go to the newest.
  */
-export async function bookStock(db: Database, kind: Kind, { prod_id, qty, batch_id, day, cost, pur_id, place = 0, came, ...own }: StockMove) {
+export async function bookStock(db: Database, kind: Kind, { prod_id, qty, batch_id, day, cost, pur_id, place = 0, firstMoment, ...own }: StockMove) {
   await beforeMoving(db, kind, day)
   const row = { kind, prod_id, created_godown_id: place, ...own }
   if (kinds[kind] === 'stock_mas') {
     const purchase = kind === 'opening' ? -1 : kind === 'purchase' ? own.doc_id : pur_id
     const batch = batch_id || (await newestBatch(db, prod_id))
-    const stock_date = came?.startsWith(day) ? came : moment(kind === 'opening' ? addDays(day, -1) : day)
+    const stock_date = firstMoment?.startsWith(day) ? firstMoment : moment(kind === 'opening' ? addDays(day, -1) : day)
     const id = await db.insert('stock_mas', { ...row, qty, batch_id: batch, pur_id: purchase, stock_amt: cost, stock_date })
     await costTransfers(db, prod_id, day)
     return id
@@ -204,8 +204,8 @@ export async function unbookStock(db: Database, kind: Kind, which: string, ...va
 const sum = (rows: { qty: number }[]) => rows.reduce((total, { qty }) => total + qty, 0)
 
 /**
- * Takes `qty` of a product out of the stock at the user's place, or puts goods back when `qty` is below 0. `linkStockToBill` says later for which bill: a new
- * one has no id yet.
+ * Takes `qty` of a product out of the stock at the user's place, however much is there, or puts goods back when `qty` is below 0. Call `linkStockToBill` once
+ * the bill has an id.
  */
 export async function takeFromStock(db: Database, prod_id: number, qty: number, day: Day, created_usr: number) {
   await beforeMoving(db, 'sale', day)

@@ -417,7 +417,11 @@ export interface Held {
  * Returns what records of a kind contain, by their ids: the `title`, `isGone` when the record is deleted, and in `holds` a label and a text for each field and
  * each line, such as "Customer" and "Asha Traders".
  */
-export async function readRecords(db: Database, { table, title, shown = [], particulars, lines: own }: Kind, ids: readonly number[]) {
+export async function readRecords(
+  db: Database,
+  { table, title, shown = [], particulars, lines: own }: Kind,
+  ids: readonly number[],
+): Promise<Map<number, Held>> {
   const found = new Map<number, Held>()
   if (ids.length === 0) return found
   const told = [...shown, ...particulars.filter(({ key }) => key !== 'items')]
@@ -460,7 +464,7 @@ export const moneyTables = new Map(Object.values(documents).flatMap(kind => ('mo
  * Returns what payments contain, by their ids: `party`, `amount`, `isGone` when the payment is deleted, `isLater` when it was made after its document was
  * saved, and in `holds` a label and a text for each field, such as "Cash" and "500.00". `table`: the table of the payments, one of `moneyTables`.
  */
-export async function readMoney(db: Database, table: string, ids: readonly number[]) {
+export async function readMoney(db: Database, table: string, ids: readonly number[]): Promise<Map<number, HeldMoney>> {
   const { header, link, party, number = 'NULL', narration = 'NULL', paysFor = 'NULL' } = moneyTables.get(table)!
   const rows = await db.query<Record<string, Value>>(
     `SELECT m.*, COALESCE(${number}, NULLIF(${narration}, ''), ${paysFor}) AS title, ${party ? `(SELECT c.cus_name FROM cus_mas c WHERE c.id = h.${party})` : "''"} AS party,

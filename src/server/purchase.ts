@@ -185,7 +185,7 @@ export const purchase: Subsystem = {
       await findBill(db, 'purchase', pur_id)
       const [before] = await unbookStock(db, 'purchase', 'doc = ? AND prod_id = ?', pur_id, Number(prod_id))
       const row = { prod_id: Number(prod_id), qty, day: date, doc_id: pur_id, created_usr: user.id }
-      await bookStock(db, 'purchase', { ...row, cost: await unitCost(db, row), batch_id: before?.batch_id, came: before?.moment })
+      await bookStock(db, 'purchase', { ...row, cost: await unitCost(db, row), batch_id: before?.batch_id, firstMoment: before?.moment })
       return done()
     },
     async deleteStockRowpurchase_desk({ data: { pur_id, prod_id } }, { db }) {

@@ -25,8 +25,8 @@ export const unfilledTables = { table_unfilled: columns({ text: 'name' }), table
 export type Outside = Omit<At, 'db' | 'user' | 'code'>
 
 /**
- * Returns a server made of subsystems: `answer` answers a request, `furnish` gives a company the tables that it lacks, and `endpoints` names all requests.
- * `differently`: by endpoint, a function that takes the usual request handler and returns another to use instead, which must check the fields of requests
+ * Returns a server made of subsystems. `answer` answers a request, `furnish` gives a company the tables that it lacks, and `endpoints` names all requests.
+ * `differently` replaces the handlers of some endpoints: each function gets the usual handler and returns the new one, which must check the fields of requests
  * itself.
  */
 export function openServer<More = unknown>(subsystems: Subsystem<More>[], differently: Record<string, (usual: Answer<More>) => Answer<More>> = {}) {

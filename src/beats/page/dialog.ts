@@ -22,7 +22,7 @@ interface Dialog {
 
 /**
  * Adds a pop-up with boxes to the page. Returns `open`, which shows it under a title and resolves when it has closed; `box`, which finds a box by its name; and
- * its element (`modal`).
+ * its element (`modal`). The pop-up closes once `submit` returns true.
  */
 export function dialog({ id, body, note = '', save, submit, size, steps = [] }: Dialog) {
   const modal = addElement(

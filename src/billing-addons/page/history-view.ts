@@ -43,8 +43,8 @@ const failure = ({ saysNo, message }: Unanswered) =>
   html`<p>Couldn't load this customer's buying history.</p><p class="muted">${saysNo ? `${message}.` : 'Check the connection / restart the API server, then pick the customer again.'}</p>`
 
 /**
- * Returns the functions that draw the panel `dock`, all of it or only its foot, with the history that `answer` returns. Also returned: what the panel shows of a
- * product, such as its quantity on the open bill (`inBill`) and the quantity to add (`toAdd`).
+ * Returns functions for the panel `dock`, which shows what the customer has bought. `draw` draws the panel and `drawFoot` only its foot, from the history that
+ * `answer` returns. `inBill` returns a product's quantity on the open bill, and `toAdd` the quantity to add.
  */
 export function historyView(bill: Bill, dock: HTMLElement, answer: () => HistoryAnswer) {
   const history = () => {

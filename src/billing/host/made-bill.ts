@@ -78,7 +78,7 @@ export const madeBill: Made<SaleToSave> = {
 }
 
 /**
- * Notes in the save's record whether an earlier try, which got no answer, has changed the bill. `now`: the text of `contentOfSaved` for the saved bill. If
+ * Notes in a save's record whether an earlier try without an answer has changed the bill. `now`: what the server has, as `contentOfSaved` returns it. If
  * another PC has changed the bill since, nobody can tell, and its stock is listed for the user to check.
  */
 export async function judgeBill(record: SaveRecord<SaleKept>, now: string) {

@@ -25,8 +25,8 @@ interface Types {
 }
 
 /**
- * Builds the page where the user adds, renames, switches off and deletes types of capital and loans, or of deposits. `read`, `save`, `setActive` and `remove` ask
- * the server, and return all types as they are afterwards.
+ * Shows the page where the user adds, renames, switches off and deletes types of capital and loans, or of deposits. `read`, `save`, `setActive` and `remove`
+ * ask the server, and return all types as they are afterwards.
  */
 export const typesPage = ({ title, word, id, fixedText = 'Fixed', emptyHint, newHint, offWarning, read, save, setActive, remove }: Types) =>
   namesPage<KeptType, { types: KeptType[] }>(title, {

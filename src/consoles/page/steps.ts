@@ -19,7 +19,7 @@ export const typed = (id: string) => box(id).value.trim()
 /** The e-mail address in a box, in small letters. */
 export const address = (id: string) => typed(id).toLowerCase()
 
-/** Shows each field for a one-time password as six boxes. */
+/** Shows each `otpField` as six boxes. Call this once the fields are on the page. */
 export function withOtpBoxes(within: ParentNode) {
   for (const own of within.querySelectorAll<HTMLInputElement>('[data-otp]')) otpBoxes(own)
 }

@@ -23,8 +23,8 @@ function lastToFile(thisMonth: string, isByQuarter: boolean) {
 export type PeriodBoxes = ReturnType<typeof filingPeriodBoxes>
 
 /**
- * Returns the boxes as `typeTabs` and `monthBoxes`, for the page to draw; `chosen`, which returns the period in them; and `listen`, which is called once they
- * are on the page. `isQuarterly`: the return may also be filed by the quarter. This PC remembers for each GSTIN whether it is.
+ * Returns the boxes in which the user chooses the type and period of a return. Draw `typeTabs` and `monthBoxes`, and then call `listen` to follow the user's
+ * choice. `chosen` returns the period in the boxes. `isQuarterly`: the return may also be filed by the quarter. This PC remembers for each GSTIN whether it is.
  */
 export function filingPeriodBoxes(gstin: string, isQuarterly = false) {
   const thisMonth = today(new Date()).slice(0, 7)

@@ -26,7 +26,7 @@ const elsewhere = (path: string): Served => ({ body: '', type: 'text/plain', hea
  * Returns the function that answers the browser's requests from `folder`, which has the built pages. It returns a screen for its name, and any other file for
  * its path; undefined when the file doesn't exist. All other addresses are redirected to Home, or to HR's first page.
  */
-export function pageFiles(folder: string) {
+export function pageFiles(folder: string): (path: string) => Served | undefined {
   const kept = new Map<string, Served>()
   const built = new Set(readdirSync(folder).flatMap(file => (file.endsWith('.js') && screenAt(file.slice(0, -3)) ? [file.slice(0, -3)] : [])))
   /** Returns the scripts that these import, and those that the imported ones import. The page names them all, so that the browser fetches them at once. */

@@ -49,8 +49,9 @@ function rowsOf(key: string, flows: Record<string, DayRow[]>, balances: Balances
 }
 
 /**
- * Returns the sums of Home's tiles for a period: a line for each tile in `lines`, those with something to show in `columns`, the others in `empty`. `buckets`:
- * the days or months (`view`) with entries, newest first. `flows`: each tile's entries, by its key. `balances` is undefined until they are loaded.
+ * Returns the sums of Home's tiles for a period, by days or months (`view`). `lines` has the sums of each tile, `columns` only those with something to show,
+ * and `empty` the others. `buckets`: the days or months with entries, newest first. `flows`: each tile's entries, by its key. `balances` is undefined until
+ * they are loaded.
  */
 export function sumsOf(tiles: [key: string, panel: Panel, label: string][], view: View, flows: Record<string, DayRow[]>, balances?: Balances) {
   const lines = tiles.map(([key, panel, label]): Line => {

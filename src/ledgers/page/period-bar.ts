@@ -22,8 +22,9 @@ export const periodBoxes = html`<select class="form-select" id="fySelect" data-n
   <label for="toDate">To</label><input type="date" class="form-control" id="toDate">`
 
 /**
- * Makes the boxes for the year and for the first and last day work, and returns functions that fill and read them. `changed` is called after each choice; with
- * `needsBothDays` only while both days are filled in. Without `beginsWithWholeYear` the boxes begin with the year up to today.
+ * Makes the boxes in `periodBoxes` work. Call `open` first, which reads the financial years. `period` returns the chosen days, and `year` the chosen year.
+ * `changed` is called after each choice; with `needsBothDays` only while both days are filled in. Without `beginsWithWholeYear` the boxes begin with the year
+ * up to today.
  */
 export function periodBar(changed: () => unknown, { needsBothDays = false, beginsWithWholeYear = false } = {}) {
   const [select, from, to] = [the<HTMLSelectElement>('#fySelect'), the<HTMLInputElement>('#fromDate'), the<HTMLInputElement>('#toDate')]

@@ -47,8 +47,8 @@ export const pictureAddress = (link: Pick<Link, 'provider' | 'video_id'>) =>
 const isPlayer = (href: string) => /^https:\/\/((www\.)?youtube(-nocookie)?\.com\/embed\/|player\.vimeo\.com\/)/i.test(href)
 
 /**
- * Returns how an address opens that the player's frame wants to open. 'pass': in the frame; 'framed': in the frame, although its page forbids frames;
- * 'outside': in the browser; 'nothing': not at all. `isFirst`: the lesson's own address, or one to which that redirects.
+ * The player's frame wants to open an address. Returns where that opens: 'pass' in the frame, 'framed' in the frame although its page forbids frames, 'outside'
+ * in the browser, 'nothing' nowhere. `isFirst`: the lesson's own address, or one to which that redirects.
  */
 export function wayToOpen(link: Link, { href, hostname }: { href: string; hostname: string }, isFirst: boolean): 'pass' | 'framed' | 'outside' | 'nothing' {
   if (isOwn(hostname)) return 'nothing'

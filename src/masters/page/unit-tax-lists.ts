@@ -15,8 +15,8 @@ function nearestRate(rates: readonly Option<number>[], wanted: number) {
 }
 
 /**
- * Returns the lists from which a product's units and tax are chosen, empty until `read` has asked the server. `offer` fills them for the product in the form,
- * and `rate` returns the chosen GST rate.
+ * Returns the lists from which a product's units and tax are chosen. Call `read` first, which asks the server, and then `offer`, which fills the lists for a
+ * saved or a new product. `rate` returns the chosen GST rate in %; undefined when none is chosen.
  */
 export function unitAndTaxLists(form: Pick<RecordForm<ProductBoxes>, 'box' | 'setOptions'>, { gst, usualUnit }: Pick<ProductFacts, 'gst' | 'usualUnit'>) {
   let units: Option<number>[] = []

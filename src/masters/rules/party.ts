@@ -19,7 +19,7 @@ export const student = 3
 
 export const priceTypes = ['Retailer', 'Distributor', 'Wholesaler'] as const
 
-/** Returns a GST state code as the two digits that a GSTIN begins with: 7 → "07". */
+/** Returns a GST state code as the two digits that a GSTIN begins with: 7 → "07". Without a code "00". */
 export const stateDigits = (code: string | number | null | undefined) =>
   String(code ?? '')
     .trim()

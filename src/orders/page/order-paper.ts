@@ -25,15 +25,15 @@ async function paperOf(soMasId: number): Promise<OrderPaper | undefined> {
   })
 }
 
-/** Prints a saved sales order. If it can't be read, the user is told. */
+/** Opens the print dialog with a saved sales order. If the order can't be read, the user is told. */
 export async function printOrder(id: number) {
   const paper = await paperOf(id)
   if (paper) await printOrderPaper(paper, id)
 }
 
 /**
- * Copies the PDF of a saved sales order to the clipboard, so that the user can paste it into a chat. `note`: the first line of the message that tells the user
- * so.
+ * Copies the PDF of a saved sales order to the clipboard, for the user to paste into a chat, and tells him so. `note`: the first line of that message. If the
+ * order can't be read, the user is told.
  */
 export async function shareOrder(id: number, note: string) {
   const paper = await paperOf(id)

@@ -11,7 +11,7 @@ const shown = (list: HTMLSelectElement) => (list.dataset.ssEnhanced ? (list.next
  * Adds the button "New area", with a small form, to a list of areas. Returns `fill`, which puts the present areas into the list and chooses the one named
  * `wanted`.
  */
-export function areaPicker(list: HTMLSelectElement) {
+export function areaPicker(list: HTMLSelectElement): { fill(wanted: string): void } {
   const block = list.closest('[class*=col-]')!
   const id = (part: string) => `${list.id}_${part}`
   the('label', block).insertAdjacentHTML(

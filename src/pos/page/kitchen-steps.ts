@@ -98,8 +98,8 @@ export async function askNewTicket(count: number, printer: Printer) {
 }
 
 /**
- * Before an order is given up, asks whether to cancel its dishes in the kitchen. Returns the `ticket` for that, or none when nothing is to be printed;
- * undefined when the user goes back. `skip`: the text of the button that prints nothing. `numbers`: the tickets by which the dishes were ordered.
+ * Before an order is given up, asks whether to cancel its dishes in the kitchen. Returns the `ticket` for that, which the caller prints, or an empty record for
+ * no ticket; undefined when the user goes back. `skip`: the text of the button for no ticket. `numbers`: the tickets by which the dishes were ordered.
  */
 export async function askCancelTicket(
   dishes: readonly Dish[],
@@ -114,9 +114,9 @@ export async function askCancelTicket(
 }
 
 /**
- * If dishes that the kitchen has were taken off the bill, asks whether to print a ticket that cancels them. Returns what the kitchen has after that; undefined
- * when the user goes back to the order.
- * `skip`: the text of the button that prints nothing. `printer`: filled with the chosen printer; if it has one already, the user isn't asked.
+ * If dishes that the kitchen has were taken off the bill, asks whether to cancel them there, and then sends the kitchen a ticket. Returns what the kitchen has
+ * after that; undefined when the user goes back to the order.
+ * `skip`: the text of the button for no ticket. `printer`: filled with the chosen printer; if it has one already, the user isn't asked.
  */
 export async function cancelGone(bill: SaleBill, cooking: Cooking, { title, skip, printer = {} }: { title: string; skip: string; printer?: Printer }) {
   const { cancelled } = forKitchen(bill.now.lines, cooking)

@@ -43,10 +43,10 @@ async function fillWith(bill: SaleBill, entry: HeldOrder, isHere: boolean) {
 const usualDay = ({ date }: SaleBill['now']) => (date === today(new Date()) ? date : undefined)
 
 /**
- * Returns functions for the order on the bill. `key` returns the key of the held order that was opened, `cooking` is what the kitchen has, and `isChanged` says
- * whether there are unsaved changes. `fill` puts a held order on the bill, and `entry` returns the order to hold.
- * `openNewer` opens the version that another counter has saved. `openIfHeldElsewhere` does so for guests who order by phone, if another counter has held their
- * order.
+ * Returns the order on the bill. `key()` is its key if it was held before, `cooking` is what the kitchen has of it, and `isChanged()` is true when it has
+ * unsaved changes. `fill` puts a held order on the bill. `entry` returns the order in the form in which it is held.
+ * `openNewer` asks whether to open the version that another counter has saved. `openIfHeldElsewhere` asks so if another counter has held the order of guests
+ * who order by phone, and then returns true.
  */
 export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown) {
   let cooking = nothingCooked

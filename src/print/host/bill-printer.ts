@@ -17,7 +17,8 @@ export type BillPrinter = ReturnType<typeof openBillPrinter>
 
 /**
  * Returns the functions for the bill printer. `target` returns its name. `pickReadyBillPrinter` returns it too, but lets the user pick another if it isn't
- * ready. `printDirectWithFallback` prints there, and if that fails, on another one that the user picks.
+ * ready. `printDirectWithFallback` prints there, and if that fails, on another one that the user picks. Undefined: there is no printer, or the user wants the
+ * PDF instead.
  */
 export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folder' | 'printers' | 'windows'>) {
   const file = jsonFile<{ printerName: string }>(join(folder, 'bill-printer-config.json'), ({ printerName }) => typeof printerName === 'string')

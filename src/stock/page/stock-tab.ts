@@ -33,8 +33,8 @@ export const stockPane = ({ ids, dateLabel }: Pick<StockTab<never, never>, 'ids'
     <section class="report-list" id="${ids.grid}" hidden></section>`
 
 /**
- * Makes a tab's list of products with boxes to type into. Returns functions that read the list of the chosen day (`load`), return and save what was typed, and
- * call back when another day is chosen. `More` names the boxes besides the quantity.
+ * Draws a tab's list of products with boxes to type into. Of what this returns, `load` reads the list of the chosen day, `typedRows` returns the rows with a
+ * quantity, and `saveRows` saves rows; it returns false when one was refused. `More`: the names of the boxes besides the quantity.
  */
 export function stockTab<Row, More extends string = never>(options: StockTab<Row, 'qty' | More>) {
   type Name = 'qty' | More

@@ -37,7 +37,7 @@ export const selectOf = (choice: Choice) => the<HTMLSelectElement>(`#${kinds[cho
 
 /**
  * Reads the choices for class, batch or academic year, and fills their box. What was chosen stays chosen if it still exists. Otherwise, or with `anew`, the
- * active academic year is chosen; a class or batch is never chosen by itself. Resolves to true when the choice is the same as before. Throws when the choices
+ * active academic year is chosen, but never a class or batch. Without `anew`, resolves to true when the choice is the same as before. Throws when the choices
  * can't be read.
  */
 export async function fillChoice(choice: Choice, anew = false) {

@@ -28,7 +28,7 @@ export const grossOf = ({ fees }: Pick<PlannedStudent, 'fees'>) => roundMoney(fe
  * Returns a student's concession in rupees and in percent, and the `total` to pay. The percentage follows from the rupees, or with `typed` the rupees from the
  * percentage. A concession is never more than the fees.
  */
-export function concessionOf(student: PlannedStudent, typed?: 'per') {
+export function concessionOf(student: PlannedStudent, typed?: 'per'): Pick<PlannedStudent, 'concession_amt' | 'concession_per'> & { total: number } {
   const gross = grossOf(student)
   const wanted = typed ? partOf(gross, Number(student.concession_per) || 0) : Number(student.concession_amt) || 0
   const concession_amt = Math.min(roundMoney(wanted), gross)

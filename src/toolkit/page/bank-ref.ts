@@ -102,7 +102,7 @@ const fieldAt = (element: Element | null) =>
 
 /**
  * Puts a "+" beside every bank selector of the page, also those that appear later. It opens a box for the bank's reference of the payment, such as a cheque
- * number.
+ * number, which `BankRef` returns.
  */
 export function installBankRef() {
   watch(selectors, selects => selects.forEach(attach))

@@ -105,7 +105,7 @@ function learn(list: AnyList) {
   return learning
 }
 
-/** Resolves when a list shows its newest records with the whole filter applied. That can take a moment: details of the records may have to be read first. */
+/** Resolves when a list has read its records, and has applied its whole filter. Details that the filter needs are read first. Doesn't read the records anew. */
 export async function filterReady(list: AnyList) {
   await list.ready()
   await seen.get(list)?.learning
@@ -162,7 +162,7 @@ export function filterText(list: AnyList): [conditions: string, details: string]
 }
 
 /** The sums of a list's amount columns, each with its heading, over the records that search and filter leave. */
-export const sumsOf = (list: AnyList) => {
+export const sumsOf = (list: AnyList): { head: string; sum: number }[] => {
   const sums = list.sums()
   return list
     .columns()

@@ -59,8 +59,8 @@ export function missingOf(rks: readonly string[], isKnown: (record: string) => b
 }
 
 /**
- * Reads the details of records from the server, so that `detailsOf` can return them. `rks`: the keys of their rows, such as "sales:12". Details that were read
- * before are not asked for again; returns false when that was true of all.
+ * Reads the details of records from the server, so that `detailsOf` can return them. `rks`: the keys of their rows, such as "sales:12". Each record is asked
+ * for only once; returns false when there was none left to ask for.
  */
 export async function readDetails(rks: readonly string[]) {
   const parts = missingOf(rks, record => kept.has(record), atOnce)

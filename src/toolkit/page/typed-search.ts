@@ -4,8 +4,8 @@
 const pause = 250
 
 /**
- * Calls `find` a moment after the user has typed into a search box. Returns `text`, the text to search for, and functions that search earlier or not at all.
- * Without a box the text is empty.
+ * Calls `find` a moment after the user has typed into a search box. Of what this returns, `text` returns the text to search for, `hurry` calls `find` for it at
+ * once, `stopWaiting` drops the coming call, and `ignore` empties the text until the user types again.
  */
 export function typedSearch(box: HTMLInputElement | undefined, find: () => void) {
   let waiting: ReturnType<typeof setTimeout> | undefined

@@ -415,8 +415,8 @@ function joined(swal: Kit, title: string, message: string, detail: string) {
 }
 
 /**
- * Shows a warning once the user has stopped typing and closed any open message. If `holds` returns false by then, nothing is shown. `detail`: a text in small
- * print; an open message that contains it gets the warning added at once. Always resolves to true.
+ * Shows a warning as soon as the user has stopped typing and no other message is open. If `holds` returns false by then, nothing is shown. Resolves to true,
+ * after a shown warning was closed. `detail`: a text in small print; an open message that contains it gets the warning added at once.
  */
 export async function warn(title: string, message: string, detail = '', holds = () => true) {
   const swal = await kit()

@@ -6,10 +6,10 @@ import { catalogueOfAssets } from './bill-head.ts'
 import type { Side } from './side.ts'
 
 /**
- * Returns a bill's catalogue, which is empty until `set` gives it one. `renew` asks the server for the day and the kind of goods that `now` returns, and
- * resolves with false when that fails. `lookUp` waits until there is a catalogue. `changed` runs whenever there is another one.
+ * Returns a bill's catalogue as `now`, which is empty at first. `set` replaces it. `renew` reads it from the server, for the day and the kind of goods in
+ * `stateOf`, and resolves to false when that fails. `lookUp` runs a function as soon as the catalogue is there. `changed` is called when it was replaced.
  */
-export function billCatalogue(source: Side<object, unknown>['catalogue'], now: () => Pick<BillState, 'salesType' | 'date'>, changed: () => void) {
+export function billCatalogue(source: Side<object, unknown>['catalogue'], stateOf: () => Pick<BillState, 'salesType' | 'date'>, changed: () => void) {
   let catalogue: Catalogue = { products: [], batches: [], customers: [] }
   let isThere = false
   let arrive = () => {}
@@ -23,10 +23,10 @@ export function billCatalogue(source: Side<object, unknown>['catalogue'], now: (
   }
   const read = latest(
     async () => {
-      const { salesType, date } = now()
+      const { salesType, date } = stateOf()
       return { salesType, fresh: salesType === 1 ? await catalogueOfAssets(source, date, catalogue) : await source.fresh(date) }
     },
-    ({ salesType, fresh }) => salesType === now().salesType && set(fresh),
+    ({ salesType, fresh }) => salesType === stateOf().salesType && set(fresh),
   )
 
   return {

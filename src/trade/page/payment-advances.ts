@@ -30,8 +30,8 @@ interface Around {
 }
 
 /**
- * Lets the user type, in the payment pop-up, how much of the party's advances the document uses. Returns these amounts as `now`, and functions: `start` begins
- * with another document, `offer` shows the party's advances, and `cover` uses as much as is needed where nobody types (`automatic`).
+ * Shows the party's advances in the payment pop-up, where the user types how much of them the document uses. `now` has these amounts. Call `start` with what a
+ * document has used so far, then `offer` with the party's advances. Where nobody types (`automatic`), `cover` uses as much as is needed.
  */
 export function showAdvances({ boxes, automatic, needed, changed }: Around) {
   const section = the('#advanceAdjustSection')
