@@ -19,7 +19,9 @@ export function userFolder({ env, platform } = process) {
 /** In bytes. With less free space the browser can't open a window, or a bill can't be noted down. */
 const ROOM = 100_000_000
 
-/** Makes the folder, and lets only this user read it. Fails with words for the user when nothing can be written there, or less than `room` bytes are free. */
+/**
+ * Makes the folder, and lets only this user read it. Throws, with a text for the user, when nothing can be written there, or less than `room` bytes are free.
+ */
 export function prepareFolder(folder: string, room = ROOM) {
   const trial = join(folder, 'trial')
   try {

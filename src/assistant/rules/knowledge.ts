@@ -29,7 +29,7 @@ export function sectionsOf(file: string) {
 /** Returns a text with a line for each help topic: its id and title. */
 export const topicList = (help: Map<string, Section>) => [...help.values()].map(({ id, title }) => `- ${id}: ${title}`).join('\n')
 
-/** Returns the texts of up to three help topics as `help`, or an error with the ids of all topics when none is found. `wanted`: one id or several. */
+/** Returns up to three help topics as one text in `help`, or an error with the ids of all topics when none is found. `wanted`: one id or several. */
 export function topicsOf(help: Map<string, Section>, wanted: unknown) {
   const ids = [wanted].flat().map(id =>
     String(id ?? '')

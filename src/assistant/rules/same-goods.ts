@@ -36,7 +36,10 @@ function hasWordsOf(name: string, other: string) {
 /** Units of which one is many pieces, or a part of one. */
 const counted = new Set('KGS GMS QTL TON LTR MLT MTR CMS BOX CTN DOZ BDL GRS'.split(' '))
 const unitOf = (unit: string) => (/^c(?:a?se?s?|rates?)\b/i.test(unit) ? 'CTN' : uqcCode(unit))
-/** True when the units differ so that quantities can't be the same: 50 kg are not 50 bags, and a case is no packet. */
+/**
+ * True when a bill's `unit` and the shop's `own` differ so that quantities can't be the same: 50 kg are not 50 bags, and a case is no packet. False when one is
+ * missing.
+ */
 export function isOtherUnit(unit: string, own = '') {
   const [one, other] = [unitOf(unit), unitOf(own)]
   return unit !== '' && own !== '' && one !== other && (counted.has(one) || counted.has(other))

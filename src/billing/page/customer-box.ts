@@ -21,8 +21,8 @@ export const customerBox = html`
   <div class="party-marks"><span id="partyMoney"></span>${customerType}</div>`
 
 /**
- * Shows beside the customer's card what the customer owes or has paid in advance, and the choice of the customer's type. A walk-in customer gets boxes for
- * phone, name and address.
+ * Shows in `customerBox` what the customer owes or has paid in advance, and the choice of the customer's type. A walk-in customer gets boxes for phone, name
+ * and address.
  */
 export function showCustomerBox(bill: SaleBill) {
   const money = the('#partyMoney')

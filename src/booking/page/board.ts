@@ -107,8 +107,9 @@ interface Does {
 export type ShownBoard = ReturnType<typeof showBoard>
 
 /**
- * Draws the board of rooms, still empty. `open` and `housekeeping` are called with the room that the user picks. Returns `load`, which reads the board; `now`,
- * the board that was read; `day`, which returns its day; `focus`, which puts the cursor on a room; and `cover`, which adds photos to the tiles.
+ * Draws the board of rooms in `boardMarkup`, still empty. `open` and `housekeeping` are called with the room that the user picks. Returns `load`, which reads
+ * the board; `now`, the board that was read; `day`, which returns the chosen day; `focus`, which puts the cursor on a room; and `cover`, which adds photos to
+ * the tiles.
  */
 export function showBoard({ open, housekeeping, addRoom }: Does) {
   const pane = the('#boardPane')
@@ -204,9 +205,9 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
   setInterval(() => void (isHere() && !document.hidden && board && load(true)), AGAIN_MS)
   return {
     load,
-    /** Draws the rooms with their covers. `of` returns the address of a room's small photo. */
-    cover(of: typeof cover) {
-      cover = of
+    /** Draws the rooms with their covers. `photoOf` returns the address of a room's small photo. */
+    cover(photoOf: typeof cover) {
+      cover = photoOf
       draw()
     },
     get now() {

@@ -25,8 +25,8 @@ function card(room: Room, photos: readonly Photo[]) {
 }
 
 /**
- * Makes the tab where rooms are added, changed and deleted. Returns `draw`, which shows them as the desk has them, and `add`, which opens the form for a new
- * room.
+ * Lets the user add, change and delete rooms in `roomsMarkup`, which is on the page already. Returns `draw`, which shows the rooms as the desk has them, and
+ * `add`, which opens the form for a new room.
  */
 export function showRoomMaster(desk: Desk, view: PhotoViewer) {
   const search = the<HTMLInputElement>('#cardSearch')

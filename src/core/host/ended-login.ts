@@ -1,8 +1,8 @@
 import type { Host } from './host.ts'
 
 /**
- * Sends the notice `loginEnded` to every page when the server has ended this login, as it does when the user logs in on another PC. The notice has a message
- * then, and null when the login on this PC has changed.
+ * From now on, sends every page the notice `loginEnded` when this PC's login ends. The notice has a message if the server has ended the login, as when the user
+ * logs in on another PC, and null if the login has changed on this PC.
  */
 export function watchLogin({ cloud, session, tell }: Host) {
   const mine = () => session.getUserDetails()?.desk_auth_key

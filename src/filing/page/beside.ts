@@ -58,8 +58,8 @@ interface Options<Own> {
 }
 
 /**
- * Returns functions for what the books have and the return lacks: `search` finds it, and `table`, `count` and `firstFew` return it as texts for the page.
- * `searchWithPeriodBefore` and `compareFiled` also find what has changed in the books since a return was filed.
+ * Returns functions that note in a `visit` what the books have and the return lacks (`search`), and what has changed in the books since a return was filed
+ * (`searchWithPeriodBefore`, `compareFiled`). Then they call `redraw`. `table`, `count` and `firstFew` return as texts what was noted.
  */
 export function besideReturns<Own>({ profile: { name, differences, amends }, gstin, call, redraw }: Options<Own>) {
   const of = ({ beside, takesCredit }: Visit<Own>): Beside[] | null | undefined => beside && besideOf(beside, name, takesCredit)

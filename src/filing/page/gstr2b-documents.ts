@@ -36,8 +36,8 @@ function totalRow(all: readonly Column<ShownRow>[], rows: readonly ShownRow[]): 
 }
 
 /**
- * Makes the tabs and the list of a GSTR-2B's documents. Returns `showStatement`, which shows the documents of a statement; `showMatch`, which shows how they
- * agree with the books; and `saveCsv`, which saves the open tab as a file.
+ * Makes the tabs and the list of a GSTR-2B's documents in `documentsMarkup`. Returns `showStatement`, which shows the documents of a statement; `showMatch`,
+ * which shows how they agree with the books; and `saveCsv`, which saves the open tab as a file.
  */
 export function openStatementDocuments() {
   let statement: Statement | undefined

@@ -264,8 +264,8 @@ export interface Place {
 export type Arrow = 'ArrowLeft' | 'ArrowRight' | 'ArrowUp' | 'ArrowDown'
 
 /**
- * Returns the tile to which an arrow key leads from the tile `from`, both as positions in `places`: the nearest one in that direction. Without one, left and
- * right lead to the previous or next position, and up and down stay.
+ * Returns the nearest tile in an arrow's direction from the tile `from`, both as positions in `places`. Without one, left and right lead to the previous or
+ * next position, also from end to end, and up and down return `from`.
  */
 export function tileBeside(arrow: Arrow, from: number, places: Place[]): number {
   const sideways = arrow === 'ArrowLeft' || arrow === 'ArrowRight'

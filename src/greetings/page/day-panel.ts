@@ -21,7 +21,7 @@ const mediaBase = '/media/'
 interface Around {
   eventsOn: (day: Day) => readonly Greeting[]
   /** Why the greetings couldn't be read; '' when all are known. */
-  unread: () => string
+  whyUnread: () => string
   /** Opens the form for a greeting; without an id, for a new one that begins with these values. */
   openForm: (event: Greeting) => unknown
   /** Puts the changed greeting into the calendar. */
@@ -69,7 +69,7 @@ const rowOf = (event: Greeting, isActive: boolean) => {
  * Builds the panel for one day of the team's calendar, closed at first. Returns `show`, which opens it for a day; `draw`, which draws it anew with changed
  * greetings; `close`; and `day`, which returns the open day, or undefined when it is closed.
  */
-export function dayPanel(panel: HTMLElement, { eventsOn, unread, openForm, replace, reload, closed }: Around) {
+export function dayPanel(panel: HTMLElement, { eventsOn, whyUnread, openForm, replace, reload, closed }: Around) {
   installFrames()
   panel.innerHTML = markup.text
   const [stage, strip] = [the('#frameStage', panel), the('#mediaStrip', panel)]
@@ -100,7 +100,7 @@ export function dayPanel(panel: HTMLElement, { eventsOn, unread, openForm, repla
       watchShape(stage)
       return applySound(stage, isSoundOn())
     }
-    if (unread()) return void (stage.textContent = unread())
+    if (whyUnread()) return void (stage.textContent = whyUnread())
     stage.innerHTML = draftOf(day, org).text
   }
 
@@ -117,8 +117,8 @@ export function dayPanel(panel: HTMLElement, { eventsOn, unread, openForm, repla
     the('#dayEvents', panel).innerHTML =
       events.length > 0
         ? html`${events.map(event => rowOf(event, event.id === activeId))}`.text
-        : html`<li class="muted">${unread() || 'No event on this day yet. Create one, then upload photos / videos for it.'}</li>`.text
-    const open = unread() ? [] : withoutGreeting(its.festivals, events)
+        : html`<li class="muted">${whyUnread() || 'No event on this day yet. Create one, then upload photos / videos for it.'}</li>`.text
+    const open = whyUnread() ? [] : withoutGreeting(its.festivals, events)
     the('#quickAdd', panel).innerHTML =
       open.length > 0
         ? html`<p>Quick create from this day's festivals:</p>${open.map(festival => html`<button type="button" class="btn btn-row" data-festival="${its.festivals.indexOf(festival)}">＋ ${festival.name}</button> `)}`

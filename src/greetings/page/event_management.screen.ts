@@ -114,7 +114,7 @@ function put(event: Greeting) {
 
 const panel = dayPanel(the('#dayPanel'), {
   eventsOn,
-  unread: () => unread,
+  whyUnread: () => unread,
   openForm: event => form(event),
   replace(event) {
     for (const [day, events] of held)

@@ -24,8 +24,9 @@ export interface Design {
 }
 
 /**
- * Returns what this PC remembers about greetings for the company with this code: when its user last looked at them (`seen`), and up to when new ones were shown
- * in the card (`alerted`). `keepDesign` keeps the design that was chosen for a greeting, `inChosenDesign` returns a greeting in that design.
+ * Returns what this PC remembers about greetings for the company with this code. `seen`: when its user last looked at them; `alerted`: up to when new ones were
+ * shown in the card. Both times have `read` and `write`. `keepDesign` keeps the design that was chosen for a greeting, `inChosenDesign` returns a greeting in
+ * that design.
  */
 export function keptFor(code: string) {
   const time = (name: 'seen' | 'alerted') => ({

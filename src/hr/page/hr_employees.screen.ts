@@ -124,7 +124,7 @@ async function draw(at: At) {
 }
 
 const tab = (label: string) => ({ label: html`${label} <span class="muted count-of"></span>`, draw })
-const screen = hrScreen({ field: 'st', unknown: 'all', keeps: ['view'], tabs: { active: tab('Active'), exited: tab('Exited'), all: tab('All') } })
+const screen = hrScreen({ field: 'st', tabIfUnknown: 'all', keeps: ['view'], tabs: { active: tab('Active'), exited: tab('Exited'), all: tab('All') } })
 function showCounts() {
   for (const [name, holds] of Object.entries(shown)) the(`[data-tab=${name}] .count-of`).textContent = String(boot.employees.filter(holds).length)
 }

@@ -52,15 +52,18 @@ interface Screen {
   /** The field of the address that names the tab. */
   field?: string
   /** The tab that is drawn when the address names one that doesn't exist; the first one by default. */
-  unknown?: string
+  tabIfUnknown?: string
   /** Fields of the address that stay when the user opens another tab. */
   keeps?: string[]
 }
 
-/** Draws a screen of HR with those tabs that the user may see, and opens the tab that the page's address names. */
-export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): HrScreen {
+/**
+ * Draws a screen of HR with those tabs that the user may see, and opens the tab that the address names. Returns `reload`, which draws the open tab again, and
+ * `turn`, which changes the address first.
+ */
+export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Screen): HrScreen {
   const there = Object.entries(tabs).filter(([, { when }]) => when?.() ?? true)
-  const marked = () => there.find(([name]) => name === viewNow()[field])?.[0] ?? (viewNow()[field] && unknown ? undefined : there[0]![0])
+  const marked = () => there.find(([name]) => name === viewNow()[field])?.[0] ?? (viewNow()[field] && tabIfUnknown ? undefined : there[0]![0])
   show(
     html`<div class="page-head">${
       there.length > 1 &&
@@ -108,7 +111,7 @@ export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): 
     if (!stays) swap()
     let drawing: unknown
     end = lifetime(() => {
-      drawing = tabs[name ?? unknown!]!.draw({ into, tools, view: viewNow(), isOver: () => turn !== drawn })
+      drawing = tabs[name ?? tabIfUnknown!]!.draw({ into, tools, view: viewNow(), isOver: () => turn !== drawn })
     })
     try {
       await drawing

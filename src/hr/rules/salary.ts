@@ -59,8 +59,8 @@ export function risenIn(revisions: readonly Structure[], ym: string): Raise[] {
 }
 
 /**
- * Returns the salary revision that still pays the month `ym`, when the wage in the profile is already that of a revision which begins later. Undefined when the
- * profile's wage pays the month.
+ * Returns the salary revision that pays the month `ym`, if the profile has the wage of a later revision already. Undefined when the profile's wage pays the
+ * month.
  */
 export function earlierRevision<R extends Revision>(revisions: readonly R[], ym: string, profileWage: number) {
   const isToCome = revisions.some(revision => revision.eff_from > monthEnd(`${ym}-01`) && compareMoney(monthlyGross(revision), profileWage) === 0)
@@ -217,8 +217,8 @@ const kept = ['pf', 'esi', 'pt', 'lwf', 'rfd'] as const
 export const keptBack = (salary: Pick<Salary, (typeof kept)[number]>) => sumOf(kept.map(part => salary[part]))
 
 /**
- * Returns what to keep back from an employee without a salary structure: PF and ESI by the same percentage of the gross as last month, PT and LWF as the same
- * amounts. `last` are last month's wages. With `isMonthly`, those without PF and ESI were a bonus and don't lower the percentage.
+ * Returns what to keep back from an employee without a salary structure, as was done with `last`, the wages of last month: PF and ESI by the same percentage of
+ * the gross, PT and LWF as the same amounts. With `isMonthly`, wages without PF and ESI were a bonus, and don't lower the percentage.
  */
 export function keptAsBefore(gross: number, last: readonly Salary[], isMonthly: boolean) {
   const sum = (name: keyof Salary, rows = last) => sumOf(rows.map(row => row[name]))

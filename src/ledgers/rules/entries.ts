@@ -73,8 +73,8 @@ export function broughtDown({ opening = 0, ...answer }: LedgerTransactions, { fr
 }
 
 /**
- * Returns a party's ledger with an entry for each unused advance that takes its amount out of the balance, because unused advances are shown in a ledger of
- * their own.
+ * Returns a party's ledger with an entry for each unused advance up to `to`. The entry takes the advance out of the balance, for unused advances have a ledger
+ * of their own. Advances from before `from` change the opening balance.
  */
 export function withoutUnused(answer: LedgerTransactions, advances: readonly UnusedAdvance[], { from, to }: Period): LedgerTransactions {
   const entries = (wanted: UnusedAdvance['side'], particulars: string, details: string) =>
@@ -187,7 +187,7 @@ export function voucherType(line: Line) {
 /**
  * Returns the number of the voucher behind an entry. This is the entry's reference, or the record's id for kinds of vouchers that have no numbers of their own.
  */
-export function voucherNumber(line: Line) {
+export function voucherNumber(line: Line): string {
   const kind = tradeOf(line) ?? kindFrom(line.source)
   const id = kind && recordKinds[kind].numberedById && idIn(kind, line)
   return id ? String(id) : (line.ref ?? '')
@@ -209,8 +209,8 @@ export interface Bucket extends Period {
 const monthName = (day: Day) => `${months[Number(day.slice(5, 7)) - 1]}-${day.slice(0, 4)}`
 
 /**
- * Returns an account month by month, or by quarters: each with its totals in debit and credit, and the balance `before` and `after`. The first one begins on
- * the first day of its month, even if the period begins later. The last ends with the period.
+ * Returns an account month by month, or with `quarterly` by three months, counted from the period's first month. The first bucket begins on the first day of
+ * its month, even if the period begins later. The last ends with the period.
  */
 export function bucketsOf(account: Account, { from, to }: Period, quarterly = false): Bucket[] {
   const buckets: Bucket[] = []

@@ -314,7 +314,12 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     approved: () => form.approved(form.collect()),
 
     collect: () =>
-      productRecord(form.collect(), facts, { rate: lists.rate(), ...loose.unitNames(), codes: batchBoxes.codesToSave(), openingBefore: stock.openingBefore() }),
+      productRecord(form.collect(), facts, {
+        gstRate: lists.rate(),
+        ...loose.unitNames(),
+        codes: batchBoxes.codesToSave(),
+        openingBefore: stock.openingBefore(),
+      }),
 
     /** Saves the product, and returns it as lists will show it (`row`). `asBatch`: the name of the saved product, when the entry became a new batch of it. */
     async save(product: ProductToSave): Promise<SavedProduct & { asBatch?: string; row?: Product }> {

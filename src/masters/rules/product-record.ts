@@ -24,7 +24,7 @@ export type ProductBoxes = BatchBoxes &
 
 /** What a product is saved with beside the values in its boxes. */
 interface Beside {
-  rate: Rate
+  gstRate: Rate
   /** The names of its own unit, and of the one in which it is sold loose. */
   unit: string
   piece: string
@@ -37,10 +37,10 @@ interface Beside {
 export function productRecord(
   { id, lock_sales_uom, manufacture_stat, ecom_stat, low_stock_qty, ...boxes }: ProductBoxes,
   { gst, hsnAlone, openingStock }: Pick<ProductFacts, 'gst' | 'hsnAlone' | 'openingStock'>,
-  { rate = 0, unit, piece, codes, openingBefore }: Beside,
+  { gstRate = 0, unit, piece, codes, openingBefore }: Beside,
 ): ProductToSave {
   const isLoose = boxes.loose_stat === 1
-  const half = rate / 2
+  const half = gstRate / 2
   const typed = openingStock ? boxes.opening_qty : null
   const qty = typed === openingBefore ? null : typed // an unchanged quantity that is sent again would be valued anew
   return {

@@ -72,7 +72,7 @@ test('opening stock is valued at what a piece costs, and an unchanged quantity i
   const opening = (boxes: Partial<ProductBoxes>, openingBefore?: number) => {
     const facts = { gst: true, hsnAlone: false, openingStock: true }
     const codes = { barcode: '', barcode_type: 'none' as const }
-    const beside = { rate: 18, unit: 'Box', piece: 'Pcs', codes, openingBefore }
+    const beside = { gstRate: 18, unit: 'Box', piece: 'Pcs', codes, openingBefore }
     const { opening_qty, opening_amt, loose_count } = productRecord({ prod_name: 'Soap', cp: 120, opening_qty: 30, ...boxes } as ProductBoxes, facts, beside)
     return [opening_qty, opening_amt, loose_count]
   }

@@ -6,7 +6,7 @@ import { accountName } from '../rules/banks.ts'
 
 /**
  * Fills the list box with the company's bank accounts, and chooses the active one. Returns `usual`, which gives the active account's id, and `missing`, which
- * gives the message why a payment can't be saved yet. `byBank` returns true while a part of the amount is paid by bank.
+ * gives the message why a payment can't be saved yet: even one in cash needs an account. `byBank` returns true while a part of the amount is paid by bank.
  */
 export function payingBank(select: HTMLSelectElement, byBank = () => true) {
   neededWhen(select, byBank)

@@ -93,7 +93,7 @@ const askToCancelUncooked = (fromClear: boolean) =>
   })
 
 /**
- * Asks whether to cancel the held order on the bill, and does so. Returns "ended" when it is cancelled, "clear-only" when only its dishes are to go, and
+ * Asks whether to cancel the held order on the bill, and cancels it. Returns "ended" then, "clear-only" when the caller is to clear only its dishes, and
  * undefined when nothing changes. `cooking`: what the kitchen has of it. `fromClear`: the user wants to clear the dishes; else they are gone already.
  */
 export async function askToCancelHeld(key: string, bill: SaleBill, cooking: Cooking, fromClear: boolean): Promise<'clear-only' | 'ended' | undefined> {

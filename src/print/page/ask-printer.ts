@@ -11,8 +11,8 @@ export interface PrinterQuestion {
 
 let asked: Promise<unknown> = Promise.resolve()
 /**
- * Asks the user for the bill printer. Returns its name, and in `remember` whether to use it always; undefined when the user wants the PDF instead. A second
- * question waits for the first.
+ * Asks the user for the bill printer. Returns its `printerName`, and in `remember` whether to use it always; undefined when the user wants the PDF instead. A
+ * second question waits for the first.
  */
 export const askBillPrinter = (question: PrinterQuestion) => {
   const answer = asked.then(() => choose(question))

@@ -6,7 +6,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { mostAcross, type ReportDocument, reportPageMarkup } from '../rules/report-document.ts'
 import { printPage } from './print-page.ts'
 
-/** Saves a text or file among the browser's downloads, under this name. `type` is its MIME type. */
+/** Saves a text or file among the browser's downloads, under this name. */
 export function download(text: string | Blob, name: string, type = 'text/csv') {
   const link = Object.assign(document.createElement('a'), { href: URL.createObjectURL(new Blob([text], { type })), download: name })
   link.click()

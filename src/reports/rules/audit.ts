@@ -33,7 +33,7 @@ export const shortDay = (day: string) => (day ? `${Number(day.slice(8, 10))}-${m
 export const dayLabel = (day: Day, today: Day) =>
   [day === today ? 'Today' : day === addDays(today, -1) ? 'Yesterday' : isDay(day) && weekdayNames[weekday(day)], dashedDay(day)].filter(Boolean).join(' · ')
 
-/** Returns the class that gives an action's badge its colour: "bad" for "Deleted", "good" for "Created". */
+/** Returns the class that colours an action's badge: "bad" for "Deleted", "good" for "Created", else "info", "warn" or "off". */
 export const badgeLook = (act: string) =>
   /^Logged/.test(act)
     ? 'off'
@@ -62,8 +62,8 @@ export const partsOfChange = (change: string) => /^(.*?): (.*?) → (.*)$/s.exec
 export const summaryOf = ({ total, fromDate, toDate, truncated }: { total: number; fromDate: Day; toDate: Day; truncated: boolean }) =>
   `${total} ${total === 1 ? 'entry' : 'entries'} · ${dashedDay(fromDate)} to ${dashedDay(toDate)}${truncated ? ' (showing the latest 92 days — narrow the dates to see older entries)' : ''}`
 
-/** Returns the audit trail as the model from which its workbook is made. `watermarkPng` is the picture that lies across the pages. */
-export function auditModel(entries: readonly AuditEntry[], from: string, to: string, watermarkPng: string): TableModel {
+/** Returns the audit trail as the model from which its workbook is made. `watermarkPng`: the picture across the pages, as a data URL. */
+export function auditModel(entries: readonly AuditEntry[], from: Day, to: Day, watermarkPng: string): TableModel {
   const heads: [string, number][] = [
     ['Date', 11],
     ['Time', 9],

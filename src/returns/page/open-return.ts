@@ -19,8 +19,8 @@ export interface Loaded {
 export type OpenReturn = ReturnType<typeof openReturn>
 
 /**
- * Returns a return to work on, empty when nothing was `loaded`. `setQuantity` changes how much of a line comes back, `chosen` returns the lines of which
- * something does, and `totals` adds them up. `day`: the date on the page.
+ * Returns a return to work on, empty when nothing was `loaded`. `setQuantity` changes how much of a line comes back, `chosen` returns the lines with a
+ * quantity, and `totals` adds them up. `day`: the date on the page.
  */
 export function openReturn({ figures, taxNeedsGstin }: ReturnProfile, { loaded, saved, joins }: Loaded, day: Day) {
   const header = saved?.mas[0]

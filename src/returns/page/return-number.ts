@@ -6,16 +6,16 @@ import type { OpenReturn } from './open-return.ts'
 import type { ReturnProfile } from './profile.ts'
 
 /**
- * Returns the controls of a return's number on the page: `show` shows it, `text` returns it. Where users may type a number, `next` returns the one to offer,
- * and `typed` what they have typed.
+ * Returns functions for a return's number on the page: `show` shows it, `text` returns it, and `typed` returns the field of the record that has a typed number.
+ * `nextNumber` returns the number to offer for a day, on pages where users may type their own.
  */
-export function returnNumber(next: ReturnProfile['nextNumber'], date: HTMLInputElement) {
+export function returnNumber(nextNumber: ReturnProfile['nextNumber'], date: HTMLInputElement) {
   const box = document.querySelector<HTMLInputElement>('#returnInvNum')
   let open: OpenReturn | undefined
   let isTyped = false
   const takesOffer = () => !open?.id && !isTyped
   const offer = latest(
-    async () => (takesOffer() ? next?.(date.value) : undefined),
+    async () => (takesOffer() ? nextNumber?.(date.value) : undefined),
     offered => {
       if (box && offered !== undefined && takesOffer()) box.value = offered
     },

@@ -51,7 +51,7 @@ export function remindOfLowStock(low: readonly LowProduct[]) {
   else showLowStockCard(low)
 }
 
-/** Shows the card about products that run low: the first five of them, and buttons that list them all, order them, or put the card away. */
+/** Shows the card about products that run low: the first five, and buttons that list them all, order them, or put the card away. */
 export function showLowStockCard(low: readonly LowProduct[]) {
   putAway()
   const more = low.length - 5

@@ -109,9 +109,9 @@ const SECOND_MS = 1000
 const ARRIVED_MS = 2 * 60_000
 
 /**
- * Notes in a save's `record` whether the last change that it sent has arrived. `now`: what the document holds, as a text to compare. If another PC has changed
- * that since, the user is asked, but only when stock or other sums depend on the answer. `mark` names the request; `word` is the document in the question, such
- * as "bill".
+ * Finds out whether the last change that a save sent has arrived, and notes that in the save's `record`. `now`: what the document holds, as a text to compare.
+ * If another PC has changed the document since, this throws a question for the user, but only when stock or other sums depend on the answer. `mark` names the
+ * request; `word` is the document in the question, such as "bill".
  */
 export function settleChange(record: Pick<SaveRecord<unknown>, 'now' | 'last' | 'judge' | 'ask'>, mark: string, word: string, now: string) {
   const sent = record.last(mark)
@@ -206,7 +206,7 @@ export type Finder = ReturnType<typeof finder>
 
 /**
  * Returns the functions that find out whether a document of one kind was saved, after the server gave no answer. They search the server's lists, and ask the
- * user where these leave a doubt. `name`: the kind's key in `records`.
+ * user where these leave a doubt. `begin` must run before each save. `name`: the kind's key in `records`.
  */
 export function finder<Asked>(name: string, made: Made<Asked>) {
   const { word, mark, contentOf } = made

@@ -10,7 +10,9 @@ async function triesAgain(title: string, { message, isUnknown }: Error & Partial
   return ui.ask({ title, text: message, yes: 'Try again', no, icon: 'warning' })
 }
 
-/** Returns answers that the screen can't do without. If they can't be read, the user is asked to try again or go Home, and the screen's script ends here. */
+/**
+ * Returns answers that the screen can't do without. If they can't be read, asks the user to try again or go Home, and throws, so that the screen's script ends.
+ */
 export async function needed<T>(answers: Promise<T>): Promise<T> {
   try {
     return await answers
@@ -21,16 +23,16 @@ export async function needed<T>(answers: Promise<T>): Promise<T> {
 }
 
 /**
- * Tells the user that `what`, a part of an open screen, could not be loaded, and offers to load the whole page anew. When the server doesn't know the request,
- * he is only told.
+ * Tells the user that a part of an open screen could not be loaded, and offers to load the whole page anew, unless the server doesn't know the request. `what`
+ * begins the sentence: "The products".
  */
 export async function tellNotLoaded(what: string, error: Error) {
   if (await triesAgain(`${what} could not be loaded`, error, 'Close')) location.reload()
 }
 
 /**
- * Returns `facts`, the answer that this PC kept under `name` last time, or else the new one. If the new answer turns out to be different, the page is loaded
- * again. `holds` resolves to true once `facts` have proved right: save nothing that depends on them before.
+ * Returns in `facts` the answer that this PC kept under `name` last time; without one, the new answer. If the new answer differs, the page is loaded again.
+ * `holds` resolves to true once `facts` have proved right: save nothing that depends on them before.
  */
 export async function lastKnown<T>(name: string, answers: Promise<T>) {
   const last = known.read(name)

@@ -1,6 +1,6 @@
 import { asMarkup, type Markup } from '../rules/html.ts'
 
-/** The markup of a text that someone has formatted, without scripts, handlers, and styles for the page around it. */
+/** Returns the markup of a text that someone has formatted, without scripts, handlers, and styles for the page around it. */
 export async function richText(text: string): Promise<Markup> {
   const { default: purify } = await import('dompurify')
   return asMarkup(purify.sanitize(text, { FORBID_TAGS: ['style'] }))

@@ -55,8 +55,8 @@ const keep = ({ change }: Saving, own: PaymentKept) => change({ own })
 export const paymentText = (old: { old_det: Split | null } | null) =>
   old?.old_det ? JSON.stringify([old.old_det.in_cash, old.old_det.in_bank, old.old_det.in_credit].map(roundMoney)) : ''
 /**
- * True when credit of a bill was paid since this PC last saw its accounts, nothing else has changed in them, and they don't come to the corrected bill's
- * `total` yet. `known`: the text of `paymentText` at that time.
+ * True when credit of a bill was paid since `known`, an earlier `paymentText`, and nothing else has changed in the bill's accounts. False when they already
+ * come to `total`, the new total of the corrected bill.
  */
 export function onlyCreditWasPaid(known: string | undefined, old: OldInvoiceDetails, total: number) {
   const now = paymentText(old)
@@ -69,7 +69,7 @@ const headerOf = ({ acc_id, old_inv_amt, adv_inv_amt, tot_cgst, tot_sgst }: OldI
   acc_id ? headerText(old_inv_amt, adv_inv_amt, tot_cgst, tot_sgst) : ''
 
 /**
- * Notes in the record of a bill's save that one write of its payment is in the books, though the server's reply got lost. `mark`: which write; `is`: what the
+ * Notes in the record of a bill's save that one request of its payment has arrived, though the server's reply got lost. `mark`: which request; `is`: what the
  * server has since.
  */
 export function paymentArrived(record: Saving, { mark, is }: Noted) {
@@ -227,8 +227,8 @@ const whoPaid = (record: Saving, now: string, { deleted }: OldInvoiceDetails) =>
   })
 
 /**
- * Books what the ledgers lack of a document's earlier payment that was cut off, before the document is saved again. Returns the payment fields for the record
- * of the new save.
+ * Completes a document's earlier payment that was cut off, before the document is saved again. Returns the payment fields for the record of the new save.
+ * `old`: how the document is settled; null for a new one.
  */
 export async function completeEarlierPayment(cloud: UserCloud, record: Saving, kind: Money, old: OldInvoiceDetails | null): Promise<PaymentKept> {
   const { payment, isPaid } = record.now.own

@@ -38,8 +38,8 @@ function card(found: PartyCard, side: Bill['side']) {
 }
 
 /**
- * Lets the user search and pick the bill's party, and shows the party's card. `picked` is called before the party is set. Returns `forCodes`, which makes the
- * argument `names` of `whenScanned`, for goods that are scanned while the cursor is in this box.
+ * Lets the user search and pick the bill's party in the boxes of `partyBox`, and shows the party's card. `picked` is called before the party is set. Returns
+ * `forCodes`, which makes the argument `names` of `whenScanned`: codes that are scanned in this box then go to `take`.
  */
 export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
   const box = the<HTMLInputElement>('#customerSearch')

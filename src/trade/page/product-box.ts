@@ -54,8 +54,8 @@ interface Left {
 }
 
 /**
- * Lets the user search or scan products and add them to the bill. Returns functions for other parts of the page, such as `take`, which picks a product, and
- * `typed`, which returns text that is on no line yet.
+ * Lets the user search or scan products in the boxes of `productBox`, and add them to the bill. Returns functions for other parts of the page, such as `take`,
+ * which picks a product, and `typed`, which returns text that is on no line yet.
  */
 export function showProductBox(bill: Bill, table: ItemTable) {
   const box = the<HTMLInputElement>('#productSearch')

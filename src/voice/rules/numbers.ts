@@ -35,7 +35,7 @@ export const isRunTogether = (said: string) => run.test(said) && !plainNumber.te
 
 const underHundred = `(?:${tens.join('|')})(?: (?:${small.slice(1, 10).join('|')}))?|${small.slice(10).join('|')}`
 const withPaise = new RegExp(`^(.+) (${underHundred})$`)
-/** The rupees and paise in a spoken sum: "twenty seven fifty" → 27.5. Undefined where no paise were said. */
+/** Returns the rupees and paise in a spoken sum: "twenty seven fifty" → 27.5. Undefined where no paise were said. */
 export function moneyIn(said: string) {
   const [, rupees = '', paise = ''] = isRunTogether(said) ? (withPaise.exec(said) ?? []) : []
   return rupees && Number(valueOfRun(rupees)) >= 20 ? Number(valueOfRun(rupees)) + Number(valueOfRun(paise)) / 100 : undefined
@@ -64,7 +64,7 @@ const digit = small.slice(0, 10).join('|')
 const repeated = (times: string) => new RegExp(String.raw`\b${times} (${digit}|\d)\b`, 'g')
 const [twice, thrice] = [repeated('double'), repeated('triple')]
 const byDigit = new RegExp(String.raw`^(?:(?:${digit}|\d+)\W*)+$`)
-/** The digits of a spoken phone number: "nine eight double four triple one" → "9844111". */
+/** Returns the digits of a spoken phone number: "nine eight double four triple one" → "9844111". */
 export function digitsIn(said: string) {
   const text = said.toLowerCase().replace(twice, '$1 $1').replace(thrice, '$1 $1 $1')
   const digits = byDigit.test(text) ? text.replace(new RegExp(digit, 'g'), word => String(values[word])) : wordsToDigits(text)
@@ -165,8 +165,8 @@ interface InDigits {
 }
 
 /**
- * Writes numbers as digits, in a text in small letters: "one and a half kg" → "1.5 kg". Returns the `text`, and in `words` what was said for each number. "two
- * three" stays two numbers; with `apart` false it becomes 5.
+ * Writes numbers as digits, in a text in small letters: "one and a half kg" → "1.5 kg". Returns the `text`, and in `words` a map from each number to what was
+ * said for it. "two three" stays two numbers; with `apart` false it becomes 5.
  */
 export function inDigits(said: string, { apart = true } = {}): InDigits {
   const words = new Map<string, string>()

@@ -6,8 +6,8 @@ import { isCalled, productIn } from './products.ts'
 import { unitWords } from './units.ts'
 
 /**
- * Returns the places in a row of words, from 0, at which another product may begin: after each quantity ("lizol 1 | harpic 2"), or before each when the row
- * begins with a number. `isMeasure`: true for numbers and units.
+ * Returns where in `run`, a row of words, another product may begin, counted from 0: after each quantity ("lizol 1 | harpic 2"), or before each quantity when
+ * the row begins with one. `isMeasure`: true for numbers and units.
  */
 export function productStarts(run: readonly string[], isNumber: (word: string) => boolean, isMeasure: (word: string) => boolean) {
   const numberFirst = isNumber(run[0]!)

@@ -7,8 +7,8 @@ import type { HeadReference } from '../rules/references.ts'
 export type JournalChoices = ReturnType<typeof journalChoices>
 
 /**
- * Reads the ledgers, and returns functions that find them: `like` by a part of their name, `named` by the whole name. `loaded` resolves when the ledgers are
- * there.
+ * Reads the ledgers, and returns functions that find them: `like` by a part of their name, `named` by the whole name. `named` finds nothing until `loaded` has
+ * resolved; `like` waits by itself.
  */
 export function journalChoices() {
   let ledgers: (Ledger & { low: string })[] = []

@@ -9,7 +9,7 @@ const skeleton = (word: string) => fold(word).replace(/(?<!^)[aeiou]/g, '')
 
 // ---- words
 
-/** Cuts a text into numbers and words in small letters. */
+/** Returns the numbers and words of a text, in small Latin letters. */
 export const tokenize = (text: string) =>
   romanize(text)
     .toLowerCase()
@@ -26,7 +26,7 @@ export const isNumber = (token: string) => numberOf(token) !== undefined
 export const numbersIn = (tokens: readonly string[]) => tokens.flatMap(token => numberOf(token) ?? [])
 const beginsWithDigit = (token: string) => /^\d/.test(token)
 
-/** Returns the words, with each number that was said in two words as one: "moodu nooru" → "300", "twenty five" → "25". */
+/** Returns the words, with each number that was said in two words as one in digits: "moodu nooru" → "300", "twenty five" → "25". Other words stay. */
 export function combineNumbers(tokens: readonly string[]) {
   const joined: string[] = []
   for (let at = 0; at < tokens.length; at++) {
