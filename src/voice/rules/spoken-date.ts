@@ -1,5 +1,5 @@
 // A day as it is said: "today", "15 October", "15/10/26", "2nd".
-import { addDays, type Day, months, today } from '../../toolkit/rules/calendar.ts'
+import { addDays, addMonths, type Day, months, today } from '../../toolkit/rules/calendar.ts'
 
 const days: Record<string, number> = {
   today: 0,
@@ -58,6 +58,7 @@ const ofSomeYear = /^(?:\d{1,2}(?:st|nd|rd|th)?(?: of)? [a-z]+|[a-z]+ \d{1,2}(?:
 export function dayMeant(said: string, now: Date, isAllowed: (day: Day) => boolean): Day | undefined {
   const day = spokenDate(said, now)
   if (!day || isAllowed(day) || !ofSomeYear.test(said.trim())) return day
-  const before = `${Number(day.slice(0, 4)) - 1}${day.slice(4)}`
-  return isAllowed(before) ? before : day
+  const before = addMonths(day, -12)
+  const isSaid = before.slice(5) === day.slice(5) // the year before has no 29 February
+  return isSaid && isAllowed(before) ? before : day
 }

@@ -81,4 +81,5 @@ test('A day is understood as it is said', () => {
     '2027-12-31',
     '2027-01-05',
   ])
+  expect(dayMeant('29 February', new Date(2028, 0, 4), day => day < '2028-01-04')).toBe('2028-02-29')
 })
