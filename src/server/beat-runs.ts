@@ -196,7 +196,7 @@ export async function keepPastRuns(db: Database, beat: number) {
   await db.update('beat_schedule', { beat_id: beat }, { since: today })
 }
 
-/** Adds a customer to a beat, as the last one to be visited. Runs before today stay without him. */
+/** Adds a customer to a beat that he isn't on yet, as the last one to be visited. Runs before today stay without him. */
 export async function addToBeat(db: Database, beat: number, cus_id: number) {
   await keepPastRuns(db, beat)
   const [last] = await db.query<{ place: number | null }>('SELECT MAX(place) AS place FROM beat_cus WHERE beat_id = ?', beat)

@@ -33,8 +33,8 @@ interface Options {
 }
 
 /**
- * Draws the entries that the user picks for a bank line into the drawer, with their sums. Returns `begin`, which forgets the picks and shows another line; `add`,
- * which picks an entry; `all`, which returns the picks; and `selectFirst`, which selects the first amount.
+ * Lists in the drawer the entries that the user picks for a bank line, with their sums. Returns `begin`, which forgets the picks and shows another line; `add`,
+ * which picks an entry; `all`, which returns the picks; and `selectFirst`, which selects the first amount. The caller handles clicks on `#matchBtn`.
  */
 export function pickedEntries(drawer: HTMLElement, { pendingOf, isOpen }: Options) {
   const foot = the('footer', drawer)

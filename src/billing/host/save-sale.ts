@@ -39,7 +39,7 @@ export type SaleSaves = ReturnType<typeof openSaleSaves>
 
 /**
  * Returns the functions that save, pay and finish sales bills. `origins`: the kinds of documents that bills are made from, such as sales orders. `losing` runs
- * before a saved bill goes to another customer or becomes an estimate.
+ * before a saved bill goes to another customer or becomes an estimate, and returns a function that runs after the save.
  */
 export function openSaleSaves(origins: OriginTable, losing: Losing = () => () => {}) {
   const follow = followWith(origins)

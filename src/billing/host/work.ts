@@ -19,7 +19,8 @@ const salesOrder: Origin<number> = {
 
 /**
  * Returns the operations that save sales bills, pay them, leave them unpaid, and move a walk-in bill to a customer. `origins`: the kinds of documents that
- * bills are made from, such as sales orders. `losing` runs before a saved bill goes to another customer or becomes an estimate.
+ * bills are made from, such as sales orders. `losing` runs before a saved bill goes to another customer or becomes an estimate, and returns a function that
+ * runs after the save.
  */
 export const billingWork = (unfinished: Unfinished, origins: OriginTable = openOrigins(), losing?: Losing): WorkOf<typeof billing> => {
   origins.add({ salesOrder })

@@ -87,9 +87,9 @@ interface Does {
 }
 
 /**
- * Connects the boxes for guest, dates, room and facilities to the booking in the wizard. Returns `fill`, which shows the booking in the boxes; `draw`, which
- * shows the sum of room and facilities; `approved`, which is true when nothing is missing and otherwise tells the user; `focus`; and `stop`, to be called when
- * the wizard closes.
+ * Connects the boxes in `guestMarkup` to the booking in the wizard. Returns `fill`, which shows the booking in the boxes, and `draw`, which shows the sum of
+ * room and facilities. `approved` resolves to true when nothing is missing; otherwise it tells the user, and resolves to false. Call `stop` when the wizard
+ * closes.
  */
 export function guestStep(wizard: Stepped, { desk, view, openFacilities, openAdvances, unanswered }: Does) {
   const input = (id: string) => the<HTMLInputElement>(`#${id}`)

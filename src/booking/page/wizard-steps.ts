@@ -65,9 +65,9 @@ interface Does {
 export type WizardSteps = ReturnType<typeof wizardSteps>
 
 /**
- * Returns the open booking (`draft`, undefined while the wizard is closed) with what changes it: `start` opens a booking at its step, `close` ends that, `go`
- * leads to a step unless one before it isn't complete, and `approved` checks guest and stay. `note` takes over what a save has changed; `fill` and `redraw`
- * show that.
+ * Returns the booking in the wizard (`draft`, undefined while none is open) and the functions that change it. `start` opens a booking at its step, `close`
+ * forgets it, and `go` leads to a step unless one before it isn't complete. `approved` resolves to true when guest and stay are complete; otherwise it tells
+ * the user. `note` takes over what a save has changed; call `fill` and `redraw` to show that.
  */
 export function wizardSteps(desk: Desk, view: PhotoViewer, { openFacilities, openAdvances }: Does) {
   const form = the('#bookingForm')

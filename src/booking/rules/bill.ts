@@ -107,9 +107,10 @@ interface Known {
 }
 
 /**
- * Looks through all bookings (`listed`) for what else can be on the invoices of this stay. Rooms are named by the ids of their services. Returns:
+ * Returns what all bookings (`listed`) say about the invoices of this stay, for `withNights`. Rooms are named by the ids of their services.
  * `bookedAgainOn`: the day from which the guest has the same room again; undefined if he hasn't.
- * `mayHaveLeft`: the rooms in which the guest has no other booking. `freeOnArrival`: those of them that nobody else had on the day of his arrival.
+ * `mayHaveLeft`: the rooms in which the guest has no other booking.
+ * `freeOnArrival`: those of them that nobody else had on the day of his arrival.
  * `guests`: the bookings of other guests that have no invoice yet.
  */
 export function bookedAround(stay: Booking, listed: readonly BookingRow[], rooms: readonly Pick<Room, 'room_no' | 'prod_id'>[]) {
@@ -137,8 +138,9 @@ export function bookedAround(stay: Booking, listed: readonly BookingRow[], rooms
 }
 
 /**
- * Returns the invoices that have nights of this stay, each without the lines that belong to other stays. `rooms`: the services that bill rooms. `closed`: other
- * stays that these invoices have closed. All else comes from `bookedAround`.
+ * Returns the invoices that have nights of this stay, each without the lines that belong to other stays. If an invoice has only the guest's former room, its
+ * lines get the `prod_id` of the stay's room. `rooms`: the services that bill rooms. `closed`: other stays that these invoices have closed. All else comes from
+ * `bookedAround`.
  */
 export const withNights = <Made extends Invoice>(
   stay: Booking,
@@ -171,7 +173,7 @@ export const withNights = <Made extends Invoice>(
 
 /**
  * Returns the other guests for whom an invoice may be, instead of for this stay: it has their room and not the stay's, and they are booked at the same time.
- * None for the stay's own invoices.
+ * None for the stay's own invoices. `invoice` must have all its lines, unlike those from `withNights`.
  */
 export function otherGuestsOn(stay: Booking, invoice: Invoice, guests: readonly OtherGuest[]) {
   const has = (room: number) => invoice.items.some(({ prod_id }) => prod_id === room)
@@ -179,7 +181,10 @@ export function otherGuestsOn(stay: Booking, invoice: Invoice, guests: readonly 
   return guests.filter(({ prod_id, check_in, check_out }) => has(prod_id) && check_in < stay.check_out && cameOn(stay) < check_out)
 }
 
-/** Returns the invoices without those for the guest's next stay in the same room. The oldest are for this stay, until they have all its nights. */
+/**
+ * For a guest who has booked the same room again, returns the invoices that are for this stay: the oldest, until they have all its nights. `invoices` must come
+ * from `withNights`.
+ */
 export function withoutNextStay<Made extends Invoice>(stay: Booking, invoices: readonly Made[]) {
   let open = stay.nights
   const own = new Set<Made>()
@@ -197,8 +202,8 @@ export const paidByOthers = ({ room_bills = [], cus_id, ...stay }: Pick<Booking,
   room_bills.filter(bill => bill.cus_id !== cus_id && bill.inv_date >= cameOn(stay))
 
 /**
- * For a stay that is billed again, returns the invoices without a room that may have a part of it: its own, and those that the guest got during the stay. None
- * for any other stay. `rooms`: the services that bill rooms.
+ * Returns the invoices without a room that may have a part of this stay: its own, and those that the guest got during the stay. Returns none for a stay that
+ * wasn't billed before. `rooms`: the services that bill rooms.
  */
 export function roomlessInvoices<Made extends Invoice>(stay: Booking, invoices: readonly Made[], rooms: ReadonlySet<number>) {
   if (stay.book_stat !== BILLED) return []

@@ -101,8 +101,8 @@ export function billDiscount(payload: SharedBillPayload | null | undefined, line
 }
 
 /**
- * Returns the sums for a bill's card, made from its lines: `subtotal` without GST, the GST (`tax`), and half of its rate as a text (`half`), which is the rate
- * of CGST and of SGST: "9%".
+ * Returns the sums for a bill's card, made from its lines: `subtotal` without GST, and the GST (`tax`). `half` is the rate of CGST and of SGST as a text, "9%":
+ * the average, if the lines have several rates.
  */
 export function cardTotals(lines: readonly SharedBillLine[]) {
   const subtotal = lines.reduce((sum, line) => sum + line.amount, 0)

@@ -30,8 +30,8 @@ export interface JsonFile<T> {
 }
 
 /**
- * Returns functions that read, write and remove the file at `path` as JSON. `isWhole` checks what was read: content that fails counts as missing, for people
- * and crashes may have changed it. `indent`: spaces for each level, in files that people read.
+ * Returns functions that read, write and remove the file at `path` as JSON. `read` returns null when the file is missing or damaged, or when `isWhole` returns
+ * false for its content. `indent`: spaces for each level, in files that people read.
  */
 export function jsonFile<T>(path: string, isWhole: (found: T) => boolean = () => true, indent?: number): JsonFile<T> {
   function read() {

@@ -8,6 +8,7 @@ import type { PortalWork, Reply, Visit } from './profile.ts'
 import { statusChecks } from './status-checks.ts'
 
 interface Options<Own> {
+  /** Sends a step to the portal: see `portalOf`. */
   call: Portal
   way: Way
   /** The period that is open. */
@@ -16,15 +17,17 @@ interface Options<Own> {
   take: (visit: Visit<Own>, session: Answered<'session'>) => void
   /** A sentence on what the portal does in this step. */
   works: (step: Sending) => string
+  /** The page's log: `newest` returns the id of its newest row, `refresh` reads it again. */
   log: { newest: () => number; refresh: () => Promise<void> }
+  /** Draws the page's steps again. */
   redraw: () => void
   /** Moves the cursor on from a button whose work is done. */
   focusNext: () => void
 }
 
 /**
- * Returns the functions of `PortalWork`, by which a page's buttons read from the GST portal or change something there. `check` asks how far the portal is with
- * a step, and `open` reads login and log of a period.
+ * Returns the functions by which a page's buttons read from the GST portal or change something there: see `PortalWork`. Call `open` for each period that the
+ * user opens: it reads the login and the log. `check` asks how far the portal is with a step.
  */
 export function openPortalWork<Own>({ call, way, now, take, works, log, redraw, focusNext }: Options<Own>) {
   const isOpen = (visit: Visit<Own>) => visit === now()

@@ -5,11 +5,14 @@ import { html } from '../../toolkit/rules/html.ts'
 import './faults.css'
 
 /**
- * Shows `text` at the end of the page, with a button that calls `go`; `way` is the button's label. The cursor stays where it is, so that the user can still
- * save what was typed.
+ * Shows `text` at the end of the page until the user leaves it, with a button that calls `go`. The cursor stays where it is, so that the user can still save
+ * what was typed.
  */
-export function showNote(text: string, way: string, go: () => void) {
-  document.body.insertAdjacentHTML('beforeend', html`<p class="fault" role="alert">${text} <button type="button" class="btn btn-row">${way}</button></p>`.text)
+export function showNote(text: string, buttonLabel: string, go: () => void) {
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    html`<p class="fault" role="alert">${text} <button type="button" class="btn btn-row">${buttonLabel}</button></p>`.text,
+  )
   the('.fault:last-child button').addEventListener('click', go)
 }
 

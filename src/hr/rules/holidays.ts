@@ -37,7 +37,10 @@ export const collision = <H extends NewHoliday & { id?: number }>(holidays: read
 /** Returns the holidays of a branch, with those for everybody. For `branch` 0 it returns all holidays. */
 export const ofBranch = (holidays: readonly Holiday[], branch: number) => holidays.filter(({ branch_id }) => !branch || !branch_id || branch_id === branch)
 
-/** Returns the figures above the calendar, each with its caption: how many holidays there are, how many of each type, and when the next one is. */
+/**
+ * Returns the figures above the calendar, each with its caption: how many holidays there are, how many of each type, and when the next one is. `holidays` must
+ * be sorted by day.
+ */
 export function holidayFigures(holidays: readonly Holiday[], year: number, now: Day): [figure: string, caption: string][] {
   const count = (type: string) => holidays.filter(({ hol_type }) => (hol_type || 'festival') === type).length
   const next = holidays.find(({ hol_date }) => hol_date >= now)

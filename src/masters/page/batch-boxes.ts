@@ -53,8 +53,8 @@ export interface BatchProduct {
 }
 
 /**
- * Returns the part of a form for a batch: its markup in `consignment`, `typePrices` and `barcode`, `begin`, which makes the boxes work once they are on the
- * page, and functions that fill, lock and read them. `prefix`: the start of all ids; `prints`: adds the buttons that print labels.
+ * Returns the part of a form for a batch. Its markup is in `consignment`, `typePrices` and `barcode`: call `begin` once that is on the page. Whenever the boxes
+ * were filled, call `showSaved` for a saved batch or `showNew` for a new one. `prefix`: the start of all ids; `prints`: adds the buttons that print labels.
  */
 export function batchPart(
   form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 'showField'>,

@@ -1,4 +1,4 @@
-// The boxes for a product's opening quantity and its low stock limit. Both are kept apart from the product, so they are read and saved on their own.
+// The boxes for a product's opening quantity and its low stock limit. Both are read apart from the product.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import type { RecordForm } from '../../toolkit/page/record-form.ts'
@@ -9,8 +9,9 @@ import type { ProductBoxes } from '../rules/product-record.ts'
 import { readLimit, saveLimit } from './low-stock-limit.ts'
 
 /**
- * Returns the part of a product's form for its opening quantity and low stock limit: `begin` starts with a new product, `read` fills the boxes for a saved one,
- * and `save` saves the limit. `isOpen` returns true while the form shows the product with this id; answers for another one are dropped.
+ * Returns the part of a product's form for its opening quantity and low stock limit. `note` belongs in the form's markup. `begin` starts with a new product,
+ * and `read` fills the boxes for a saved one. Call `save` once the product is saved: it saves only the limit. `isOpen` returns true while the form shows the
+ * product with this id.
  */
 export function stockPart(
   form: Pick<RecordForm<ProductBoxes>, 'box'>,

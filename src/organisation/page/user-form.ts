@@ -31,8 +31,8 @@ export const fullName = ({ f_name, l_name }: OrgUser) => `${f_name ?? ''} ${l_na
 export const ownType = "You can't change your own user type"
 
 /**
- * Returns the choices for a user's type: in `known` the company's types, and in `strange` the type that the user has, if the company doesn't list it. `held`:
- * the id of the type that the user has, 0 for a new user.
+ * Returns the choices for a user's type: `known` has the company's types, `strange` the type of this user if the company doesn't list it, or else nothing.
+ * `held`: the id of the type that the user has, 0 for a new user.
  */
 export function typeChoices({ types }: People, held: number) {
   const known = types.map(({ id, user_type_name }) => ({ value: id, text: user_type_name }))

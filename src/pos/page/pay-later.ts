@@ -41,8 +41,8 @@ openers.unshift({
 })
 
 /**
- * If a table's unpaid bill was opened to be paid, opens the payment; if it was opened to be printed, shows a message until that is done. Does nothing for any
- * other bill.
+ * To be called when the billing page opens. Shows the payment popup if the page opens a table's unpaid bill to be paid. If the page opens such a bill to print
+ * it, shows a message until that is done. Does nothing for any other bill.
  */
 export async function collectOrPrint({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
   if (!opened || !bill.opening) return
@@ -67,9 +67,9 @@ export async function askToCollect({ label, bill: unpaid, amount }: Pick<PartyRo
 }
 
 /**
- * Adds the button "Print & Collect Later" to the payment popup, for guests who pay when they leave, and "Not Now" for their payment.
- * Returns `printUnpaid`, which runs a function that makes an invoice, and prints that without asking for its payment; and `setPrintUnpaid`, which switches this
- * on or off for the next invoices.
+ * Adds two buttons to the payment popup, for guests who pay when they leave: "Print & Collect Later", and "Not Now" when their bill is opened to be paid.
+ * Returns `setPrintUnpaid`: while it is on, new invoices are printed without asking for their payment. `printUnpaid` switches it on only while the given
+ * function makes an invoice.
  */
 export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
   let isLater = false

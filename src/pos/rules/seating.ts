@@ -95,9 +95,10 @@ function partyMeant({ parties }: TableRows, multi_party: boolean, asks: boolean)
 
 /**
  * Returns the functions for taps on the floor: `pickTable`, `pickParty` and `openOrder` open what was tapped, `takeaway` leads to a bill without a table, and
- * `beginMove` moves the order to the table that is tapped next. They do nothing while the questions of another tap are open.
- * `toFloor` leads back to the tables, and `seatGuests` gives the bill a table and waiter. `canHold` is true when no other order has the bill's table;
- * `findPlace` asks for another one.
+ * `beginMove` moves the order to the table that is tapped next. `toFloor` leads back to the tables, and `seatGuests` gives the bill a table and waiter. While
+ * one of them asks the user something, the others do nothing.
+ * `canHold` resolves to false when another order has the bill's table. Then `findPlace` asks for another place, and resolves to true when the bill has one at
+ * once.
  */
 export function openSeating(ways: Ways) {
   let isBusy = false

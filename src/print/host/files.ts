@@ -53,10 +53,10 @@ export function placeInTemp(name: string, folder = '') {
   }
 }
 
-/** Writes a new file into the temporary folder and returns its path. `name` is the beginning of its name, `kind` the extension. */
-export function writeNew(name: string, kind: string, bytes: Uint8Array) {
+/** Writes a new file into the temporary folder, where it stays, and returns its path. `name` is the beginning of its name. */
+export function writeNew(name: string, extension: string, bytes: Uint8Array) {
   for (let stamp = Date.now(); ; stamp++) {
-    const file = join(tmpdir(), `${fileName(name)}_${stamp}.${kind}`)
+    const file = join(tmpdir(), `${fileName(name)}_${stamp}.${extension}`)
     try {
       writeFileSync(file, bytes, own)
       return file
@@ -66,12 +66,9 @@ export function writeNew(name: string, kind: string, bytes: Uint8Array) {
   }
 }
 
-/**
- * Writes a temporary file, runs `work` with its path, deletes the file, and returns what `work` returned. `name` is the beginning of the file's name, `kind`
- * its extension.
- */
-export async function withFile<T>(name: string, kind: string, bytes: Uint8Array, work: (file: string) => Promise<T>) {
-  const file = writeNew(name, kind, bytes)
+/** Writes a temporary file, runs `work` with its path, deletes the file, and returns what `work` returned. `name` is the beginning of the file's name. */
+export async function withFile<T>(name: string, extension: string, bytes: Uint8Array, work: (file: string) => Promise<T>) {
+  const file = writeNew(name, extension, bytes)
   try {
     return await work(file)
   } finally {

@@ -21,7 +21,7 @@ export function rateCards(rows: readonly RateSalesRow[]): RateCard[] {
 }
 
 /** Returns the names of the products that were sold at more than one GST rate. */
-export function namesAtSeveralRates(rows: readonly RateSalesRow[]) {
+export function namesAtSeveralRates(rows: readonly RateSalesRow[]): Set<string> {
   const names = groupsOf(rows, ({ prod_name }) => prod_name)
   return new Set([...names].flatMap(([name, own]) => (own.length > 1 ? [name] : [])))
 }

@@ -18,8 +18,8 @@ interface ChoiceOptions {
 }
 
 /**
- * Lets the user choose party and bill in their boxes, from lists. Returns `show`, which shows the party of a return there, `empty`, which empties both boxes,
- * and `readNames`, which reads the lists.
+ * Lets the user choose a party or a bill in their boxes, and calls `read` with the choice. Returns `readNames`, which reads the lists to choose from; `show`,
+ * which fills the boxes with the party and bill of a return; and `empty`, which empties both.
  */
 export function billChoice({ words, side, bills: readBills, billText }: ReturnProfile, { read, lastRead }: ChoiceOptions) {
   const partyBox = the<HTMLInputElement>('#customerSearch')

@@ -31,8 +31,8 @@ export interface Refunded {
 const boxes = moneyBoxes({ cash: 'retCash', bank: 'retBank', credit: 'retCredit' })
 
 /**
- * Adds the pop-up that asks how a return is refunded. Returns `open`, which shows it and resolves once the refund is saved; `fill`, which fills in a saved
- * refund; and `typed`, which returns the refund in the boxes.
+ * Adds the pop-up that asks how a return is refunded. Returns `open`, which shows it, gives the typed refund to `save`, and resolves once that has succeeded:
+ * the user can't close it before. `fill` fills in a saved refund, and `typed` returns the refund in the boxes.
  */
 export function refundPopup() {
   the('#page').insertAdjacentHTML(

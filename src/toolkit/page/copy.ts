@@ -1,6 +1,6 @@
 /**
- * Copies an element's text to the clipboard. Returns false when the browser refuses that: the text is then selected on the page, and the browser's older copy
- * command is tried.
+ * Copies an element's text to the clipboard. Returns false when the browser refuses that. The text is then selected on the page, and the browser's older
+ * command may have copied it.
  */
 export async function copyShown(element: HTMLElement) {
   try {

@@ -25,8 +25,8 @@ export const dayFilter = ({ id, label, begins }: { id: string; label: string; be
 export type Choice = [value: string, text: string]
 
 /**
- * A select above a report; its value is that of the chosen option. Any choice but the first gets an × that goes back to the first. `says`: the name for screen
- * readers. `added`: more choices, once they are known.
+ * A select above a report; its value is that of the chosen option. Any choice but the first gets an × that goes back to the first. `offer` replaces the other
+ * choices. `says`: the name for screen readers. `added`: more choices, once they are known.
  */
 export function choiceFilter({
   id,
@@ -91,7 +91,7 @@ export function choiceFilter({
 
 /**
  * A search box for a party above a report; its value is the party's id, or null for all. The report is read again when a party is chosen or the box emptied.
- * `choose` sets a party that was found elsewhere.
+ * `choose` sets a party that was found elsewhere, and reads the report, too.
  */
 export function partyFilter<Found extends { id: number }>({
   id,

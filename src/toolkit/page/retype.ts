@@ -26,8 +26,8 @@ export function typeInto(box: HTMLInputElement, text: string) {
 const past: Record<string, string> = { historyUndo: 'undo', historyRedo: 'redo' }
 
 /**
- * Replaces the whole text of a box by `text`, right after the user has typed there; one undo takes back both. Call it with the input event: the page gets a new
- * one in its place. `caret`: how many characters stand before the caret afterwards, commas not counted.
+ * Corrects what the user has just typed: the box's whole text becomes `text`, and one undo takes back both. Call it with the box's input event: the page may
+ * get a new one in its place. `caret`: how many characters are before the caret afterwards, commas not counted.
  */
 export function retype(event: Event, text: string, caret: number) {
   const box = event.target as HTMLInputElement

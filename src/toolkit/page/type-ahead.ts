@@ -69,9 +69,9 @@ export const areKeysHeld = () => holders.size > 0
 export const isAsking = () => document.querySelector('.swal2-container > :not([data-loading])') !== null
 
 /**
- * Makes keys wait until the returned function is called: it types them where the cursor is by then, or drops them when called with `false`. `waits` returns
- * true for keys that wait; by default all but those for a message. A message that comes up drops them, unless `outlastsMessages` returns true. `ignoresRepeat`:
- * the key that began the work is ignored when pressed again meanwhile.
+ * Makes keys wait, and returns the function that ends this. It types the keys where the cursor is by then, or drops them when called with `false`. A message
+ * that comes up drops them, too, unless `outlastsMessages` returns true. `waits` returns true for keys that wait: by default all, except while a message waits
+ * for an answer. `ignoresRepeat`: the key that began the work is ignored when pressed again meanwhile.
  */
 export function holdKeys({
   waits = () => !isAsking(),

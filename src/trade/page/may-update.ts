@@ -10,7 +10,7 @@ export const noteOpened = (bill: Bill) => bill.facts.editsAsk && opened.set(bill
 
 /**
  * Returns true when the bill may be saved. Where the company wants a password for corrections, it is asked for once for each saved bill that was changed or is
- * paid: false when the user doesn't give it.
+ * paid: false when the user doesn't give it. If `noteOpened` wasn't called for a bill, it counts as changed.
  */
 export async function mayUpdate(bill: Bill) {
   const { facts, side, now } = bill
