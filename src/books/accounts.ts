@@ -80,8 +80,8 @@ export async function saveAccounts(db: Database, trade: Trade, id: number | null
 }
 
 /**
- * Saves how much of a bill is paid in cash, by bank and on credit, and returns the id of the payment's row. Refuses parts that don't add up to the bill's
- * amount less the advance that it uses. `acc_id`: the id of the bill's accounts.
+ * Saves how much of a bill was paid until now in cash and by bank, and what is on credit. Returns the id of the row with its first payment; a second call
+ * changes that row. Refuses parts that don't add up to the bill's amount less the advance that it uses. `acc_id`: the id of the bill's accounts.
  */
 export async function settleBill(db: Database, trade: Trade, acc_id: unknown, day: Day, split: Split) {
   const accounts = await findAccounts(db, trade, acc_id)

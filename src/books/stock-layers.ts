@@ -11,8 +11,8 @@ export interface Layered {
 }
 
 /**
- * Returns what is left after a product's movements: `layers`, the oldest goods first, each with quantity and cost; `missing`, the quantity that went out beyond
- * all that came in; and `newest`, what a unit cost that came in last.
+ * Returns what is left after a product's movements, given in their order: `layers`, the oldest goods first, each with quantity and cost; `missing`, the
+ * quantity that went out beyond all that came in; and `newest`, what a unit cost that came in last.
  */
 export function layersOf(moves: readonly Layered[]) {
   const ins = moves.flatMap(({ flow, moment: stock_date, ...move }) => (flow === 1 ? { ...move, stock_date } : []))

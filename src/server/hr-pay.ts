@@ -130,7 +130,7 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
       paid.push({ ...entered(emp_name, saved), ...(isLess && { earned: earned.gross }) })
       continue
     } else if (last === undefined) rows.push({ emp_id, emp_name, date, ...left })
-    if (isDue && isMonthly) open_days = Math.max(open_days, earned.openDays)
+    if (isDue && isMonthly) open_days = Math.max(open_days, earned.unfinishedDays)
     const isPart = (entry: Wage) => (!isMonthly || paysDays(entry)) && !his.isSettlement(entry, ym)
     /** Wages that were entered this month for the month before, which was paid already. Nobody knows whether they are a bonus or half of this month's wages. */
     const isSecond = ({ ym: month, pay_date }: Wage & { ym: string }) => {

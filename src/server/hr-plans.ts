@@ -46,8 +46,8 @@ export async function keepFormerSettings(db: Database, { default_week_off, late_
 }
 
 /**
- * Reads which shifts, free days and rule for late marks held on each day since `from`. Returns `shiftsOn(day)`, all shifts as they were, `planOf(person)(day)`,
- * an employee's shift and free days, and `lateMarksIn(day)`, how many late marks cost half a day. `shifts`, `settings`: today's.
+ * Reads which shifts, free days and rule for late marks held on each day since `from`. Returns `shiftsOn(day)`: all shifts as they were; `planOf(person)(day)`:
+ * an employee's shift and free days; and `lateMarksIn(day)`: how many late marks cost half a day in that month. `shifts`, `settings`: today's.
  */
 export async function plansSince(db: Database, from: Day, { shifts, settings }: { shifts: Shift[]; settings: Settings }) {
   const [rows, deleted] = await Promise.all([

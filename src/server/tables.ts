@@ -32,7 +32,8 @@ export interface Table {
 
 /**
  * Returns a table with these columns. `whole`, `money` and `text`: the names of the columns with whole numbers, amounts and texts, with blanks between them.
- * `keeps`: columns with ids of a master's records, and what messages call the rows; they needn't be listed in `whole` again.
+ * `keeps`: columns with ids of a master's records, and what messages call the rows; they needn't be listed in `whole` again. `entered`: people enter the rows,
+ * which go when all data is deleted.
  */
 export function columns({
   whole = '',

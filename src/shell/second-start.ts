@@ -40,9 +40,9 @@ export interface First {
 }
 
 /**
- * Makes this Nivra the only one that uses the folder; undefined when another one is running, and then this one should end. `secondStart` is called each time
- * that the user starts Nivra again. Call the returned `closing` once the windows are closed, and `close` once all work is done: a Nivra that starts in between
- * waits.
+ * Makes this Nivra the only one that uses the folder. Returns undefined when another one is running: then this one should end. `secondStart` is called each
+ * time that the user starts Nivra again. Call the returned `closing` once the windows are closed: a Nivra that starts then waits. Call `close` once all work is
+ * done.
  */
 export async function comeFirst(folder: string, secondStart: () => void): Promise<First | undefined> {
   const place = meetingPlace(folder)

@@ -55,8 +55,8 @@ function withNews(runs: readonly TodaysRun[], { run, shop }: Call, news: Partial
 }
 
 /**
- * Returns the state of the page Today's Beat: the day's beats, the beat on show and the marked shop, with the functions that read and change them. `start`: the
- * date, salesman and beat to show first. It calls `draw.day` to draw the beats and their shops, and `draw.shop` to draw the marked shop.
+ * Returns the state of the page Today's Beat, with the functions that read and change it. It is empty until `open` is called. `start`: the date, salesman and
+ * beat to show first; beat 0: the first of the day. `draw.day` is called to draw the beats and their shops, `draw.shop` to draw the marked shop.
  */
 export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop', () => void>) {
   let asked = start

@@ -7,17 +7,17 @@ interface Deleted {
   /** What messages call it. */
   called: 'bill' | 'purchase'
   /** The document's page has a button that cancels its e-way bill. */
-  cancels: boolean
+  canCancelEway: boolean
   /** Opens its page. */
   open: () => unknown
 }
 
 /**
- * Returns a sentence about the e-way bill and e-invoice that the tax portals keep of a document to be deleted; empty when there is none. While the e-way bill
- * can be cancelled there, the user is asked first: undefined when he then keeps or opens the document.
+ * Returns a sentence to add to the question whether to delete a document: the tax portals keep its e-way bill or e-invoice. Empty when they have neither. While
+ * the e-way bill can be cancelled there, the user is asked first: undefined when the document is not to be deleted now.
  */
-export async function leftAtPortals(held: AtPortals, { called, cancels, open }: Deleted) {
-  const until = cancels && cancelsUntil(held, new Date())
+export async function leftAtPortals(held: AtPortals, { called, canCancelEway, open }: Deleted) {
+  const until = canCancelEway && cancelsUntil(held, new Date())
   if (until) {
     const text = `The portal cancels e-way bill ${held.ewbNo} until ${until}. Do that first, on the ${called}: once the ${called} is deleted, no page leads there.`
     const way = await ui.choose({ title: 'Cancel its e-way bill first', text, yes: `Open the ${called}`, other: 'Delete it anyway', no: 'Keep it' })

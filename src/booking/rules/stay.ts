@@ -46,8 +46,7 @@ export const cameOn = ({ check_in, checked_in_at }: Pick<Held, 'check_in' | 'che
 
 /**
  * Returns the days for which a booking keeps its room: the first one (`check_in`), and the day of departure (`check_out`). Undefined when it is billed or
- * cancelled.
- * A guest who is checked in keeps the room from his arrival on, and also tonight if he should have left.
+ * cancelled. A guest may keep the room longer than booked, when he came early or should have left already.
  */
 export function nightsHeld(booking: Held, today: Day): Nights | undefined {
   const { book_stat, check_in, check_out } = booking

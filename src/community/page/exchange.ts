@@ -27,7 +27,7 @@ const told = async <T>(reading: Promise<T>, failed: Failed) => {
 
 /**
  * Returns `known`, which has the partners, bills and companies that were read last; `readPartners`, `readBills` and `search`, which read them again; and
- * functions that send a request, such as `answer`, and return whether it succeeded.
+ * functions such as `answer`, which send a request and return whether it succeeded. If not, the user is shown why.
  */
 export function openExchange() {
   const known: Known = {}

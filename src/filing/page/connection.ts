@@ -37,8 +37,8 @@ export type Connection = ReturnType<typeof openConnection>
 const MINUTE_MS = 60_000
 
 /**
- * Draws the login to the GST portal into `place`, as not connected. Returns the current `session`; `refresh`, which reads the session from the server and
- * returns the whole reply; and `become`, which shows a session that came with another reply.
+ * Draws the login to the GST portal into `place`, as not connected. Returns `refresh`, which reads the session from the server and returns the whole reply;
+ * `become`, which shows a session that came with another reply; and the current `session`. `onLogin` is also called after a logout.
  */
 export function openConnection(
   place: HTMLElement,

@@ -26,7 +26,7 @@ interface Options {
 
 /**
  * Draws the server's log of a return into `place`, at first empty. Returns `refresh`, which reads the log and shows it; `show`, which shows log rows that came
- * with another reply; and `newest`, which returns the id of the latest row, or 0.
+ * with another reply; and `newest`, which returns the id of the latest row, or 0. `call`: from `portalOf`.
  */
 export function openLog(place: HTMLElement, { call, gstin, period, fileStart, words, empty = 'No activity yet for this period.', onRead }: Options) {
   let rows: LogRow[] = []

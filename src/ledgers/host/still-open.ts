@@ -62,8 +62,8 @@ function owedOn(open: readonly Open[], documents: readonly number[]): Owed {
 }
 
 /**
- * Reads what is owed before a payment is sent. Returns the sums as `found`, and as `party` the name of who owes or is owed. Undefined when the user may not
- * read the list; the payment can be sent all the same.
+ * Reads what is owed before a payment is sent. Returns the sums as `found`, and as `party` the name of who owes or is owed. Undefined when the server refuses
+ * the list; the payment can be sent all the same.
  */
 export async function owedBefore<Asked>(cloud: UserCloud, read: ReadOpen<Asked>, asked: Asked, documents: readonly number[]) {
   try {

@@ -18,8 +18,9 @@ let kept: Promise<boolean> | undefined
 const areKept = () => (kept ??= ask('suggestProdCode', { prod_name: '' }).then(({ enabled }) => enabled))
 
 /**
- * Makes a form's box `prod_code` propose a code from the product's `name`, and warn when a typed code is taken. Returns `begin`, to be called once the box is
- * on the page, `startNew` and `show`, for a new and a saved batch, and `toSave`, which returns the code to save.
+ * Makes a form's box `prod_code` propose a code from the product's `name`, and warn when a typed code is taken. Call the returned `begin` once the box is on
+ * the page, `nameChanged` when the name changes, and `startNew` or `show` for a new or saved batch. `toSave` returns the code to save; undefined: the saved one
+ * stays.
  */
 export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, name: () => string) {
   const box = () => form.box('prod_code') as HTMLInputElement

@@ -36,7 +36,7 @@ const print = (forcePdf: boolean) =>
     {
       docType: 'DC',
       read: invoiceId => must('getDCById', { invoiceId }),
-      inclusive: isChallanInclusive,
+      pricesIncludeGst: isChallanInclusive,
       gone: 'DC not found',
       failed: 'Failed to print DC',
     },

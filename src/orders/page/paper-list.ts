@@ -41,7 +41,7 @@ interface Printed<Saved> {
   docType: 'DC' | 'PROFORMA'
   read: (id: number) => Promise<Saved | null>
   /** True when the prices of the document include GST. `usual`: whether the company's prices do. */
-  inclusive: (saved: Saved, usual: boolean) => boolean
+  pricesIncludeGst: (saved: Saved, usual: boolean) => boolean
   /** The message when there is no such document any more. */
   gone: string
   /** The message when the document can't be read. */
@@ -55,12 +55,12 @@ interface Printed<Saved> {
  * tells the user when that fails.
  */
 export const printAction =
-  <Saved extends SavedPaper>({ docType, read, inclusive, gone, failed, fees }: Printed<Saved>, forcePdf: boolean) =>
+  <Saved extends SavedPaper>({ docType, read, pricesIncludeGst, gone, failed, fees }: Printed<Saved>, forcePdf: boolean) =>
   async ({ id }: PaperRow) => {
     try {
       const made = await ui.busy(forcePdf ? 'Generating PDF...' : 'Printing...', async () => {
         const [saved, settings] = await Promise.all([read(id), readSettings()])
-        const payload = saved && settings && (await payloadOf(saved, id, inclusive(saved, settings.gstPriceMode), fees))
+        const payload = saved && settings && (await payloadOf(saved, id, pricesIncludeGst(saved, settings.gstPriceMode), fees))
         if (!payload) return { isGone: settings !== null }
         const terms_rtf = await (docType === 'DC' ? termsOf(settings) : quotationTermsOf(settings))
         return { templateId: templateFor({ side: { fees } }, settings.template_id), payload: { ...payload, ...printedAs(docType, saved.inv_num), terms_rtf } }

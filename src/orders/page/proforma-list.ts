@@ -62,7 +62,7 @@ export function proformaList({ fees }: { fees?: true } = {}) {
           {
             docType: 'PROFORMA',
             read: invoiceId => must('getPerformaById', { invoiceId, ...series }),
-            inclusive: fees ? () => false : isProformaInclusive,
+            pricesIncludeGst: fees ? () => false : isProformaInclusive,
             fees,
             gone: 'Performa Invoice not found',
             failed: 'Failed to generate PDF',

@@ -74,12 +74,12 @@ export function earnedDays({
       const days = earner.wage_type === 'monthly' ? wholeMonth(ymOf(to)) : { from, to }
       return earnedIn(earner, from, to, attended(earner.wage_type, days.from, days.to))
     })
-    const sum = (name: 'gross' | 'hours' | 'absentDays' | 'openDays') => sumOf(parts.map(part => part[name]))
+    const sum = (name: 'gross' | 'hours' | 'absentDays' | 'unfinishedDays') => sumOf(parts.map(part => part[name]))
     const all = {
       gross: sum('gross'),
       hours: sum('hours'),
       absentDays: sum('absentDays'),
-      openDays: sum('openDays'),
+      unfinishedDays: sum('unfinishedDays'),
       hasWorked: parts.some(({ hasWorked }) => hasWorked),
     }
     known.set(from + to, all)

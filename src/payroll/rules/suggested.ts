@@ -63,7 +63,7 @@ export interface Earned {
   absentDays: number
   hasWorked: boolean
   /** How many of the days aren't over yet, so that more may be earned. */
-  openDays: number
+  unfinishedDays: number
 }
 
 const isOff = ({ week_off }: Earner, day: Day) => week_off.split(',').some(free => free.trim() !== '' && Number(free) === weekday(day))
@@ -86,14 +86,20 @@ export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly 
   const ofDays = rate * worked.reduce((sum, { att_date }) => sum + paid.get(att_date)!, 0)
   const hasWorked = (isMonthly ? attended : worked).some(({ work_min }) => work_min > 0) // a month's free days are paid to everybody who worked in it
   const gross = !hasWorked ? 0 : isMonthly ? ofMonth : earner.wage_type === 'hourly' ? rate * hours : ofDays
-  return { gross: roundMoney(gross), hours, absentDays, hasWorked, openDays: known.filter(({ isOpen, pays }) => isOpen && pays).length }
+  return { gross: roundMoney(gross), hours, absentDays, hasWorked, unfinishedDays: known.filter(({ isOpen, pays }) => isOpen && pays).length }
 }
 
 /**
- * Returns the suggested wage for `day`, from what was earned since the day `from`. `paid_in` is the other day on which this month's wage is saved already, if
- * any.
+ * Returns the suggested wage for `day`. Its `gross` is the one given, which was earned since the day `from`. `paid_in`: the other day on which this month's
+ * wage is saved already, for a note; no figure changes.
  */
-export const hintFor = (earner: Earner, day: Day, from: Day, { gross, hours, absentDays, hasWorked }: Omit<Earned, 'openDays'>, paid_in?: Day): WageHint => ({
+export const hintFor = (
+  earner: Earner,
+  day: Day,
+  from: Day,
+  { gross, hours, absentDays, hasWorked }: Omit<Earned, 'unfinishedDays'>,
+  paid_in?: Day,
+): WageHint => ({
   emp_id: earner.emp_id,
   wage_type: earner.wage_type,
   rate: earner.wage_rate,

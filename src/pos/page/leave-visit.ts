@@ -7,8 +7,8 @@ import type { VisitOfOrder } from '../operations.ts'
 const KEY = 'tableQrOpen'
 
 /**
- * From now on, when the user bills guests' phone order from this page, stores their visit for the Sales page. If a counter holds their order, the Sales page
- * opens that instead.
+ * Lets this page store the visit of guests whose phone order it hands over to the Sales page to be billed. `takeVisit` uses the visit there. If a counter holds
+ * their order, the Sales page opens that instead.
  */
 export const storeVisits = () =>
   toBeBilled.leaves.on(async ({ id }) => {

@@ -31,7 +31,7 @@ export async function cancelPurchase(invoiceId: number) {
     return void (await ui.alert('Cannot Delete', `It could not be checked whether this purchase may be cancelled. ${error.message}`))
   }
   const open = () => go('purchaseorder', { edit: invoiceId, unlocked: 1 })
-  const left = await leftAtPortals(held, { called: 'purchase', cancels: hasPortals && (await PurchaseEway.isEnabled()), open })
+  const left = await leftAtPortals(held, { called: 'purchase', canCancelEway: hasPortals && (await PurchaseEway.isEnabled()), open })
   if (left === undefined) return
   const question = { title: 'Are you sure?', text: `Do you really want to delete this Purchase?${left}`, yes: 'Yes, delete it', no: 'Cancel', loses: true }
   if (!(await ui.ask(question))) return

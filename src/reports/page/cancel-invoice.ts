@@ -69,7 +69,7 @@ export async function cancelInvoice(bill: Listed) {
     return void (await ui.alert('Cannot Delete', `It could not be checked whether this bill may be cancelled. ${error.message}`, 'error'))
   }
   const open = () => go('billing', { edit: invoiceId, unlocked: 1 })
-  const left = held ? await leftAtPortals(held, { called: 'bill', cancels: held.cancels, open }) : ''
+  const left = held ? await leftAtPortals(held, { called: 'bill', canCancelEway: held.cancels, open }) : ''
   if (left === undefined) return
   const text = `Do you really want to delete this invoice?${left}`
   const question = { title: 'Are you sure?', text, yes: 'Yes, delete it', no: 'Cancel', loses: true }

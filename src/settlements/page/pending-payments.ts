@@ -78,8 +78,8 @@ export function pendingPayments(kinds: readonly PendingKind[], { words, listed, 
     /** Opens the saved receipt or payment that the page's address names, if it names one. */
     async openNamed() {
       const { kind, cards } = await listed()
-      const found = (group: number, documents: readonly number[]) => documents.forEach(id => void receipts.set(id, group))
-      await openNamedPayment(kind, { rows: rowsOf(cards), payOne, paySeveral, found, changed: saved })
+      const beforeOpen = (group: number, documents: readonly number[]) => documents.forEach(id => void receipts.set(id, group))
+      await openNamedPayment(kind, { rows: rowsOf(cards), payOne, paySeveral, beforeOpen, afterSetOff: saved })
     },
   }
 }

@@ -30,13 +30,13 @@ interface Around {
   payOne: ReturnType<typeof payOnePopup>
   paySeveral: ReturnType<typeof paySeveralPopup>
   /** Called with a saved payment's id and the documents that it has paid, before the pop-up opens. */
-  found: (group_id: number, documents: readonly number[]) => void
+  beforeOpen: (group_id: number, documents: readonly number[]) => void
   /** Called when a set-off may have been taken back. */
-  changed: (group_id: number) => unknown
+  afterSetOff: (group_id: number) => unknown
 }
 
-/** Opens the saved receipt or payment that the page's address names, in its pop-up; does nothing when the address names none. */
-export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySeveral, found, changed }: Around) {
+/** Opens the saved receipt or payment that the page's address names, if any, in its pop-up. For a set-off, asks instead whether to take it back. */
+export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySeveral, beforeOpen, afterSetOff }: Around) {
   /** Returns the name of a party. `entry` is the name for the head of an expense, which is in no list of parties. */
   const nameOf = async (whose: number, entry?: string) =>
     rows.find(row => row.ownerId === whose)?.name ?? entry ?? (await ask('getCustomers')).find(({ id }) => id === whose)?.cus_name ?? ''
@@ -57,7 +57,7 @@ export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySev
     if (data.set_off) return openSetOff(group_id, data)
     if (!data.in_cash && !data.in_bank && !data.discount) return nothingToOpen()
     const row = rows.find(row => row.id === id)
-    found(group_id, [id])
+    beforeOpen(group_id, [id])
     const whose = data.per_sub_id || data.cus_id || 0
     const number = row?.title || data.inv_num || (await numberIn(group_id, id))
     const name = await nameOf(whose, data.per_sub_id ? number : undefined)
@@ -72,7 +72,7 @@ export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySev
     if (!data.total_amount && !data.discount_total) return nothingToOpen()
     const settled = settledBills(data, rows, kind)
     const ids = settled.map(({ id }) => id)
-    found(group_id, ids)
+    beforeOpen(group_id, ids)
     const party = data.per_sub_id || data.cus_id || 0
     const others = openBills(rows, party, kind.dateLabel).filter(({ id }) => !ids.includes(id))
     const name = await nameOf(party, data.per_sub_id ? settled[0]?.number : undefined)
@@ -88,7 +88,7 @@ export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySev
     const { success, why } = await kind.payMany({ ...nothing, cus_id, entry_date, group_id }, [])
     if (success) ui.toast('The set-off is taken back', 'success', '', 1500)
     else await ui.alert('Not Saved', why || 'The server gave no reason.', 'error')
-    return changed(group_id) // also without an answer, as the server may have taken it back
+    return afterSetOff(group_id) // also without an answer, as the server may have taken it back
   }
 
   const query = new URLSearchParams(location.search)

@@ -22,23 +22,23 @@ interface Manners {
   /** How many milliseconds it may take to get ready. */
   readyMs?: number
   /** The errors for a program that gives no answer in time, and for one that has ended. */
-  late: string
-  stopped: string
+  lateMessage: string
+  endedMessage: string
 }
 
 /**
- * Returns `ask`, which sends the program a question and returns its answer; `warm`, which starts the program ahead; and `end`, which stops it. The program gets
- * one question at a time. It starts with the first one, and ends when none has come for `idleMs`.
+ * Returns `ask`, which sends the program a question and returns its answer; `warm`, which starts the program ahead; and `end`, which stops it. The program
+ * starts with the first question, gets one at a time, and ends when none has come for `idleMs`.
  */
-export function openWorker({ program, args, env }: Command, { idleMs, readyMs = 20_000, late, stopped }: Manners) {
+export function openWorker({ program, args, env }: Command, { idleMs, readyMs = 20_000, lateMessage, endedMessage }: Manners) {
   const turn = inTurn()
   let worker: Promise<Worker> | undefined
   let running: Worker['child'] | undefined
   let idle: NodeJS.Timeout | undefined
 
-  async function exchange({ child, lines, ended }: Worker, question: object, limit: number, bytes?: Uint8Array) {
+  async function exchange({ child, lines, ended }: Worker, question: object, limitMs: number, bytes?: Uint8Array) {
     let timer: NodeJS.Timeout | undefined
-    const tooLong = new Promise<never>((_, fail) => (timer = setTimeout(fail, limit, new Error(late)).unref()))
+    const tooLong = new Promise<never>((_, fail) => (timer = setTimeout(fail, limitMs, new Error(lateMessage)).unref()))
     child.stdin.write(`${JSON.stringify(bytes ? { ...question, bytes: bytes.length } : question)}\n`)
     if (bytes) child.stdin.write(bytes)
     try {
@@ -59,7 +59,7 @@ export function openWorker({ program, args, env }: Command, { idleMs, readyMs = 
     child.stdin.on('error', () => {}) // it has ended
     const ended = new Promise<never>((_, fail) => {
       child.on('error', fail)
-      child.on('exit', () => fail(new Error(stopped)))
+      child.on('exit', () => fail(new Error(endedMessage)))
     })
     ended.catch(() => running === child && (worker = undefined))
     const started = { child, lines: createInterface({ input: child.stdout }), ended }
@@ -88,11 +88,14 @@ export function openWorker({ program, args, env }: Command, { idleMs, readyMs = 
     }, idleMs).unref()
   }
 
-  /** Returns the program's answer. Fails with its own words, or as `Unconfirmed`. `bytes` follow the question's line as they are; the line says how many. */
-  const ask = <T>(question: object, limit: number, bytes?: Uint8Array) =>
+  /**
+   * Returns the program's answer. Throws the program's own error, or `Unconfirmed` when no answer comes within `limitMs`. `bytes` follow the question's line as
+   * they are; the line says how many.
+   */
+  const ask = <T>(question: object, limitMs: number, bytes?: Uint8Array) =>
     turn(async () => {
       try {
-        const { value, error } = await exchange(await ready(), question, limit, bytes)
+        const { value, error } = await exchange(await ready(), question, limitMs, bytes)
         if (error) throw new Error(error)
         return value as T
       } finally {

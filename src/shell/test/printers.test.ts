@@ -138,14 +138,16 @@ require('readline').createInterface({ input: process.stdin }).on('line', line =>
 })`
 
 test('one program answers all questions in turn; when it dies, its question stays unconfirmed, and a new program answers the next', async () => {
-  const { ask } = openWorker({ program: process.execPath, args: ['-e', worker] }, { idleMs: 200, late: 'late', stopped: 'stopped' })
+  const { ask } = openWorker({ program: process.execPath, args: ['-e', worker] }, { idleMs: 200, lateMessage: 'late', endedMessage: 'stopped' })
   expect(await Promise.all(['नमक', '2'].map(what => ask({ do: what }, 5000)))).toEqual(['नमक 1', '2 2'])
   await expect(ask({ do: 'fail' }, 5000)).rejects.toThrow('no paper')
   await expect(ask({ do: 'die' }, 5000)).rejects.toThrow(Unconfirmed)
   expect(await ask({ do: 'again' }, 5000)).toBe('again 1')
   await new Promise(done => setTimeout(done, 400))
   expect(await ask({ do: 'after a rest' }, 5000)).toBe('after a rest 1')
-  await expect(openWorker({ program: 'no-such-program', args: [] }, { idleMs: 1, late: '', stopped: '' }).ask({}, 5000)).rejects.not.toThrow(Unconfirmed)
+  await expect(openWorker({ program: 'no-such-program', args: [] }, { idleMs: 1, lateMessage: '', endedMessage: '' }).ask({}, 5000)).rejects.not.toThrow(
+    Unconfirmed,
+  )
 })
 
 const admin = '/usr/sbin' // not on everybody's path

@@ -110,8 +110,9 @@ export interface ShopPlace {
 export type ShopConfig = ReturnType<typeof openConfig>
 
 /**
- * Returns the settings of this PC in the shop's network: its `role` (the Shop Server, connected to one, or neither), ports and addresses, and the paths of a
- * Shop Server's files. `become` saves a new role, and `whenChanged` takes a function to call after each new role.
+ * Returns functions for this PC's place in the shop's network. `role` returns whether it is the Shop Server, connected to one, or neither; `become` saves a new
+ * role, and then calls all functions that `whenChanged` was given. Others return addresses, and the paths of a Shop Server's files. The second argument is for
+ * practice and tests.
  */
 export function openConfig({ folder, desktop }: Pick<Host, 'folder' | 'desktop'>, { ports, serverFolder = usualFolder(), broadcast }: ShopPlace = {}) {
   const file = remembered(jsonFile<Role>(join(folder, 'shop-network.json'), ({ mode }) => mode === 'server' || mode === 'sub', 2))

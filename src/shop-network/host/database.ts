@@ -32,6 +32,7 @@ interface Around {
   /** Returns the root password as it is now. */
   rootPw(): Promise<string>
   settings(): CloudSettings
+  /** True when the process with this id is this database. */
   isOwn(pid: number): Promise<boolean>
 }
 
@@ -39,8 +40,8 @@ interface Around {
 export const putAside = (path: string) => moveWhole(path, `${path}_old_${Date.now()}`)
 
 /**
- * Returns the functions for the Shop Server's database: `create` makes an empty one where there is none, `start` and `stop` run it, `prepare` makes the
- * company's databases and their user in it, and `dump` writes the company's database into a file.
+ * Returns the functions for the Shop Server's database: `create` makes an empty one where there is none, `start` and `stop` run it, and while it runs,
+ * `prepare` makes the company's databases and their user, and `dump` writes the company's database into a file.
  */
 export function databaseServer({ files, port, system, rootPw, settings, isOwn }: Around) {
   const tool = (role: keyof typeof names) => {

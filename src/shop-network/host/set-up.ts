@@ -89,8 +89,8 @@ async function copyBooks({ program, control, status }: Parts, report: Report) {
 }
 
 /**
- * Makes this PC the Shop Server, and throws what the user must know when that fails. A setup that was cut off can be tried again. `mayReplace` hears whether
- * the cloud has another PC as the Shop Server.
+ * Makes this PC the Shop Server, and throws what the user must know when that fails. A setup that was cut off can be tried again. When the cloud refuses, calls
+ * `mayReplace` with true if another PC is the Shop Server: `asked.replace` then replaces it.
  */
 export async function setUp(around: Around, own: Parts, asked: SetupAsked, report: Report, mayReplace: (may: boolean) => void) {
   report('start', 1, 'Starting…')

@@ -51,7 +51,7 @@ const grouped = new Intl.NumberFormat('en-IN')
 /** 1234567 → "12,34,567" */
 export const quantity = (value: number) => grouped.format(value)
 
-/** Returns a short text for the scale of a small chart: 12,345 → "12K", 250,000 → "2.5L" */
+/** Returns a short text for the scale of a small chart: 12,345 → "12K", 250,000 → "2.5L", 20,000,000 → "200.0L" */
 export function tickText(value: number) {
   if (value >= 100_000) return `${(value / 100_000).toFixed(1)}L`
   return value >= 1000 ? `${(value / 1000).toFixed(0)}K` : String(value)
@@ -64,7 +64,7 @@ export function shares(values: readonly number[]) {
 }
 
 const SHOWN = 5
-/** Returns the first five rows, and the sum of all others as "Others". */
+/** Returns the first five rows, and the sum of any others as "Others". `rows`: the largest first. */
 export function largestAndOthers(rows: readonly AnalysisRow[]): { name: string; value: number }[] {
   const all = rows.map(({ name, amount }) => ({ name: name ?? '', value: amount }))
   if (all.length <= SHOWN) return all

@@ -9,7 +9,7 @@ export function the<E extends HTMLElement = HTMLElement>(selector: string, withi
   return found
 }
 
-/** Replaces the content of the page with a screen's markup. */
+/** Shows a screen's markup on the page, in place of the former one. Title bar and menu stay. */
 export function show(markup: Markup) {
   the('#page').innerHTML = markup.text
 }

@@ -13,8 +13,8 @@ export interface NamedBoxOptions<Row> extends Omit<Suggestions<Row>, 'rows' | 'f
 export type NamedBox = ReturnType<typeof namedBox>
 
 /**
- * Lets a text box search for records, but also take any other text. `pick` gets the record that the user chooses or whose name he has typed. Returns `known`:
- * call and await it before a save, for only then it is clear whether the text names a record. `put` sets the text without a search.
+ * Lets a text box search for records, but also take any other text. `pick` gets the record that the user chooses or whose name he has typed. Returns `known`,
+ * to be awaited before a save: then `pick` has got the record of a typed name, if there is one. `put` sets the text without a search.
  */
 export function namedBox<Row>(box: HTMLInputElement, { rows, isOffer = () => false, unknown, pick, ...of }: NamedBoxOptions<Row>) {
   /** True while nobody has checked yet which record the typed name stands for. */

@@ -34,7 +34,9 @@ interface Around extends Pick<PaymentProfile, 'isBlank' | 'close' | 'reopen' | '
   pay(): Promise<boolean>
 }
 
-/** Returns the buttons of the payment pop-up, none at first: `offer` adds one, and `finishBy` presses one for the user. */
+/**
+ * Returns the buttons of the payment pop-up, none at first. `offer` adds one; `finishBy` presses one for the user, and returns true when the document is paid.
+ */
 export function paymentButtons({ modal, due, pay, isBlank, close, reopen, renew }: Around) {
   /** The first one is the main button. */
   const buttons: Finish[] = []

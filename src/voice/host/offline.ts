@@ -51,7 +51,7 @@ export function openOffline({ folder, cloud, tell }: Pick<Host, 'folder' | 'clou
   const threads = Math.max(1, Math.min(4, availableParallelism() - 1))
   const engine = openWorker(
     { program: process.execPath, args: [program, model.folder, String(threads)] },
-    { idleMs: IDLE_MS, readyMs: READY_MS, late: 'Offline voice took too long', stopped: 'Offline voice engine stopped' },
+    { idleMs: IDLE_MS, readyMs: READY_MS, lateMessage: 'Offline voice took too long', endedMessage: 'Offline voice engine stopped' },
   )
   const refused = (message: string) => ({ success: false as const, message })
 
