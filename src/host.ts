@@ -91,7 +91,10 @@ type Around = Pick<Host, 'folder' | 'windows' | 'hidden' | 'apart' | 'desktop' |
   restart?: () => unknown
 }
 
-/** Puts the host together, and returns what the program and its windows ask of it. */
+/**
+ * Puts the host together, and returns what the program calls: `ask` runs an operation for a page, `restore` opens again what was open and returns the first
+ * page, and `close` ends the host.
+ */
 export function openHost({ server, release, help, shopPlace, speechPlace, restart = () => {}, ...around }: Around) {
   installTimes(Date)
   const session = openSession(around.folder)

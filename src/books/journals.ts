@@ -171,8 +171,8 @@ const askedFor = {
 }
 
 /**
- * Returns what all journals have put on a head, less what they took off: `left` today, and `least` at the lowest, at most 0. `own`: how much of it is from the
- * journal with the id `journal`. Lines that settle expenses don't count.
+ * Returns in `left` what all journals have put on a head, less what they took off. `least`: the lowest that this sum ever was, at most 0. `own`: the part of
+ * the journal with the id `journal`. Lines that settle expenses don't count.
  */
 export async function accrued(db: Database, head: string, journal?: number) {
   const journals = await db.query<{ doc: number; amount: number }>(

@@ -9,8 +9,8 @@ import '../../organisation/page/people.css'
 export const accessButton = html`<button type="button" class="btn btn-row access-btn" title="Menu & widget permissions per user type">🛡 Access</button>`
 
 /**
- * Makes each access button open a pop-up with the rights of its company, by user type. The pop-up's title is `title` with the company's name, and the line
- * below is the company's code with `says`.
+ * Makes each access button open a pop-up in which the rights of its company's user types are changed. `title` is shown before the company's name, `says` after
+ * its code.
  */
 export function installAccess(console: Console, mode: 'support' | 'owner', title: string, says: string) {
   const open = ({ org_name, secure_code }: Client) =>

@@ -46,7 +46,7 @@ export function openBox({ title, says = '', body, foot, wide }: Parts) {
 
 export const closeBoxes = () => modal && closeModal(modal)
 
-/** Disables a button and shows `says` on it, because its work begins; the caller enables it again. Esc still closes the box. */
+/** Disables a button and shows `says` on it, because its work begins; the caller enables it again and puts its text back. Esc still closes the box. */
 export function showBusy(button: HTMLButtonElement, says: string) {
   if (document.activeElement === button) leaveBox(button)
   button.disabled = true
@@ -54,17 +54,18 @@ export function showBusy(button: HTMLButtonElement, says: string) {
 }
 
 /**
- * Returns a function that ends a save from this box, and is true when the save succeeded. Given '', it closes the box. Given the reason of a refusal, it shows
- * that by `say`, or over the page when the box is closed already. `left` runs when the user gives up a refused save: the page may then be out of date.
+ * Returns the function to call after each save from this box. Given '', it closes the box and returns true. Given the reason of a refusal, it returns false,
+ * and shows the reason by `say`, or over the page when the box is closed already. `givenUp` runs when the user gives up a refused save: the page may then be
+ * out of date.
  */
-export function savesFrom({ box, closed }: ReturnType<typeof openBox>, say: (why: string) => void, left: () => unknown) {
+export function savesFrom({ box, closed }: ReturnType<typeof openBox>, say: (why: string) => void, givenUp: () => unknown) {
   let isRefused = false
-  void closed.then(() => isRefused && left())
+  void closed.then(() => isRefused && givenUp())
   return (why: string) => {
     isRefused = why !== ''
     if (!box.isConnected && why) {
       ui.toast(why, 'error')
-      left()
+      givenUp()
     } else if (why) say(why)
     else if (box.isConnected) closeModal(box.parentElement!)
     return !why

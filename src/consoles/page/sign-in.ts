@@ -42,7 +42,9 @@ ${press('resetBtn', 'Change Password')}<p class="else">${link('paneLogin', '← 
 }
 </div><footer class="muted">🔒 Every sign-in and client opened is logged with IP and device.</footer></div></section>`
 
-/** Makes the sign-in of a console work, and returns the function that shows one of its panes, with a message. `entered` runs after each login. */
+/**
+ * Makes the buttons in `signInMarkup` work. Returns the function that shows the sign-in, with one of its panes and a message. `entered` runs after each login.
+ */
 export function signIn({ mode, login, loginSays, register }: Profile, entered: () => unknown) {
   const { title = '', says = '' } = register ?? {}
   const panes: Record<Pane, [title: string, says: string]> = {

@@ -60,7 +60,7 @@ const named = (name: string) => html`<!--[if gte mso 9]><xml><x:ExcelWorkbook><x
 <x:WorksheetOptions><x:DisplayGridlines/></x:WorksheetOptions></x:ExcelWorksheet></x:ExcelWorksheets></x:ExcelWorkbook></xml><![endif]-->`
 
 /**
- * Returns a section of GSTR-1 as an HTML table that spreadsheet programs open as a sheet. `answer` has the rows, company and period; `now` is printed as the
+ * Returns a section of GSTR-1 as an HTML page that spreadsheet programs open as a sheet. `answer` has the rows, company and period; `now` is printed as the
  * time at which the copy was made.
  */
 export function sectionSheet(section: Section, answer: Answered, now: Date): Markup {

@@ -26,9 +26,9 @@ export const bankSection = html`<div id="bankContainer" class="record-cards"></d
 <button type="button" class="btn btn-quiet" id="addBankBtn"><i class="bi bi-plus-lg"></i> Bank account</button>`
 
 /**
- * Shows an organisation's bank accounts as cards, in `bankSection`. Returns `show`, which shows saved accounts, `add`, which adds an empty card, `list`, which
- * returns the cards, and `collect`, which returns the accounts to save. `counted` gets the number of cards when it changes; `made` gets the card of each new
- * account.
+ * Lets the user edit an organisation's bank accounts as cards; the page must contain `bankSection`. Returns `show`, which shows saved accounts, `add`, which
+ * adds an empty card, `list`, which returns the cards, and `collect`, which returns the accounts to save. `counted` gets the number of cards when it changes;
+ * `made` gets each card that is added empty.
  */
 export function bankAccounts(counted: (banks: number) => void, fields = bankFields, made: (card: Card<OrgBank>) => void = () => {}) {
   const banks = cards<OrgBank, { success: boolean; error?: string; used?: boolean }>({

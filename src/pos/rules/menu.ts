@@ -73,7 +73,10 @@ export const isServed = (details: Pick<MenuDetails, 'is_available' | 'time_slots
 
 /** The largest size of a category's picture, in bytes. */
 export const largestImage = 3 * 1024 * 1024
-/** Returns the message that refuses a file as a category's picture, because it isn't WebP or has more than 3 MB. Undefined when the file is right. */
+/**
+ * Returns title and text of the message that refuses a file as a category's picture, because it isn't WebP or has more than 3 MB. Undefined when the file is
+ * right.
+ */
 export function imageFault({ name, type, size }: { name: string; type: string; size: number }) {
   if (type !== 'image/webp' && !/\.webp$/i.test(name))
     return { title: 'WebP only', text: 'Please choose a .webp image. Other formats (JPG, PNG…) are not allowed.' }

@@ -22,8 +22,8 @@ const isOwed = (docType?: DocType) => docType !== 'PURCHASE' && !returnTypes.has
 type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'invoiceNo' | 'org_new_stat'> & { created_usr: number | null; totals?: InvoiceData['totals'] }
 
 /**
- * Returns the functions for printed bills. `print`, `show` (as a PDF), `mail`, `printEarlierLayout` and `printReturn` return a function that does this with a
- * bill's print data. `share` copies a bill's PDF to the clipboard, and `printMeta` reads what the server adds to a bill.
+ * Returns the functions for printed bills. `print`, `show` (as a PDF), `mail`, `printEarlierLayout` and `printReturn` do nothing at once: each returns a
+ * function that does it with a bill's print data. `share` copies a bill's PDF to the clipboard, and `printMeta` reads what the server adds to a bill.
  */
 export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, documents: Documents) {
   async function printMeta({ docType, purInvoiceId, created_usr, invoiceNo, org_new_stat = 0, totals }: Printed): Promise<PrintMeta> {

@@ -18,8 +18,8 @@ export interface Period {
 }
 
 /**
- * Returns a report that lists the bills as a `document`, and its file's `name`. `sums` has the totals for the last row, by field; `party` is the heading above
- * the customers or suppliers.
+ * Returns the bills as a table to print or to save (`document`), and its file's `name`. `sums` has the totals for the last row, by field; `party` is the
+ * heading above the customers or suppliers.
  */
 export function billsDocument(
   { title, party }: { title: string; party: string },
@@ -27,7 +27,7 @@ export function billsDocument(
   sums: Record<string, number>,
   { fromDate, toDate }: Period,
   now: Date,
-) {
+): { document: ReportDocument; name: string } {
   const period = fromDate && toDate ? `${formatDisplayDate(fromDate)} to ${formatDisplayDate(toDate)}` : 'All Dates'
   const document: ReportDocument = {
     title,

@@ -9,15 +9,15 @@ import './in-pairs.css'
 const drawn = ({ kind, cells }: PairLine) =>
   html`<tr class="${kind}">${cells.map((text, place) => (kind === 'title' ? html`<td colspan="4">${text}</td>` : html`<td class="${place % 2 === 1 && 'amount'}">${text}</td>`))}</tr>`
 
-/** Shows a page with the lines that `read` returns for the active year. When there are none, it shows "No data" and below that the line `foot`. */
-export async function showInPairs(title: string, read: (year: FinancialYear) => Promise<PairLine[]>, foot?: PairLine) {
+/** Shows a page with the lines that `read` returns for the active year. When there are none, it shows "No data" and the line `whenEmpty`. */
+export async function showInPairs(title: string, read: (year: FinancialYear) => Promise<PairLine[]>, whenEmpty?: PairLine) {
   show(html`<div class="page-head"><h1>${title}</h1></div><div class="sheet in-pairs"><table class="list"><tbody></tbody></table></div>`)
   const say = (text: string) => html`<tr><td class="says" colspan="4">${text}</td></tr>`
   const body = the('.in-pairs tbody')
   try {
     const year = await must('getActiveFy')
     const lines = year ? await read(year) : []
-    body.innerHTML = html`${lines.length > 0 ? lines.map(drawn) : [say('No data'), foot && drawn(foot)]}`.text
+    body.innerHTML = html`${lines.length > 0 ? lines.map(drawn) : [say('No data'), whenEmpty && drawn(whenEmpty)]}`.text
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
     body.innerHTML = say(`The statement could not be read. ${error.message}`).text

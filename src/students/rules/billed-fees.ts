@@ -58,8 +58,8 @@ export interface BilledMonth {
 const byMonth = (fees: readonly BilledFee[]) => [...groupsOf(fees, ({ day }) => monthStart(day))]
 
 /**
- * Returns the months in which fee sheets have billed a class for a fee. `fees` are the bills of all its students. `assigned` is the fee of a month: no `price`
- * is above it.
+ * Returns the months in which fee sheets have billed a class for a fee, each with its highest `price`, but at most `assigned`, the fee of a month. `fees`: the
+ * bills of all its students.
  */
 export const billedMonths = (fees: readonly BilledFee[], assigned: number): BilledMonth[] =>
   byMonth(fees.filter(isOfSheet)).map(([month, its]) => ({
@@ -81,9 +81,9 @@ function turnsOfDesk(fees: readonly BilledFee[], assigned: number, from: Day, be
 }
 
 /**
- * Returns what a student was billed of a fee for the month of `day`. Bills of the desk name no month: they first pay for earlier months that sheets have billed
- * to the class but not to this student, and only the rest counts. `assigned` is the fee of a month, `classMonths` comes from `billedMonths`, and `yearBegins`
- * is the first day of the academic year.
+ * Returns what a student was billed of a fee for the month of `day`. Bills of the desk name no month. They first pay for earlier months that sheets have billed
+ * to the class but not to this student; only the rest counts. `assigned`: the fee of a month. `classMonths`: from `billedMonths`. `yearBegins`: the first day
+ * of the academic year.
  */
 export function billedInMonth(fees: readonly BilledFee[], assigned: number, day: Day, classMonths: readonly BilledMonth[], yearBegins: Day): Billed {
   const bySheet = (month: Day) => amountOf(fees.filter(fee => isOfSheet(fee) && monthStart(fee.day) === month))

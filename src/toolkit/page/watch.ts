@@ -24,7 +24,7 @@ export function textsIn(root: Node) {
   return texts
 }
 
-/** Calls `told` with the elements that match the selector now, and later with those that are added to the page; with each element once. */
+/** Calls `told` with a list of the elements that match the selector now, and later with lists of those that are added to the page. No element comes twice. */
 export function watch(selector: string, told: Told) {
   const once = new WeakSet<HTMLElement>()
   const fresh: Told = elements => {
@@ -36,13 +36,13 @@ export function watch(selector: string, told: Told) {
   fresh(matching([document.documentElement], selector))
 }
 
-/** Calls `told` with the elements whose attribute `name` has just changed, each time that happens; not with elements that merely have it. */
+/** Calls `told` with a list of the elements whose attribute `name` has just changed, each time that happens; not with elements that merely have it. */
 export function watchAttribute(name: string, told: Told) {
   ;(attributes[name] ??= []).push(told)
   observe()
 }
 
-/** Calls `told` with all text nodes on the page, and later with each that is added or changed. */
+/** Calls `told` with a list of all text nodes on the page, and later with lists of those that are added or changed. */
 export function watchTexts(told: Told<Text>) {
   readers.push(told)
   observe()

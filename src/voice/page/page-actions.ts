@@ -177,7 +177,7 @@ export const readMessage = async () => {
 
 // ---- date, note, serial numbers, discount, and who walked in
 
-/** Sets the bill's date to the day that was said. Refused when the bill is locked, or the day isn't allowed. */
+/** Sets the bill's date to the day that was said. When the bill is locked, or the day isn't allowed, the user is told so instead. */
 export function setDate({ date = '' }: VoiceCommand) {
   const { bill } = desk()
   const box = document.querySelector<HTMLInputElement>('#invoiceDate')
@@ -191,7 +191,7 @@ export function setDate({ date = '' }: VoiceCommand) {
   bill.now.date === day ? ok(`Invoice date ${dashedDay(day)}`) : fail('That date is outside the allowed range')
 }
 
-/** Replaces the bill's note. Refused when the bill is locked. */
+/** Replaces the bill's note. When the bill is locked, the user is told so instead. */
 export function setNote({ text }: VoiceCommand) {
   if (!text) return fail('Say the note, e.g. note deliver by evening')
   if (isLocked()) return fail(locked)
@@ -199,7 +199,7 @@ export function setNote({ text }: VoiceCommand) {
   ok(`Note: ${text}`)
 }
 
-/** Opens the editor of serial numbers for the line that a command means. Refused where Settings turn serial numbers off. */
+/** Opens the editor of serial numbers for the line that a command means. Where Settings turn serial numbers off, the user is told so instead. */
 export function editSerial(command: Spoken) {
   const now = desk()
   const [line] = linesOf(command)
@@ -212,7 +212,7 @@ export function editSerial(command: Spoken) {
   ok(`Serial number editor — ${line.prod_name}`)
 }
 
-/** Sets the discount on the whole bill, in rupees or as percent of the subtotal. Refused where Settings turn it off. */
+/** Sets the discount on the whole bill, in rupees or as percent of the subtotal. Where Settings turn it off, the user is told so instead. */
 export function setBillDiscount({ discount_amount, amount = discount_amount, discount_percent: percent }: VoiceCommand) {
   const box = document.querySelector<HTMLInputElement>('#overallDiscountInput')
   if (!box || box.closest('[hidden], .d-none')) return fail('Bill discount is turned off in Settings (Secondary Discount)')
@@ -224,7 +224,7 @@ export function setBillDiscount({ discount_amount, amount = discount_amount, dis
   ok(`Bill discount ₹${figure(off)}${percent === undefined ? '' : ` (${figure(percent)}%)`}`)
 }
 
-/** Enters the phone number and name of a walk-in customer. Refused when the bill is for another customer. */
+/** Enters the phone number and name of a walk-in customer. When the bill is for another customer, the user is told so instead. */
 export function setWalkInBoxes({ phone, name }: VoiceCommand) {
   const { bill } = desk()
   if (!isWalkIn(bill.now.party)) return fail('Phone / name boxes are for the walk-in customer')

@@ -79,8 +79,8 @@ const top = 0.99
 // ---- many names
 
 /**
- * Returns an empty store of names for `closest`, in which they share their words. `add` takes a name and returns its entry for a `NameList`; `has` is true for
- * a word of any name.
+ * Returns an empty store for the names that `closest` compares. `add` takes a name and returns its entry for a `NameList`; `has` is true for a word of any
+ * name.
  */
 export function lexicon() {
   const words: Word[] = []
