@@ -52,8 +52,8 @@ async function paidLater(db: Database, kind: Paid, doc: number) {
 }
 
 /**
- * Saves how much of a document was paid until now in cash and by bank, and what is on credit (`split`). Returns the id of the row with its first payment. Later
- * payments have rows of their own, which stay as they are; the first row gets the difference.
+ * Saves how much of a document was paid until now, later payments included, and what is on credit (`split`). Returns the id of the row with its first payment.
+ * Doesn't move the balances: for that, run it within `rebook` or `save`.
  */
 export async function writeSplit(db: Database, kind: Paid, doc: number, day: Day, split: Split) {
   const { money, link } = documents[kind]
@@ -83,8 +83,8 @@ export interface Payment extends Split {
 }
 
 /**
- * Enters a later payment for a document, and returns the id of its row. Doesn't check how much is still open. `doc`: the id of the document's header, which for
- * a bill is that of its accounts.
+ * Enters a later payment for a document, moves the balances of its heads, and returns the id of the payment's row. Doesn't check how much is still open. `doc`:
+ * the id of the document's header, which for a bill is that of its accounts.
  */
 export function pay(db: Database, due: Due, doc: number, day: Day, { in_cash, in_bank, discount = 0, setoff = 0, ...payment }: Payment) {
   const { kind, part } = dueKinds[due]

@@ -83,7 +83,7 @@ export const refuse = (message: string, status = 400, beside: object = {}): ApiR
 const notes = new WeakMap<ApiReply, (db: Database) => Promise<unknown>>()
 /** Returns the work that `noted` has added to a refusal; undefined when there is none. */
 export const noteOf = (reply: ApiReply) => notes.get(reply)
-/** Returns the refusal `reply`, and has `note` run once the request has been undone. So what `note` writes stays, such as a count of wrong codes. */
+/** Returns `reply`, which refuses a request. `note` runs once the request's changes are undone, so what it writes stays, such as a count of wrong codes. */
 export function noted(reply: ApiReply, note: (db: Database) => Promise<unknown>) {
   notes.set(reply, note)
   return reply

@@ -14,8 +14,8 @@ interface Coming {
 const BEGINS_MS = 10_000
 
 /**
- * Returns a function that saves a blob of a page as a file in a folder, and returns the file's path. If the user downloads a file from another site meanwhile,
- * that file lands in the same folder: `arrived` gets its path and name, and must move it.
+ * Returns a function that saves a blob of the page in `window` as a file in `folder`, and returns the file's path. Files that the user downloads from other
+ * sites meanwhile land in the same folder: `arrived` gets the path and name of each, and must move it.
  */
 export function openTaking(root: CDPSession, arrived: (file: string, name: string) => unknown = () => {}) {
   /** The files that are awaited, by the address of their blob until they begin, then by the browser's id. */
@@ -39,19 +39,19 @@ export function openTaking(root: CDPSession, arrived: (file: string, name: strin
 
   // The browser has one such setting for all its windows, so it changes only while a file is taken.
   const oneByOne = inTurn()
-  return (window: CDPSession, blob: string, folder: string) =>
+  return (window: CDPSession, blobUrl: string, folder: string) =>
     oneByOne(async () => {
       folderNow = folder
       await root.send('Browser.setDownloadBehavior', { behavior: 'allowAndName', downloadPath: folder, eventsEnabled: true })
       try {
         return await new Promise<string>((done, fail) => {
-          coming.set(blob, { folder, done, fail })
-          setTimeout(() => coming.delete(blob) && fail(new Error('The page gave no file')), BEGINS_MS).unref()
-          const expression = `void Object.assign(document.createElement('a'), { href: ${JSON.stringify(blob)}, download: 'file' }).click()`
+          coming.set(blobUrl, { folder, done, fail })
+          setTimeout(() => coming.delete(blobUrl) && fail(new Error('The page gave no file')), BEGINS_MS).unref()
+          const expression = `void Object.assign(document.createElement('a'), { href: ${JSON.stringify(blobUrl)}, download: 'file' }).click()`
           window.send('Runtime.evaluate', { expression, userGesture: true }).catch(fail)
         })
       } finally {
-        coming.delete(blob)
+        coming.delete(blobUrl)
         folderNow = ''
         await root.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }).catch(() => {}) // the browser has gone
       }

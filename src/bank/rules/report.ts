@@ -71,8 +71,9 @@ function allocationsBy({ allocations }: Store, field: 'key' | 'lineId') {
 }
 
 /**
- * Returns the reconciliation of a period: what is matched in it (`reconciled`), and what only the books (`inBooks`) or only the bank (`inBank`) have up to its
- * last day. `entries`: all entries of the books up to that day. `listsDeposits`: false when the server doesn't list fixed deposits and the like among them.
+ * Returns the reconciliation of a period: what was matched in it (`reconciled`), and what is open on its last day, in the books (`inBooks`) and at the bank
+ * (`inBank`). `store`: the bank's lines, and what they are matched with. `entries`: all entries of the books up to that day. `listsDeposits`: false when the
+ * server leaves out fixed deposits and the like.
  */
 export function reportOf(store: Store, entries: readonly Entry[], balances: BankBalance[], period: Period, listsDeposits = true): Report {
   const { from, to } = period
@@ -173,8 +174,8 @@ export interface Summary {
 }
 
 /**
- * Returns the sums that lead from the balance in the books to the bank's. `bankId` chooses the bank whose book balance counts; null: all. The other sums are
- * always of all banks, because entries don't name theirs.
+ * Returns the sums that lead from the balance in the books to the bank's. `bankId`: the bank whose balance in the books is taken; null for all. The other sums
+ * are always of all banks, because entries don't name theirs.
  */
 export function summaryOf({ balances, inBooks, inBank, closing }: Report, bankId: number | null): Summary {
   const chosen = balances.filter(({ id }) => bankId === null || id === bankId)

@@ -48,7 +48,10 @@ export function openOffice(meta: BeatMeta, countWaiting: () => void): Office {
   return office
 }
 
-/** Returns the box that chooses a salesman; its value is his id, or 0 for all. Users who are salesmen get no box: the server sends them only their own. */
+/**
+ * Returns the `markup` of a box that chooses a salesman, and `value`, which returns his id, or 0 for all. Users who are salesmen get no box: the server sends
+ * them only their own.
+ */
 export const salesmanBox = ({ meta }: Office, id: string) => {
   const box = choiceFilter({
     id,

@@ -11,7 +11,7 @@ export type AtPortals = Pick<Registered, 'ewbNo' | 'ewbDate'> & { irn?: string; 
 /** The instant of a time that the portal writes: India's time, without a zone. */
 const portalTime = (time: string) => instantOf(/^[\d-]+[ T][\d:]+$/.test(time) ? `${time.replace(' ', 'T')}+05:30` : time)
 
-/** Returns until when the e-way bill can be cancelled at the portal, as a text for the user. Undefined when it can't be, or there is none. */
+/** Returns a text to put after "until": how long the portal still cancels the e-way bill. Undefined when it no longer does, or there is none. */
 export function cancelsUntil({ ewbNo, ewbDate, ewbTill = '' }: AtPortals, now: Date) {
   if (!ewbNo) return
   if (!ewbDate) return portalTime(ewbTill) > now ? 'a day after it was made' : undefined // every e-way bill is valid for a day or more

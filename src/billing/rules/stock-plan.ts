@@ -26,7 +26,7 @@ export interface StockMove {
 }
 
 /** Returns, by product id, the sum of the lines' quantities and free quantities. */
-export function quantitiesByProduct(lines: readonly StockLine[]) {
+export function quantitiesByProduct(lines: readonly StockLine[]): Map<number, number> {
   const sums = new Map<number, number>()
   for (const { prod_id, qty, free_qty } of lines) sums.set(prod_id, round((sums.get(prod_id) ?? 0) + qty + (free_qty || 0)))
   return sums

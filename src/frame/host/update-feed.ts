@@ -50,7 +50,10 @@ export const signedText = (version: string, sha512: string) => Buffer.from(`${ve
 export const isSigned = ({ version, sha512, signature }: Entry, { key }: Release) =>
   verify(null, signedText(version, sha512), key, Buffer.from(signature, 'base64'))
 
-/** Fetches the installer into `file`, and calls `told` with the progress in %. Returns false when the file is cut off or doesn't have the feed's hash. */
+/**
+ * Fetches the installer into `file`, and calls `told` with the progress in %. Returns false when the file is too large or doesn't have the feed's hash; throws
+ * when the download fails.
+ */
 export async function fetchInstaller({ address, sha512 }: Entry, file: string, limits: Omit<Fetching, 'hash'>, told: (percent: number) => void) {
   const hash = createHash('sha512')
   const isWhole = await fetchFile(address, file, { ...limits, hash }, (read, size) => told((read / size) * 100))

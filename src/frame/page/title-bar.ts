@@ -81,8 +81,8 @@ export function addTitleIcon({ id, icon, title, press, key, badge, before, later
 }
 
 /**
- * Adds a short text to the title bar, or to the corner of a page without one. It is hidden until the returned function is called with a text and its tone; null
- * hides it again. A click calls `press`, and `leadsTo` says in the tooltip where that leads.
+ * Adds a short text to the title bar, or to the corner of a page without one. It is hidden until the returned function is called with its `text` and `tone`;
+ * null hides it again. A click calls `press`, and `leadsTo` says in the tooltip where that leads.
  */
 export function addTitlePill(id: string, leadsTo: string, press: () => void) {
   const pill = Object.assign(document.createElement('button'), { id, type: 'button', className: 'title-pill', hidden: true, tabIndex: -1 })

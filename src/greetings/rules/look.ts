@@ -54,8 +54,8 @@ export interface Size {
 }
 
 /**
- * Returns the CSS that sizes the box around a photo or video, so that it fits into `wrapper`, or with `hasTallFrame` into the whole `frame`. `ratio`: the width
- * of the photo or video divided by its height. `ring`: the width of the box's border. All sizes are in pixels; '' when one is missing.
+ * Returns the CSS for the size of the box around a photo or video; '' when a size is missing. The box fits into `wrapper`, or with `hasTallFrame` into `frame`.
+ * `ratio`: the width of the photo or video divided by its height. `ring`: the width of the box's border. All sizes are in pixels.
  */
 export function boxCss(frame: Size, wrapper: Size, ring: number, ratio: number, hasTallFrame: boolean) {
   const part = (pixels: number) => `${((pixels * 100) / frame.width).toFixed(3)}cqw`

@@ -35,16 +35,16 @@ export const listAssets = (into: HTMLElement, assets: readonly OwnAsset[], { not
 
 interface Increments {
   emp_id: number
-  /** The pay for a year before a new increment. */
-  old_ctc: number
+  /** The present pay for a year. */
+  ctcNow: number
   increments: readonly OwnIncrement[]
   /** Called after an increment was added. */
   changed: () => unknown
 }
 /** Lists an employee's increments in `into`, with a button for HR that adds one. */
-export function listIncrements(into: HTMLElement, { emp_id, old_ctc, increments, changed }: Increments) {
+export function listIncrements(into: HTMLElement, { emp_id, ctcNow, increments, changed }: Increments) {
   const add = async () => {
-    if (await editEntity('increment', { emp_id }, { startValues: { inc_type: 'increment', eff_date: today(new Date()), old_ctc } })) await changed()
+    if (await editEntity('increment', { emp_id }, { startValues: { inc_type: 'increment', eff_date: today(new Date()), old_ctc: ctcNow } })) await changed()
   }
   into.innerHTML = html`<section class="sheet"><div class="card-head"><h2>Increments & promotions</h2>${
     can('hr') && html`<button type="button" class="card-link">Add</button>`

@@ -104,7 +104,7 @@ const pay: Draw = (into, { id, known, value, again }) => {
   ])}<div><section class="sheet"><div class="card-head"><h2>Salary structure</h2>${
     can('hr') && html`<button type="button" class="btn btn-row" data-does="revise">New revision</button>`
   }</div><div id="structures"></div></section><div class="increments"></div></div></div>`.text
-  listIncrements(the('.increments', into), { emp_id: id, old_ctc: Number(value('ctc_annual')) || 0, increments: known.increments, changed: again })
+  listIncrements(the('.increments', into), { emp_id: id, ctcNow: Number(value('ctc_annual')) || 0, increments: known.increments, changed: again })
   const revise = async (row: Partial<Structure>, revisions: readonly Revision[] = known.salary_structs) =>
     void ((await salaryForm(row, value('wage_type') === 'monthly' ? rate : 0, revisions)) && (await again()))
   /** Reads the whole revision before it is edited: some servers send only parts of it with the profile. */

@@ -48,7 +48,7 @@ export function labelPen(): Pen | undefined {
   }
 }
 
-/** Returns the bars of a code as ones and zeros ("1101…"); undefined when no barcode can hold it. */
+/** Returns the bars of a Code 128 barcode as ones and zeros ("1101…"); undefined when no barcode can hold the code. */
 export function encode(code: string) {
   const drawn = {} as { encodings?: { data: string }[] }
   try {

@@ -12,7 +12,7 @@ export type Rate = number | undefined
 
 const taxable = (mrp: number, rate: number) => (mrp * 100) / (100 + rate)
 
-/** Returns the price with GST after a discount in % off the MRP; undefined without an MRP or a tax. */
+/** Returns the price with GST, not rounded, after a discount in % off the MRP; undefined without an MRP or a tax. */
 export function priceAfter(discount: number, mrp: number, rate: Rate) {
   if (!mrp || rate === undefined) return
   const full = taxable(mrp, rate)

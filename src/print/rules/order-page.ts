@@ -3,7 +3,7 @@
 import type { TaxName } from '../../masters/operations.ts'
 import type { Organisation } from '../../organisation/operations.ts'
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
-import { html } from '../../toolkit/rules/html.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { plainNumber, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { picture, printedPage } from './pieces.ts'
 import { isOrgPrintHidden, orgAddress } from './print-meta.ts'
@@ -141,7 +141,7 @@ function seller(org: Organisation) {
 }
 
 /** Returns the order as a page for A4. */
-export function orderPage({ title, number, org, party, facts, mark, lines, totals, total, note }: OrderPaper) {
+export function orderPage({ title, number, org, party, facts, mark, lines, totals, total, note }: OrderPaper): Markup {
   const isHidden = isOrgPrintHidden(org)
   const heads = ['#', 'Product', 'HSN', 'Qty', 'Rate', 'Disc', 'GST', 'Taxable']
   const rows = lines.map(

@@ -86,7 +86,7 @@ h1 { margin: 0; font-size: 14.5px; text-align: center !important; text-decoratio
 `
 
 /** Returns a white-on-red head with the company and the document's title. */
-export function banner({ org }: PrintMeta, title: string) {
+export function banner({ org }: PrintMeta, title: string): Markup {
   const isHidden = isOrgPrintHidden(org)
   const gstin = printOrgGstin(org)
   return html`<header class="banner"><div class="top"><span>${(gstin || !isHidden) && `GSTIN: ${gstin}`}</span><h1>${title}</h1>
@@ -95,7 +95,7 @@ export function banner({ org }: PrintMeta, title: string) {
 }
 
 /** Returns the company's logo, name and address; undefined when its paper has them printed already. */
-export function letterhead({ org }: PrintMeta) {
+export function letterhead({ org }: PrintMeta): Markup | undefined {
   if (isOrgPrintHidden(org)) return
   const gstin = printOrgGstin(org)
   const contact = [org.org_phone && `Tel: ${org.org_phone}`, org.org_email && `Email: ${org.org_email}`]
@@ -105,7 +105,7 @@ export function letterhead({ org }: PrintMeta) {
 }
 
 /** Returns the customer's or supplier's name, address and state; on a school's bill also the student's class. */
-export function party(data: InvoiceData, meta: PrintMeta, words: Words) {
+export function party(data: InvoiceData, meta: PrintMeta, words: Words): Markup {
   const { name, phone, addr } = resolveWalkinAwareCustomerFields(data)
   const { roll_no, father_name, class_name, gst_num, state_name, state_code } = data.customer
   return html`<div><div><b>${words.party}:</b> <span class="party">${name}</span></div>
@@ -119,7 +119,7 @@ ${shippingAddress && html`<div class="block"><b>Ship To:</b><div>${shippingAddre
 ${!returnTypes.has(docType) && !(billsFees(org) && Number(salesType) === 0) && html`<div><b>Vehicle:</b> ${vehicle_no}</div><div><b>Driver:</b> ${driver_name}</div>`}</div>`
 
 /** Returns the numbers of the e-invoice and the e-way bill; undefined without an IRN. */
-export function eInvoice({ irn, ackNo, ackDate, ewbNo, ewbDate }: InvoiceData) {
+export function eInvoice({ irn, ackNo, ackDate, ewbNo, ewbDate }: InvoiceData): Markup | undefined {
   if (!irn?.trim()) return
   const numbered = (label: string, number = '', date = '') =>
     (number || date) && html`<div>${number && html`<b>${label}:</b> ${number}`}${date && html`${number && ' | '}<b>Date:</b> ${formatDisplayDate(date)}`}</div>`
@@ -141,7 +141,7 @@ export function served(data: InvoiceData, meta: PrintMeta) {
 }
 
 /** Returns a table of how the bill was paid: in cash, by bank, on credit and so on. Undefined for documents without a payment, as challans and proformas. */
-export function paymentBreakup({ docType }: InvoiceData, { payment }: PrintMeta) {
+export function paymentBreakup({ docType }: InvoiceData, { payment }: PrintMeta): Markup | undefined {
   if (!payment && docType) return
   const rows: [label: string, amount?: number, isRare?: boolean][] = [
     ['Cash', payment?.in_cash],

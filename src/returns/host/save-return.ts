@@ -104,7 +104,7 @@ const contentOfSaved = (saved: SavedReturn | null) =>
 
 /**
  * Returns the functions for a kind of return: `save` writes the lines of a return, and `refund` the money that is paid back. `completion` is what
- * `unfinished.kind` needs to find and finish a save that was cut off.
+ * `unfinished.saverOf` needs to find and finish a save that was cut off.
  */
 export function returnSaver(name: keyof typeof kinds) {
   const kind = kinds[name]

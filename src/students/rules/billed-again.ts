@@ -13,8 +13,8 @@ export interface Asked {
 }
 
 /**
- * Returns a sentence that begins with `fact`, such as "Exam Fee was billed in 2026-27 already", and then names the students who were billed. When fewer
- * students are still to be billed, it names those instead. `asked` are all students for whom the sheet has an amount.
+ * Returns a sentence that begins with `fact`, such as "Exam Fee was billed in 2026-27 already", and names the students who were billed or, when these are
+ * fewer, those still to be billed. `asked`: all students for whom the sheet has an amount.
  */
 export function billedAgain(fact: string, asked: readonly Asked[]) {
   const named = (student: Asked) => {

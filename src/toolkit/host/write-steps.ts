@@ -31,9 +31,9 @@ export const isDone = ({ status, success }: ApiReply) => success === true || (st
 const isSilent = (reply: ApiReply, needs?: string) => (isDone(reply) ? needs !== undefined && !reply[needs] : reply.status === undefined)
 
 /**
- * Runs a save of several requests, which `work` sends with `write`, and returns what `work` returns. When a request is refused, those before it are taken back,
- * and this throws. When one gets no answer, all stay, and this throws `Unsure`. Requests that don't need each other are faster together: `await
- * Promise.all(heads.map(head => write(…)))`.
+ * Runs `work`, which saves something by several requests, each sent with `write`, and returns its result. When a request is refused, those before it are taken
+ * back, and this throws. When one gets no answer, or the server is paused, all stay, and this throws `Unsure` or `Paused`. Send requests together that don't
+ * need each other: `await Promise.all(heads.map(head => write(…)))`.
  */
 export async function writeSteps<T>(
   cloud: Pick<UserCloud, 'send' | 'clock'>,

@@ -24,8 +24,8 @@ export function addingForm<Row extends NameRow, Rows>({ words: [one], id, figure
 }
 
 /**
- * Returns functions that read and empty the boxes of this form, and show the hint below them. `changed` is called at each key. Until the user types a name, it
- * follows from the figure where the list says how.
+ * Returns functions that read and empty the boxes for a new name, and show the hint below them. `changed` is called at each key. Until the user types a name,
+ * `figure.names` of the list makes one from the figure.
  */
 export function addingBoxes<Row extends NameRow, Rows>(form: HTMLFormElement, master: NameMaster<Row, Rows>, changed: () => void) {
   const { id, name, figure, searches } = master

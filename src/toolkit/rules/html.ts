@@ -22,7 +22,10 @@ const part = (value: unknown): string => {
   return value == null || value === false ? '' : escaped(value)
 }
 
-/** Makes markup from a template, and escapes the values in it: html`<b>${name}</b>`. Lists are joined; null, undefined and false give nothing. */
+/**
+ * Returns markup from a template, with the values in it escaped: html`<b>${name}</b>`. Its `text` is the string. Lists are joined; null, undefined and false
+ * give nothing.
+ */
 export const html = (texts: TemplateStringsArray, ...values: unknown[]) => {
   let out = texts[0]!
   for (let i = 0; i < values.length; i++) out += part(values[i]) + texts[i + 1]

@@ -184,7 +184,10 @@ export function stepForm({ choice = 1 }: VoiceCommand) {
 /** The sentence in which a form was saved. */
 let savedIn: number | undefined
 
-/** Saves the open form, or shows and says what is missing there. If the page asks something first, returns `halt`, and the answer runs `doRest(rest)`. */
+/**
+ * Saves the open form, or shows and says what is missing there. If the page asks something first, returns `halt`: the caller stops, and the answer runs
+ * `doRest(rest)`.
+ */
 export async function saveForm(form: OpenForm, rest: VoiceCommand[], doRest: DoRest) {
   const word = form.id === customerForm ? 'customer' : form.id === productForm ? 'product' : 'entry'
   const saving = form.save()

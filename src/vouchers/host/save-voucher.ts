@@ -98,7 +98,7 @@ function whyNotBooked<V>(error: Refusal, record: Saving<V>, word: string, owed: 
 
 /**
  * Returns `save` and `remove`, which save and delete a kind of voucher, and change the ledger heads and other sums to match. `completion` is what
- * `unfinished.kind` needs to complete a save or deletion that was cut off.
+ * `unfinished.saverOf` needs to complete a save or deletion that was cut off.
  */
 export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>) {
   const { word, sums, day } = kind
