@@ -67,8 +67,8 @@ async function borneOf(db: Database, head: number, due: { id: number; day: Day; 
 }
 
 /**
- * Works out anew how much of the dues to the state, such as PF, the company itself bears: all but what wages keep back. Call this after wages of a `day` were
- * entered; earlier dues stay.
+ * Works out anew how much of each due to the state, such as PF, the company itself bears: all that wages don't keep back. Call this after wages of a `day` were
+ * saved; earlier dues stay.
  */
 export async function updateDueCosts(db: Database, day: Day) {
   const later = await db.query<{ id: number; head: number; day: Day; amount: number; extra: number; own: number }>(

@@ -22,8 +22,8 @@ function byTheirKeys(entries: readonly Entry[]) {
 }
 
 /**
- * Returns the bank's `lines`, each with how much of it is matched, and functions that tell how much of a match counts and how much of an entry is matched or open.
- * With `entries`, matches never count for more than the entry's amount.
+ * Returns the bank's `lines`, each with how much of it is matched, and functions for the amounts of single matches and entries. With `entries`, matches never
+ * count for more than the entry's amount.
  */
 export function matchProgress({ lines, allocations }: Store, entries?: readonly Entry[]) {
   const known = entries && byTheirKeys(entries)
@@ -116,7 +116,8 @@ export const newMatch = (line: StatementLine, { entry, amount }: Pick, source: A
 })
 
 /**
- * Changes the `bucket` and the reference of the entries with these keys, after their matches were made or removed.
+ * Changes `bucket` and `ref` of the entries with these keys in place. Call this once `store` has the changed matches. `matchProgress` must have got the
+ * entries.
  */
 export function updateEntries(keys: Iterable<string>, store: Store, { entryByKey }: MatchProgress) {
   for (const key of keys) {

@@ -43,7 +43,7 @@ export function runState(date: Day, plan_stat: number | null | undefined, today:
   return date < today ? ['Not run', 'bad'] : date === today ? ['Today', ''] : ['Planned', 'off']
 }
 
-/** "1,4" → [1, 4] */
+/** Returns the days of a stored schedule, from 0 for Sunday: "1,4" → [1, 4] */
 export const weekDays = (listed: string) =>
   listed
     .split(',')

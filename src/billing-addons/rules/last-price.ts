@@ -34,7 +34,7 @@ export function hasGivenPrice(line: BillingItem) {
   return given !== undefined && (['prod_price', 'mrp', 'discPercentage'] as const).every(field => line[field] === given[field])
 }
 
-/** Returns the line at its usual price, marked to get the last price of the bill's new customer once that is known. */
+/** Returns the line at its usual price, marked to get the last price of the bill's new customer once that is known. Only for lines with `customerPrice`. */
 export function awaitingLastPrice(line: BillingItem, pricing: Pricing): BillingItem {
   const { usual, own } = line.customerPrice!
   return { ...(own ? at(line, usual, pricing) : line), customerPrice: { usual, awaits: true } }

@@ -15,7 +15,7 @@ const tried = <T extends object>(what: string, reading: Promise<T>) =>
 
 /**
  * Returns functions that read a period's figures: `sales`, `purchases`, the GSTR-2B (`statement`), and `credit`, from the GSTR-2B or else from the purchases.
- * They don't throw: a figure that can't be read comes back as its name (`what`) and the reason (`why`).
+ * They don't throw: a figure that can't be read comes back as its name (`what`) and the reason (`why`), a GSTR-2B that wasn't downloaded as `none`.
  */
 export function monthReader({ call, month }: { call: Portal; month: MonthOf }) {
   const sales = () => tried('Sales', readReturn(month().from, month().to).then(soldIn))

@@ -8,8 +8,8 @@ import type { ProductBoxes } from '../rules/product-record.ts'
 const looseFields = ['sales_uom_id', 'loose_count', 'lock_sales_uom'] as const
 
 /**
- * Returns the part of a product's form for loose sales: its `markup`, `begin`, which makes it work once the whole form is on the page, `show`, which must follow
- * whenever the boxes were filled, and `unitNames`.
+ * Returns the part of a product's form for loose sales. Call `begin` once the whole form with this `markup` is on the page, and `show` whenever the boxes were
+ * filled. `unitNames` returns the names of the chosen units.
  */
 export function loosePart(
   form: Pick<RecordForm<ProductBoxes>, 'box' | 'line' | 'showField' | 'collect'>,

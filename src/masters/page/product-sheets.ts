@@ -17,8 +17,8 @@ const columns = ({ gst, manufacturer }: ProductSheetFacts): Column<ProductLine>[
 ]
 
 /**
- * Returns the two actions of a product list that save an empty workbook and import a filled one. `activeTab`: the text on the list's tab; `saved` runs after an
- * import.
+ * Returns two actions of a product list: `template` saves an empty workbook, `bringIn` imports a filled one. `activeTab`: the text on the list's tab; `saved`
+ * runs after an import.
  */
 export function productSheets(activeTab: string, saved: () => unknown) {
   async function asked() {

@@ -52,7 +52,7 @@ export function savedChallanLine(saved: Pick<SavedLine, 'prod_id' | 'qty' | 'pri
   return { ...(product ?? gone), prod_id: saved.prod_id, qty, prod_price, kept: saved }
 }
 
-/** Returns the lines in groups of the same GST rates, in the order of each group's first line. `place` is the line's place on the challan. */
+/** Returns the lines in groups of the same GST rates, in the order of each group's first line. `place`: the line's index in `lines`. */
 export function linesByRate(lines: readonly ChallanLine[]) {
   const groups = new Map<string, { line: ChallanLine; place: number }[]>()
   for (const [place, line] of lines.entries()) groups.set(rateGroup(line), [...(groups.get(rateGroup(line)) ?? []), { line, place }])

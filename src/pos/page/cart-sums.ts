@@ -33,8 +33,8 @@ function grandTotal(element: HTMLElement) {
 }
 
 /**
- * Connects the sums and the discount's boxes to the bill. Returns `draw`, which shows the sums; `discountPercent`, the discount if it was typed in percent; and
- * `setDiscountPercent`. `drawSoon` must draw the whole order, with these sums.
+ * Makes the boxes for the discount change the bill. Returns `draw`, which shows the sums; `discountPercent`, undefined unless the discount was typed in
+ * percent; and `setDiscountPercent`. `drawSoon` must draw the order, and call `draw`.
  */
 export function cartSums(bill: SaleBill, drawSoon: () => void) {
   const list = the('.order-sums dl')

@@ -5,9 +5,9 @@ import { itemsText, labelOf, partyAt, seatAt, type TableRows } from './floor.ts'
 import type { Ways } from './seating.ts'
 
 /**
- * Returns `begin`, which shows the floor to choose the order's new table; `to`, which moves the order to the table with this id; `end`, which leaves the order
- * where it is; and `findPlace`, for an order whose table is taken. `source` is the order's old seat while the user chooses.
- * `rowsOf` returns who sits at a table.
+ * Returns what moves an order to another table: `begin` shows the floor, `to` moves the order to the table with this id once the user agrees, `end` leaves it
+ * where it is, and `findPlace` is for an order whose table is taken. `source`: the order's old seat while the user chooses. `rowsOf` returns who sits at a
+ * table.
  */
 export function tableMove(ways: Ways, rowsOf: (tableId: number) => TableRows | undefined) {
   let source: Seat | undefined

@@ -37,8 +37,7 @@ export function latin1(bytes: Uint8Array) {
 const qrCode = (text: string) => ['1A2\0', '1C\x06', '1E1', `1P0${text}`, '1Q0'].map(what => `${GS}(k${word(what.length)}${what}`).join('')
 
 /**
- * Returns the ESC/POS commands that print a slip, as a text in which every character is one byte. `cols`: the number of letters in a line. `styling`: how often
- * bold and size are set.
+ * Returns the ESC/POS commands that print a slip and cut the paper, as a text in which every character is one byte. `cols`: the number of letters in a line.
  */
 export function escPos(rows: Laid[], cols: number, styling: Styling) {
   let out = `${ESC}@`

@@ -2,8 +2,8 @@
 import type { ReportFilter } from '../../toolkit/page/report-filters.ts'
 
 /**
- * Keeps the last answer of `ask`, so that a report can be filtered without asking the server again. Returns `read`, which returns the kept answer, or asks when
- * there is none; and `asksAnew`, which wraps each box of the report whose change needs a new answer.
+ * Keeps the last answer of `ask`, so that a report can be filtered without asking the server again. `read` returns the kept answer, whatever it is asked, or
+ * asks when there is none. Pass every box whose change needs a new answer through `asksAnew`.
  */
 export function keptAnswer<Asked, Answer>(ask: (asked: Asked) => Promise<Answer>) {
   let answer: Promise<Answer> | undefined

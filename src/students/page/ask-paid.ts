@@ -16,8 +16,8 @@ const choices = (paid: readonly PaidFee[]) =>
     )}</div>`
 
 /**
- * Asks which fees that the desk has billed the fee sheet leaves out, and returns these; undefined when the user cancels. Fees that were for another month or
- * year are ticked, and billed again. `billed` are texts about fees that are left out in any case.
+ * Shows the fees that the desk has billed already, and returns those that the fee sheet must leave out; undefined when the user cancels. Fees that he ticks
+ * were for another month or year, and are billed again. `billed`: texts about fees that are left out in any case.
  */
 export const askWhatToLeaveOut = ({ paid = [], billed = [] }: HaveAlready) =>
   ui.form({

@@ -25,7 +25,7 @@ export function offerNumber(bill: Bill<Offered>, next: (day: string) => Promise<
   void show()
 }
 
-/** Returns a function that calls `retry` after 1.5 seconds, unless the bill has ended by then. */
+/** Returns a function that calls `retry` 1.5 seconds after its own last call, unless the bill has ended by then. */
 export function retryLater(retry: () => unknown) {
   let soon: ReturnType<typeof setTimeout> | undefined
   atEnd(() => clearTimeout(soon))
