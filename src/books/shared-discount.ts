@@ -30,12 +30,15 @@ export function spread(discount: number, amounts: readonly number[]) {
   })
 }
 
-/** Divides the discount on each GST rate (`given`) among the lines of that rate, in the ratio of their amounts. Returns a part for each line. */
-export function partsByRate<Rate>(lines: readonly { rate: Rate; amount: number }[], given: ReadonlyMap<Rate, number>): number[] {
+/**
+ * Divides the discount on each GST rate among the lines of that rate, in the ratio of their amounts. Returns a part for each line. `discounts` must have every
+ * rate of the lines, if only with 0.
+ */
+export function partsByRate<Rate>(lines: readonly { rate: Rate; amount: number }[], discounts: ReadonlyMap<Rate, number>): number[] {
   const parts: number[] = []
   for (const [rate, places] of groupsOf([...lines.keys()], place => lines[place]!.rate)) {
     const amounts = places.map(place => lines[place]!.amount)
-    for (const [nth, part] of spread(Math.min(given.get(rate)!, sumOf(amounts)), amounts).entries()) parts[places[nth]!] = part
+    for (const [nth, part] of spread(Math.min(discounts.get(rate)!, sumOf(amounts)), amounts).entries()) parts[places[nth]!] = part
   }
   return parts
 }
@@ -76,8 +79,8 @@ function givenOn(rates: readonly { rate: number; amount: number }[], whole: numb
 }
 
 /**
- * Returns for each line of a purchase its part of the discounts that all lines of one GST rate share; 0 for each line when there are none. The second argument
- * has the totals of the whole purchase.
+ * Divides the discounts that the lines of one GST rate share in a purchase. Returns a part for each line, 0 where there is none. The second argument has the
+ * totals of the whole purchase.
  */
 export function sharedParts(lines: readonly SharingLine[], { taxable, tax, discount }: Booked): number[] {
   const whole = roundMoney(sumOf(lines.map(({ amount }) => amount)) - taxable)

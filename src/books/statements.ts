@@ -187,8 +187,8 @@ async function earned(db: Database, span: Span) {
 }
 
 /**
- * Returns all that the company has earned before the day `from`; below 0 it is a loss. `lastYear`: the result of the year before that of the day `to`, if the
- * screen has worked it out.
+ * Returns all that the company has earned before the day `from`; below 0 it is a loss. `lastYear`: the previous year's result, if the screen has worked it out.
+ * The present year is that of the day `to`.
  */
 export async function earnedBefore(db: Database, from: Day, to: Day, lastYear?: NetResult) {
   const all = await years(db)
@@ -246,7 +246,7 @@ const stockLedger = async (db: Database, name: string, debit: number): Promise<L
  * Returns the opening stock and all ledgers, with debit and credit equal. Ledgers of the balance sheet have their balance at the end of the period, all others
  * the sum that has moved in it. `lastYear`: the previous year's result, if the screen has worked it out.
  */
-export async function trialBalance(db: Database, { from, to }: Required<Span>, lastYear?: NetResult) {
+export async function trialBalance(db: Database, { from, to }: Required<Span>, lastYear?: NetResult): Promise<Ledger[]> {
   const carried = await balancesWith(db, { from, to }, lastYear)
   return [...carried, ...(await movements(db, { from, to })), ...(await stockLedger(db, 'Opening Stock', (await stockIn(db, { from, to })).opening))]
 }
@@ -255,7 +255,7 @@ export async function trialBalance(db: Database, { from, to }: Required<Span>, l
  * Returns the ledgers of the balance sheet at the end of a period, and the closing stock. The period's own profit isn't among them: by that the assets are
  * higher. `lastYear`: the previous year's result, if the screen has worked it out.
  */
-export async function balanceSheet(db: Database, { from, to }: Required<Span>, lastYear?: NetResult) {
+export async function balanceSheet(db: Database, { from, to }: Required<Span>, lastYear?: NetResult): Promise<Ledger[]> {
   const carried = await balancesWith(db, { from, to }, lastYear)
   return [...carried, ...(await stockLedger(db, 'Closing Stock', await stockValue(db, to)))]
 }

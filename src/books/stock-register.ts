@@ -20,7 +20,8 @@ export interface RegisterLine {
 }
 
 /**
- * Returns how much of each product was there when a period began, plus the opening stock that was entered in the period; at a `place`, or in the whole company.
+ * Returns a row for each product with its `opening` quantity: what was there when the period began, plus the opening stock that was entered in the period.
+ * `place`: only the stock there.
  */
 export const openingStock = (db: Database, from: Day, to: Day, place?: number) =>
   db.query<{ prod_id: number; opening: number }>(
@@ -63,8 +64,8 @@ export interface ProductMoves {
 }
 
 /**
- * Returns a product's movements: what came in (`stocks`), what went out (`uses`), and `transfers` between places. With `batch`, only those of that batch up to
- * the day `to`; at its `place`, transfers are among what came in and went out.
+ * Returns a product's movements: what came in (`stocks`), what went out (`uses`), and `transfers` between places. `batch` chooses those of one batch up to the
+ * day `to`; `transfers` is then empty. At its `place`, goods that were transferred also count as in or out.
  */
 export async function productMoves(db: Database, prod_id: number, batch?: { batch_id: number; to: Day; place?: number }): Promise<ProductMoves> {
   const moves = batch

@@ -139,7 +139,7 @@ async function saveBeat(db: Database, { id, customers, schedules, ...sent }: Req
 
 const shown = ({ customers: _ids, visits: _visits, ...run }: KnownRun) => run
 
-/** Returns the positions of customers' shops, by the customers' ids. Customers whose position nobody has entered are missing. */
+/** Returns a Map with the positions of customers' shops, by the customers' ids. Customers whose position nobody has entered are missing. */
 export const placesOf = async (db: Database, customers: readonly number[]) =>
   new Map(
     (await db.query<{ cus_id: number; lat: number; lng: number }>(`SELECT * FROM cus_place WHERE cus_id IN ${among(customers)}`)).map(at => [at.cus_id, at]),

@@ -86,9 +86,9 @@ function leaveOf(found: readonly LeaveOn[] = []): LeaveOn | undefined {
 const byEmployee = <Row extends { emp_id: number }>(rows: readonly Row[]) => groupsOf(rows, ({ emp_id }) => emp_id)
 
 /**
- * Reads the attendance of a period. `daysOf(person)(day)` works out one day, `lastDay(person)` is the last working day of an employee who leaves,
- * `lateMarksIn(day)` says how many late marks cost half a day, and `begun` is the company's first day with attendance. `employee`: reads only the days of this
- * employee.
+ * Reads the attendance of a period. `daysOf(person)(day)` returns one day, undefined before the employee joined. `lastDay(person)` is the last working day of
+ * an employee who leaves. `lateMarksIn(day)` says how many late marks cost half a day. `begun` is the company's first day with attendance. `employee`: reads
+ * only the days of the employee with this id.
  */
 export async function daysBetween(db: Database, from: Day, to: Day, { employee = 0, now = momentNow() } = {}) {
   const his = (table: string) => (employee ? `AND ${table}emp_id = ${Number(employee)}` : '')
@@ -154,8 +154,8 @@ export function monthFor({ daysOf, today, lateMarksIn }: Days, ym: string) {
 }
 
 /**
- * Reads the attendance of a period for wages. `attendedBy` returns an employee's days for a `wage_type`, each with the part that is paid (`pays`) and the
- * minutes worked (`work_min`). With monthly wages alone, late marks cost pay, and a day that isn't over is paid.
+ * Reads the attendance of a period for wages. `attendedBy` returns an employee's days for a `wage_type`, each with the part that is paid (`pays`) and the paid
+ * minutes (`work_min`). Late marks lower only monthly wages. Only these pay a day that isn't over.
  */
 export async function attendedBetween(db: Database, first: Day, last: Day) {
   const days = await daysBetween(db, first, last)

@@ -34,7 +34,7 @@ export async function takeEmployees(db: Database, employees: unknown) {
       salaryType: Number(salaryType) || 0,
     })
 }
-/** Saves the days of attendance that the staff app has sent. A day that is sent again replaces the stored one; all other days stay. */
+/** Saves the days of attendance that the staff app has sent. An employee's day that is sent again replaces the stored one; all others stay. */
 export async function takeAttendance(db: Database, attendance: unknown) {
   for (const record of records(attendance)) {
     const sessions: Session[] = Array.isArray(record.sessions) ? record.sessions : []

@@ -11,8 +11,8 @@ export interface Wanted {
 }
 
 /**
- * Puts products on the bill, until the page shows a message that the user must read (`isStopped`). Returns also the ids of the products that were `notAdded`.
- * `productOf` returns a product that is still sold; `say` is called with the progress, and then with the result.
+ * Puts products on the bill, and returns the ids of those that were `notAdded`. `isStopped`: the page shows a message that the user must read, and the products
+ * after it weren't tried. `productOf` returns a product that is still sold; `say` is called with the progress, and then with the result.
  */
 export async function addBought(
   bill: Bill,

@@ -46,8 +46,8 @@ export interface TransportRules {
 }
 
 /**
- * Returns the texts with which the boxes of the transport pop-up are filled: those of the saved transport, or before it is first saved, those of the document
- * and of the addresses where the goods leave and arrive.
+ * Returns the texts for the boxes of the transport pop-up. Before the transport is first saved, they come from the document and from the addresses where the
+ * goods leave and arrive.
  */
 export function filledWith({ starts }: TransportRules, data: EwayData): Boxes {
   const { document: way, from, to, org } = data

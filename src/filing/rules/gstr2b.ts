@@ -245,8 +245,8 @@ export function creditOf(statement: Statement) {
 }
 
 /**
- * Returns the totals of a GSTR-2B: the credit that is `available` and that is `blocked`, the number of suppliers, and count and amount of invoices (`b2b`),
- * notes, imports and purchases with reverse charge.
+ * Returns the totals of a GSTR-2B: the credit that is `available` and that is `blocked`, the number of suppliers, the count and taxable value of invoices
+ * (`b2b`), and the count and tax of notes, imports and purchases with reverse charge.
  */
 export function statementTotals(statement: Statement) {
   const all = allOf(statement)

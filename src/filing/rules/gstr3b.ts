@@ -253,7 +253,7 @@ export function buildPayload(form: Gstr3bForm, gstin: string, ret_period: string
   return { gstin, ret_period, ...sent } as unknown as Gstr3bPayload
 }
 
-/** Returns the paths of all negative numbers in `value`: "itc_elg.itc_avl.4.iamt". `path` is put before each of them. */
+/** Returns the paths of all negative numbers in `value`: "itc_elg.itc_avl.4.iamt". `path`: that of `value` itself. */
 export const negatives = (value: unknown, path = ''): string[] => {
   if (typeof value === 'number') return value < 0 ? [path] : []
   if (typeof value !== 'object' || value === null) return []
@@ -294,8 +294,8 @@ const num = (value: unknown) => Number(value) || 0
 const taxIn = (held: Partial<Taxes> | undefined) => roundMoney(taxes.reduce((sum, tax) => sum + num(held?.[tax]), 0))
 
 /**
- * Returns the main figures of a GSTR-3B, each with its label and tax: taxable sales (`outward`), reverse charge (`reverse`) and net credit (`credit`). The
- * argument is either the data to send or the portal's summary.
+ * Returns the main figures of a GSTR-3B, each with a `label` and its `value`: taxable sales (`outward`) and reverse charge (`reverse`), both with the sum of
+ * their `tax`, and net credit (`credit`). The argument is either the data to send or the portal's summary.
  */
 export const figuresOf = ({ sup_details, itc_elg }: Partial<Pick<Gstr3bPayload, 'sup_details' | 'itc_elg'>>) => ({
   outward: { label: '3.1(a) Taxable value', value: num(sup_details?.osup_det?.txval), tax: taxIn(sup_details?.osup_det) },

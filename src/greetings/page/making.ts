@@ -26,8 +26,8 @@ const REST_MS = 1000
 
 /**
  * Makes files one at a time. `makeNow` returns a file to a user who waits, `makeAhead` makes one in the background, `forgetMade` drops the finished one, and
- * `end` stops all. `show` gets the progress while a user waits, and nothing at the end; `inBackground` gets true when a background file begins, and false when
- * it ends.
+ * `end` stops all. `show` is called with the progress while a user waits, and without it at the end. `inBackground` gets true when a background file begins,
+ * and false when it ends.
  */
 export function fileMaker<File>(show: (progress?: Progress) => void, inBackground: (on: boolean) => void = () => {}) {
   let last: { key: string; file: File } | undefined

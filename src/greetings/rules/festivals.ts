@@ -83,7 +83,7 @@ for (const type of Object.keys(known) as Festival['type'][])
 /** True for a year whose festivals are listed; in other years only the national days are known. */
 export const hasFestivalData = (year: number) => years.includes(year)
 
-/** The festivals of a day, public holidays first. In years without data only the national days are known. */
+/** Returns the festivals of a day, public holidays first. In years without data only the national days are known. */
 export const festivalsOn = (day: Day): readonly Festival[] =>
   hasFestivalData(Number(day.slice(0, 4)))
     ? (byDay.get(day) ?? [])

@@ -19,9 +19,9 @@ const FULL = 'The server has not taken the order, and this PC could not keep it.
 type Around = Pick<Host, 'folder' | 'cloud' | 'session'> & { windows: Pick<Host['windows'], 'warn'> }
 
 /**
- * Keeps held orders on this PC, and sends them until the server has them. Returns `work`, the operations for held orders; `leave`, which releases the orders
- * that a window has open, to be called when it shows another page; and `close`, which stops sending.
- * `leaveUnpaid` must end the save of a bill that is paid later. `keptBillOrigins` returns what the bills that wait on this PC were made of.
+ * Keeps held orders on this PC, and sends them until the server has them. Adds to `origins` how a billed order is closed. Returns `work`, the operations
+ * for held orders; `leave`, which releases the orders that a window has open, to be called when it shows another page; and `close`, which stops sending.
+ * `leaveUnpaid` must end the save of a bill that is paid later. `keptBillOrigins` returns the origins of the bills that wait on this PC.
  */
 export function openHeldOrders(
   host: Around,

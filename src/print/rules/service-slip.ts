@@ -102,7 +102,7 @@ function slip(meta: PrintMeta, number: string, { title, details, body, done, say
 }
 
 /** Returns the job sheet of a repair as a page. */
-export const buildJobSheetHtml = (job: JobSheetPaper, meta: PrintMeta) =>
+export const buildJobSheetHtml = (job: JobSheetPaper, meta: PrintMeta): Markup =>
   slip(meta, job.job_num, {
     title: 'JOB SHEET',
     details: [
@@ -129,7 +129,7 @@ const sumsOf = ({ customer, totals: { subtotal, cgst, sgst, grandTotal } }: Warr
 ]
 
 /** Returns the slip for goods that go back to their supplier under warranty, as a page. */
-export const buildWarrantyReturnHtml = (paper: WarrantyPaper, meta: PrintMeta) =>
+export const buildWarrantyReturnHtml = (paper: WarrantyPaper, meta: PrintMeta): Markup =>
   slip(meta, String(paper.wr_no), {
     title: 'WARRANTY RETURN',
     details: [

@@ -26,11 +26,11 @@ function withShares(lines: readonly BillingItem[]): BillingItem[] {
 }
 
 /** Returns what is printed of a purchase: the company's own copy of its supplier's bill. */
-export function purchaseCopy(bill: Content, userId: number, totals: BillTotals): InvoiceData {
+export function purchaseCopy(bill: Content, createdBy: number, totals: BillTotals): InvoiceData {
   const lines = withShares(bill.lines)
   const shared = bill.lines.reduce((sum, { amount }, place) => sum + amount - lines[place]!.amount, 0)
   return {
-    ...commonPayload({ ...bill, lines }, userId, { ...totals, discount: totals.discount - shared }),
+    ...commonPayload({ ...bill, lines }, createdBy, { ...totals, discount: totals.discount - shared }),
     docType: 'PURCHASE',
     purInvoiceId: bill.savedId ?? 0,
     terms_rtf: '',

@@ -101,8 +101,8 @@ export function usableTarget(row: KeyRow) {
 }
 
 /**
- * Returns the rows of a layer that have a text for the list of keys, in the order in which they were added. When several have the same key, only the one that
- * works now is returned.
+ * Returns the rows of a layer that have a text for the list of keys, in the order in which they were added. Of several with the same key only one is returned:
+ * the one that works now, if any does.
  */
 export function labelledKeys(layer: Layer) {
   const labelled = rows[layer].filter(row => row.label ?? row.says)

@@ -24,7 +24,7 @@ const opened = (name: string, attributes: Attributes) =>
 const part = (inside: unknown) => (inside instanceof Xml ? inside.lines.join('') : xmlText(inside))
 
 /** Makes an XML element on one line. `inside`: its text, an element, or a list of both; without it the element is empty. */
-export const element = (name: string, inside?: unknown, attributes: Attributes = {}) =>
+export const element = (name: string, inside?: unknown, attributes: Attributes = {}): Xml =>
   new Xml([
     inside === undefined
       ? `${opened(name, attributes)}/>`
@@ -32,7 +32,7 @@ export const element = (name: string, inside?: unknown, attributes: Attributes =
   ])
 
 /** Makes an XML element whose parts have lines of their own, two blanks further in. */
-export const block = (name: string, inside: readonly Xml[], attributes: Attributes = {}) =>
+export const block = (name: string, inside: readonly Xml[], attributes: Attributes = {}): Xml =>
   new Xml([`${opened(name, attributes)}>`, ...inside.flatMap(({ lines }) => lines.map(line => `  ${line}`)), `</${name}>`])
 
 /** The text of a whole file. */

@@ -38,8 +38,8 @@ const LEAFING_MS = 1000
 export const leafingPause = () => new Promise(done => setTimeout(done, LEAFING_MS))
 
 /**
- * Begins to fetch the catalogue for a new bill; the server is only asked after `wanted` has resolved. Returns `giveTo`, which gives a bill the `kept` catalogue
- * or this PC's copy at once, and the server's later; and `forNext`, which returns the catalogue for the next bill.
+ * Begins to fetch the catalogue for a new bill. Returns `giveTo`, which gives it to the bill, and `forNext`, which returns it for the next bill. The bill first
+ * gets the `kept` catalogue or this PC's copy. The server's follows; it is asked once `wanted` has resolved.
  */
 export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, wanted: Promise<unknown>, kept?: Catalogue) {
   let isOther = false
