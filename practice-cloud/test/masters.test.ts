@@ -32,6 +32,23 @@ test('no two ledgers share a name, even when two PCs add them at once', async ()
   expect(asked.filter(({ success }) => success)).toHaveLength(1)
 })
 
+test('expenses are offered under the further names of their ledgers, until the ledger is deleted', async () => {
+  const { ask, must } = await openTill()
+  const found = async () => (await must('searchParticular_desk', { text: 'green leaves' })).data.length
+  await must('addParticular_desk', { p_name: 'Tea', status: '1', acc_map_id: '5', sub_items: [{ name: 'Green leaves' }] })
+  expect(await found()).toBe(1)
+  const [{ id }] = (await must('searchParticular_desk', { text: 'tea' })).data
+  expect(await ask('deleteParticular_desk', { id })).toMatchObject({ success: true })
+  expect(await found()).toBe(0)
+})
+
+test('a question with a missing value finds no row, also where rows have no value', async () => {
+  const { db } = await openTill({ onBoth: true })
+  await db.insert('class_mas', { class_name: null })
+  expect(await db.find('class_mas', { class_name: null })).toHaveLength(1)
+  expect(await db.find('class_mas', { class_name: undefined })).toEqual([])
+})
+
 test('an organisation whose GSTIN is on documents can’t be deleted; without documents all can but the last', async () => {
   const { db, ask, must } = await openTill()
   const { org_id } = await must('addOrganisation_desk', { org_name: 'Shree Lakshmi Exports' })

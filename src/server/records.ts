@@ -54,6 +54,7 @@ export function databaseFunctions({ select, run, columns }: Connection): Omit<Da
   /** The condition that finds rows with these values. An undefined value matches no row: it must never widen a change to the whole table. */
   async function matching(table: string, where: object) {
     const fields = await named(table, Object.entries(where))
+    if (Object.values(where).includes(undefined)) return { which: '0 = 1', values: [] }
     const conditions = fields.map(({ name, value }) => (value === null ? `${name} IS NULL` : `${name} = ?`))
     return { which: conditions.join(' AND ') || '1 = 1', values: fields.flatMap(({ value }) => value ?? []) }
   }

@@ -11,7 +11,7 @@ export function copyOnClick(within: HTMLElement, say: (text: string, isGood: boo
   within.addEventListener('click', async ({ target }) => {
     const otp = (target as Element).closest<HTMLElement>('.otp')
     if (!otp) return
-    await copyShown(otp)
-    say(`Copied ${otp.textContent}`, true)
+    if (await copyShown(otp)) say(`Copied ${otp.textContent}`, true)
+    else say('It could not be copied. It is selected: press Ctrl+C.', false)
   })
 }

@@ -58,7 +58,7 @@ export function pressOrdered({ key }: VoiceCommand, rest: VoiceCommand[], doRest
   const makes = madeNow(name)
   function pressed() {
     readNext()
-    press(name)
+    if (!press(name)) return fail(`${told} is not available here`)
     ok(`Pressed ${told}`)
   }
   if (!makes || desk().payment.onShow()) return pressed()

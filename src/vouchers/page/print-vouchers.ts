@@ -2,7 +2,7 @@
 import { printPage } from '../../print/page/print-page.ts'
 import type { Hint } from '../../print/rules/stamp.ts'
 import { journalPaper, namesBank, type PaymentItem, paymentRows, voucherPaper } from '../../print/rules/vouchers.ts'
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
@@ -85,7 +85,7 @@ export const printIncome = (id: number) =>
 /** Prints a saved journal. Tells the user when it can't be printed, and does nothing when the journal isn't found. */
 export const printJournal = (id: number) =>
   print('Please wait...', '', 'Print Failed', async () => {
-    const [journal, company] = await Promise.all([ask('jvGet', id), ask('getOrganisation')])
+    const [journal, company] = await Promise.all([must('jvGet', id), ask('getOrganisation')])
     if (!journal) return
     const lines = journal.lines.map(({ dr_cr, led_name, ref_type, ref_no, amount }) => ({
       dr_cr,
