@@ -69,7 +69,7 @@ export async function whoseRequests(db: Database, who: Who) {
   return decidesFor(who, staff, departments, await hrUsers(db))
 }
 
-/** The ids of the users who decide an employee's requests: the managers above him, or HR where he has none. */
+/** Returns the ids of the users who decide an employee's requests: the managers above him, or HR where he has none. */
 export async function decidersOf(db: Database, emp_id: number) {
   const [{ staff, departments }, users] = await Promise.all([company(db), hrUsers(db)])
   const all = users.filter(user => decidesFor(user, staff, departments, users)(emp_id))

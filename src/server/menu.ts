@@ -16,7 +16,7 @@ const detailsOf = ({ short_desc, about_item, ingredients, allergen_info, food_ty
   time_slots: JSON.parse(time_slots || '[]'),
 })
 
-/** Returns what guests read about each dish, such as its ingredients, by the product's id. */
+/** Returns a map with what guests read about dishes, such as their ingredients, by the products' ids. Dishes of which nothing was entered are missing. */
 export async function menuDetails(db: Database) {
   const rows = await db.find('menu_detail_mas', { del_flag: 0 })
   return new Map(rows.map(row => [row.prod_id, detailsOf(row)]))

@@ -53,25 +53,25 @@ const received = ({ mode, amount, in_cash = mode === 'bank' ? 0 : amount, in_ban
 })
 
 /**
- * Returns the request handler that saves a payment for one document, such as a bill. `due`: the kind of the document. `id`, `whose`: the names of the request's
- * fields that hold the ids of the document and of its party.
+ * Returns the request handler that saves a payment for one document, such as a bill. `due`: the kind of the document. `idField`, `partyField`: the request's
+ * fields with the ids of the document and of its party.
  */
 export const payOne =
-  (due: Due, id: string, whose: string): Answer =>
+  (due: Due, idField: string, partyField: string): Answer =>
   async (request, { db, user }) => {
-    const bill = Number(request[id])
+    const bill = Number(request[idField])
     const discounts = Number(request.discount) > 0 ? [{ acc_id: bill, amount: Number(request.discount) }] : []
-    const settlement: Settlement = { ...received(request, user.id), cus_id: Number(request[whose]), bill, discounts, exact: due !== 'sale' }
+    const settlement: Settlement = { ...received(request, user.id), cus_id: Number(request[partyField]), bill, discounts, exact: due !== 'sale' }
     return done(undefined, { group_id: await settle(db, due, settlement) })
   }
 
 /**
  * Saves one payment for several documents of a party, such as bills, and returns the reply with the payment's `group_id`. `due`: the kind of the documents;
- * `user`, `whose`: the ids of the user and of the party.
+ * `user`, `party`: their ids.
  */
-export async function payMany(db: Database, due: Due, user: number, request: Request, whose: unknown) {
+export async function payMany(db: Database, due: Due, user: number, request: Request, party: unknown) {
   const { payments, discounts } = request
-  return done(undefined, { group_id: await settle(db, due, { ...received(request, user), cus_id: Number(whose), payments, discounts }) })
+  return done(undefined, { group_id: await settle(db, due, { ...received(request, user), cus_id: Number(party), payments, discounts }) })
 }
 
 /** A saved payment, with its party under the name that this kind of document uses. */

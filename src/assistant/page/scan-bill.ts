@@ -79,7 +79,7 @@ export async function scanBill(opened: Opened) {
 const linesOf = async ({ items }: ScannedBill, shelf: Parameters<typeof findProducts>[0] | undefined): Promise<Review['lines']> =>
   shelf
     ? inPieces(findProducts(shelf, items))
-    : items.map(it => ({ it, candidates: [], product: undefined, how: '', qty: it.qty, rate: it.rate, isThere: false }))
+    : items.map(it => ({ it, candidates: [], product: undefined, how: '', qty: it.qty, rate: it.rate, isOnPurchase: false }))
 
 const among = <Row extends Party | Product>(rows: readonly Row[], wanted: Row | undefined) => wanted && rows.find(({ id }) => id === wanted.id)
 

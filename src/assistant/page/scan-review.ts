@@ -190,13 +190,13 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
     the('.status', row).innerHTML = chip(status).text
     the('.dot', row).className = `dot ${status[0]}`
     the('[data-create]', row).hidden = isAsset || line.product !== undefined
-    row.classList.toggle('left-out', !line.product || line.isThere)
-    for (const box of row.querySelectorAll('input')) box.disabled = line.isThere || (isAsset && box.dataset.field === 'product')
+    row.classList.toggle('left-out', !line.product || line.isOnPurchase)
+    for (const box of row.querySelectorAll('input')) box.disabled = line.isOnPurchase || (isAsset && box.dataset.field === 'product')
     the('[data-amount]', row).textContent = money(amountOf(line))
     showSums()
   }
-  function setProduct(place: number, product: Product | undefined, how: Review['supplierHow'], isThere = false) {
-    Object.assign(lines[place]!, { product, how, isThere })
+  function setProduct(place: number, product: Product | undefined, how: Review['supplierHow'], isOnPurchase = false) {
+    Object.assign(lines[place]!, { product, how, isOnPurchase })
     work.isChanged = true
     showLine(place)
   }

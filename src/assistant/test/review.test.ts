@@ -115,7 +115,7 @@ test('a supplier is found by GSTIN, else by a very similar name', () => {
 })
 
 test('prices are read without GST, and changed to those of the purchase', () => {
-  const own = { it: line('Coffee'), candidates: [], product: goods[2], how: 'manual' as const, qty: 2, rate: 300, isThere: false }
+  const own = { it: line('Coffee'), candidates: [], product: goods[2], how: 'manual' as const, qty: 2, rate: 300, isOnPurchase: false }
   const pricing: Pricing = { inclusive: true, mrpPricing: false, customerType: 0, taxFree: false, rates: ['cp', 'prod_price'], discountOn: 'line' }
   const filled = (changes: object, more: Partial<Pricing> = {}, taxed = true) =>
     linesToFill({ isAsset: false, lines: [{ ...own, ...changes }] }, { ...pricing, ...more }, taxed).map(({ cp, amount, cgstAmount, totalAmount }) => [

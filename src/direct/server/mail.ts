@@ -46,8 +46,8 @@ export function inFolder(folder: string, say: (text: string) => void = console.l
 }
 
 /**
- * Returns `post`, which sends a mail, or writes it into `folder` while `database.json` names no mail server. `lettersIn` returns that folder, or null when
- * mails are sent.
+ * Returns `post`, which sends a mail. While `database.json` names no mail server, `post` writes the mail into `folder` instead. `lettersIn` resolves to that
+ * folder, or to null when mails are sent.
  */
 export function postFor({ mail, hasMail }: Pick<DatabaseSettings, 'mail' | 'hasMail'>, folder: string) {
   const keep = inFolder(folder)

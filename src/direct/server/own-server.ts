@@ -50,8 +50,9 @@ export interface Outside {
 }
 
 /**
- * Returns the server that answers from a company's own database: `carry` answers a request. `reach` returns why the database can't be reached, and `fault` why
- * it can't be used; both return null when it can. `isThere` tests the connection. `open` opens the database; when that fails, the next request calls it again.
+ * Returns the server that answers from a company's own database: `carry` answers a request. `reach` tries to reach the database, `fault` also to prepare its
+ * tables: both return null, or in words what fails. `isThere` is true while the database answers. `open` opens it; when that fails, the next request calls it
+ * again.
  */
 export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp = sixDigits, lettersIn }: Outside = {}) {
   let reaching: Promise<Opened> | undefined

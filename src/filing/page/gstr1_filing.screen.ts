@@ -58,7 +58,7 @@ const profile: Profile<OwnOfGstr1> = {
     file: fileStep(page, {
       title: 'GSTR-1',
       name: 'GSTR1',
-      word: 'file',
+      request: 'file',
       checks: now => [
         ...(sinceUpload(now) ? [{ name: 'Your books', value: 'Changed since the upload', isFine: false, isHint: true as const }] : []),
         { name: 'Summary reviewed', value: isReviewed(now) ? 'Yes' : 'Not yet', isFine: isReviewed(now), lacks: 'Load and verify the summary' },

@@ -59,7 +59,7 @@ const profile: Profile<OwnOfGstr3b> = {
       title: 'GSTR-3B',
       step: 'File',
       name: 'GSTR3B',
-      word: 'gstr3bFile',
+      request: 'gstr3bFile',
       checks: now => [
         // Only a hint: the tables may have been filled again just to compare them.
         ...(isUnsaved() ? [{ name: 'Tables', value: 'Changed since saved', isFine: false, isHint: true as const }] : []),

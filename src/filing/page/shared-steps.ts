@@ -185,7 +185,7 @@ interface FileStep<Own> {
   /** The title of the step, if it isn't "File GSTR-1". */
   step?: string
   name: 'GSTR1' | 'GSTR3B'
-  word: 'file' | 'gstr3bFile'
+  request: 'file' | 'gstr3bFile'
   /** The return's own lines of the check list. A Nil return has none. */
   checks: (now: Visit<Own>) => Check[]
   /** Compares once more before the last question, and returns a warning to show there. Not called for a Nil return. */
@@ -195,10 +195,10 @@ interface FileStep<Own> {
 }
 
 /**
- * Returns the last step, which files the return. It shows a check list, to which `checks` adds lines, refuses while something is missing, and asks the user
- * once more before filing. `word`: the portal's request, "file" or "gstr3bFile".
+ * Returns the last step, which files the return. It shows a check list, to which `checks` adds lines. While something is missing, nothing is filed; else the
+ * user is asked once more. `request`: the portal's request for this return.
  */
-export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${title}`, name, word, checks, warns, checksum }: FileStep<Own>): Step<Own> {
+export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${title}`, name, request, checks, warns, checksum }: FileStep<Own>): Step<Own> {
   const all = (now: Visit<Own>): Check[] => {
     const hasPan = isPan.complete(panOf())
     const beside = page.beside.count(now)
@@ -276,7 +276,7 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
                 summary_chksum: checksum(visit) ?? '',
                 ...signatory(),
               }
-              return page.call(word, fields)
+              return page.call(request, fields)
             },
             done({ ack = '' }, visit) {
               visit.filed = { ref_id: ack, created_at: new Date().toISOString() }

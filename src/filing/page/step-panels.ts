@@ -76,8 +76,8 @@ function highlight(panel: HTMLElement, ahead: Shown['ahead']) {
 }
 
 /**
- * Draws the list of a return's steps, and a panel for each. Returns functions that open a step, such as `go` by its key; `draw`, which shows how far the steps
- * are; and for another period `beginPeriod`, and `showProgress` once its log was read.
+ * Draws the list of a return's steps, and a panel for each. Returns functions: `go` opens the step with this key, and `draw` shows how far all steps are. For
+ * another period call `beginPeriod`, then `showProgress` when its log was read.
  */
 export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Options<Own>) {
   the('.panels').innerHTML = html`${Object.entries(steps).map(panelMarkup)}`.text

@@ -34,8 +34,8 @@ function toolKey(event: KeyboardEvent) {
 }
 
 /**
- * Adds a pop-up to the page, closed at first. Returns its element (`popup`), `open`, which resolves when the pop-up has closed, `close`, and what switches its
- * two views: `showList`, and `showDetail` with a heading.
+ * Adds a pop-up to the page, closed at first, and returns its element (`popup`) with functions. `open` resolves when the pop-up has closed. `showList` and
+ * `showDetail` switch between its two views.
  */
 export function toolPopup({ id, name, title, list, detail, action, stays, keys = {} }: Tool) {
   const popup = document.createElement('div')

@@ -19,13 +19,10 @@ export interface Member {
 /** How many ledgers are read at the same time. */
 const atOnce = 6
 
-/**
- * Returns the people whom a ledger's entries name, such as employees with an advance, each with their figures. The entries are read from the first year on, for
- * an opening balance names nobody.
- */
+/** Returns the people whom a ledger's entries name, such as employees with an advance, each with their figures for a period. */
 export async function namedMembers(ledger: LedgerRef, period: Period): Promise<Member[]> {
   const first = firstDay(await must('getFinancialYears'))
-  const since = { ...period, from: first && first < period.from ? first : period.from }
+  const since = { ...period, from: first && first < period.from ? first : period.from } // an opening balance names nobody
   return byCounterparty(await readLedger(ledger, since)).flatMap(([name, held]): Member[] => {
     const account = heldWithin(held, period)
     const { opening = 0, debit, credit } = account
@@ -106,7 +103,7 @@ export const bankMembers = (banks: readonly BankBalance[], period: Period, showS
     showSoFar,
   )
 
-/** Returns the customers ("debtor") or the suppliers with their figures for a period. Only those with entries or open bills in the period `listedIn` are listed. */
+/** Returns the customers ("debtor") or the suppliers who have entries or open bills in the period `listedIn`. Their figures are those of `period`. */
 export async function partyMembers(side: 'debtor' | 'creditor', period: Period, listedIn: Period, showSoFar: ShowSoFar) {
   const [parties, advances] = await Promise.all([partiesOf(side, listedIn), unusedAdvances(period.to)])
   const since = { ...period, from: await startOf(period.from) }

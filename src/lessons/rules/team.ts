@@ -3,7 +3,7 @@ import type { Lesson, LinkInfo, Module } from '../operations.ts'
 import { kindOf, kinds } from './video-link.ts'
 
 const MOST = 50
-/** Returns the links in a pasted text that has one on each line: each once, at most 50. */
+/** Returns each line of a pasted text once, at most 50. Whether they are links isn't checked. */
 export const pastedLinks = (text: string) =>
   [
     ...new Set(

@@ -112,8 +112,8 @@ interface ProductFormOptions {
 export type ProductStart = Partial<Pick<Product, 'prod_name' | 'hsn_code' | 'cp'>> & { tax?: number }
 
 /**
- * Returns the form of a product with its first batch. Once the markup is on the page, call `placed`, then `begin`, which reads units and taxes. `products`
- * returns the products that the page has read; the form looks for duplicates and similar ones among them.
+ * Returns the form of a product with its first batch: its `markup`, and functions that fill, read and save it. Once the markup is on the page, call `placed`,
+ * then `begin`, which reads units and taxes. `products` returns the products that the page has read; the form looks for duplicates and similar ones among them.
  */
 export function productForm(facts: ProductFacts, products: () => readonly Product[], options: ProductFormOptions = {}) {
   const { prefix = '', barcode: usualBarcode = facts.barcodes ? 'auto' : 'none', asBatch, existing } = options

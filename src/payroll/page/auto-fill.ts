@@ -10,8 +10,8 @@ const RETRIES = 3
 const wait = (ms: number) => new Promise(done => setTimeout(done, ms))
 
 /**
- * Shows whether wages are filled in automatically. Returns `load`, which reads and shows this again; `drawBanner`, to be called when another day is shown; and
- * `fillAtStart` and `fillMissed`, by which the server fills in wages that are due: when the page opens, and after the settings were saved.
+ * Shows whether wages are filled in automatically. Returns functions: `load` reads and shows this again. Call `drawBanner` when another day is shown,
+ * `fillAtStart` when the page opens, and `fillMissed` after the settings were saved: the last two let the server fill in wages that are due.
  */
 export function autoFill({
   pill,

@@ -25,8 +25,8 @@ async function asListed(cloud: Pick<Cloud, 'send'>, key: string, force: boolean)
 }
 
 /**
- * Returns why the held order on a bill can't be billed; undefined when it can. `from`: the version that was opened. `waiting`: the orders that wait on this PC.
- * `save`: the save of the bill, which asks the user what only he can decide.
+ * Opens the held order on a bill for this counter, and returns why it can't be billed; undefined when it can, or when the server doesn't answer. Throws when
+ * only the user can decide: the page then asks him. `from`: the version that was opened. `waiting`: the orders that wait on this PC.
  */
 export async function whyNotBilled(
   cloud: Pick<Cloud, 'send'>,

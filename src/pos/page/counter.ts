@@ -66,7 +66,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
     if (!on) {
       floor.close()
       customer.close()
-      held.close()
+      held.closePopup()
       return focusQuietly(the(bill.now.party ? ownView.product : ownView.party))
     }
     requestIdleCallback(() => {
@@ -150,7 +150,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
       when: () => isFree() && (customer.isOpen || !the('#posHeldPop').hidden),
       act() {
         customer.close()
-        held.close()
+        held.closePopup()
         toSearch()
       },
     },
@@ -161,7 +161,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
       const element = target as Element
       if (!element.isConnected || element.closest('.swal2-container, .suggest')) return
       if (!element.closest('.order-for')) customer.close()
-      if (!element.closest('.held')) held.close()
+      if (!element.closest('.held')) held.closePopup()
     },
     { signal: untilEnd() },
   )

@@ -47,8 +47,8 @@ export type HeldList = ReturnType<typeof showHeldList>
 
 /**
  * Shows the held orders below the tiles, and reads them every 30 seconds. A tap calls `resume` or `discard` with the order's key.
- * Returns `rows` with all orders; `find`, `add` and `remove` for one; `refresh`, which reads the list now; `emptyText` for an empty list; and `draw` and
- * `close`.
+ * Returns functions: `rows` returns all orders; `find`, `add` and `remove` are for one; `refresh` reads the list now, `draw` only draws it. `closePopup` closes
+ * the pop-up with all orders, and `emptyText` returns the text for an empty list.
  */
 export function showHeldList({ openKey, resume, discard }: Does) {
   const popover = the('#posHeldPop')
@@ -101,7 +101,7 @@ export function showHeldList({ openKey, resume, discard }: Does) {
     rows,
     emptyText,
     find: (key: string) => rows().find(row => row.key === key),
-    close: () => show(false),
+    closePopup: () => show(false),
     /** Adds an order that waits on this PC, before the server knows it. */
     add(entry: HeldOrder) {
       const { here, shared } = without(entry.key)

@@ -116,7 +116,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     if (emptied) void ask('closeHeldOrder', emptied) // an order whose dishes were cleared here stays as it was saved
     const entry = await claimHeld(key, { row, fromFloor }, list)
     if (!entry) return false
-    list.close()
+    list.closePopup()
     await order.fill(entry, row?.isHere ?? false)
     void list.refresh()
     toSearch()
@@ -153,7 +153,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     keepOnly: order.keepOnly,
     toSearch,
     refresh: list.refresh,
-    close: list.close,
+    closePopup: list.closePopup,
     rows: list.rows,
     emptyText: list.emptyText,
     get cooking() {

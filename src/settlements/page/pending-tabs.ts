@@ -27,7 +27,7 @@ export async function addScreenTabs(tabs: readonly [screen: ScreenName, name: st
   the('.tabs').hidden = others.every(tab => tab.hidden)
 }
 
-/** Adds a tab for each kind of documents that has one. Returns the function that marks the tab of a kind. `choose` is called when the user presses one. */
+/** Adds a tab for each kind of documents that has one. Returns the function that marks the tab of a kind: a press on a tab only calls `choose`. */
 export function addKindTabs<Kind extends { tab?: [name: string, key: string] }>(kinds: readonly Kind[], choose: (kind: Kind) => unknown) {
   const tabs = kinds.flatMap(({ tab }, place) => (tab ? html`<button type="button" class="tab" data-tab="${place}">${tab[0]}</button>` : []))
   if (tabs.length > 0) addTabs(tabs)

@@ -69,8 +69,8 @@ async function carryOver(from: string, to: string) {
 }
 
 /**
- * Returns the functions for the programs that a Shop Server needs. `install` downloads those that have changed; `update` does so before a start, and never
- * throws. `mend` completes a replacement that was cut off, and `runtime` returns the path of the Node that runs the server.
+ * Returns the functions for the programs that a Shop Server needs. `install` downloads those that have changed. `update` does the same before a start, but
+ * never throws. `mend` completes a replacement that was cut off. `runtime` returns the path of the Node that runs the server.
  */
 export function openPack({ files, system, free }: Around) {
   const record = jsonFile<Installed>(files.installed, ({ files }) => typeof files === 'object' && files !== null, 2)

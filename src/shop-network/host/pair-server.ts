@@ -47,9 +47,9 @@ async function bodyOf(incoming: IncomingMessage) {
 }
 
 /**
- * Returns the functions by which other PCs join this Shop Server. They can find and join it from `start` to `stop`, with the code that `pairCode` returns; it
- * changes every ten minutes, after each use, and on request. `devices` lists the PCs that have joined, `removeDevice` removes one, and `isPaired` knows their
- * tokens.
+ * Returns the functions by which other PCs join this Shop Server. From `start` to `stop` they can find it, and join with the code that `pairCode` returns. The
+ * code changes every ten minutes, after each use, and on request. `devices` lists the PCs that have joined, `removeDevice` removes one, and `isPaired` tests a
+ * token.
  */
 export function openPairServer({ config: { ports, lanIp }, files, company, status }: Around) {
   const file = jsonFile<Tokens>(files.lanTokens, ({ tokens }) => typeof tokens === 'object' && tokens !== null, 2)

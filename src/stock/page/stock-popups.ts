@@ -52,9 +52,7 @@ async function read<T>(work: () => Promise<T>): Promise<T | undefined> {
   }
 }
 
-/**
- * Opens the pop-up with the movements of a product or batch day by day, with the stock before and after each day. If they can't be read, the user reads why.
- */
+/** Shows the movements of a product or batch day by day in a pop-up, and resolves when it has closed. If they can't be read, the user is told why. */
 export async function openDays({ name, ...wanted }: Wanted) {
   const days = await read(() => must('getStockProductDetail', wanted))
   if (!days) return
@@ -78,7 +76,7 @@ export async function openDays({ name, ...wanted }: Wanted) {
   })
 }
 
-/** Opens the pop-up with the batches of a product, and what is left of each. */
+/** Shows the batches of a product in a pop-up, with what is left of each, and resolves when it has closed. */
 export async function openBatches({ prod_id, name }: Pick<Wanted, 'prod_id' | 'name'>) {
   await listPopup<StockBatchRow>({
     id: 'batchBreakupModal',

@@ -84,7 +84,7 @@ export function writtenText<Row>(column: Column<Row>, row: Row) {
 export const shownCell = <Row>(column: Column<Row>, row: Row): string | Markup =>
   column.show?.(row) ?? (column.kind === 'amount' ? rupees(cellAmount(column, row)) : cellText(column, row))
 
-/** Joins all texts of a row into one, in lower case, for searching. */
+/** Joins a row's raw values and the second lines of its cells into one text in lower case, for searching. */
 export const rowText = <Row>(columns: readonly Column<Row>[], row: Row) =>
   columns
     .flatMap(column => [cellValue(column, row), column.second?.(row)])

@@ -167,7 +167,7 @@ const readFigure = (text: string) => readAmount(text.replace(/%\s*$/, ''))
 // ---- what a record holds
 
 /** How texts are compared. */
-export interface Reading {
+export interface TextComparison {
   caseSensitive: boolean
   /** "contains" finds whole words only. */
   wholeWord: boolean
@@ -198,7 +198,7 @@ const allOf = (value: Value) => (Array.isArray(value) ? value : [value === null 
 const forPattern = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
 /** Returns the test of a text. Of several texts one must match, but for "does not contain" and the like all must. */
-function reading(op: TextOperator, wanted: string, today: Day, { caseSensitive, wholeWord }: Reading): (value: Value) => boolean {
+function reading(op: TextOperator, wanted: string, today: Day, { caseSensitive, wholeWord }: TextComparison): (value: Value) => boolean {
   if (op === 'not_contains' || op === 'not_equals' || op === 'not_empty') {
     const holds = reading(op === 'not_contains' ? 'contains' : op === 'not_equals' ? 'equals' : 'empty', wanted, today, { caseSensitive, wholeWord })
     return value => !holds(value)
@@ -221,7 +221,7 @@ function reading(op: TextOperator, wanted: string, today: Day, { caseSensitive, 
 /** Gives the names of the fields that matched; null when the record doesn't match. */
 type Test<Row> = (row: Row) => readonly string[] | null
 
-function anyField<Row>({ op, v1 }: Condition, fields: FilterField<Row>[], today: Day, how: Reading): Test<Row> {
+function anyField<Row>({ op, v1 }: Condition, fields: FilterField<Row>[], today: Day, how: TextComparison): Test<Row> {
   const spoken = valuesOf(op) > 0 ? spokenAmount(v1) : undefined
   const asked = fields.filter(({ type, detail }) => (spoken ? type === 'number' && !detail : !detail || type === 'text'))
   const bare = /^[\d,.]+$/.test(v1.trim()) ? v1.replaceAll(',', '') : v1 // "1,000" is found in 1000.00
@@ -235,7 +235,7 @@ function anyField<Row>({ op, v1 }: Condition, fields: FilterField<Row>[], today:
   }
 }
 
-function testOf<Row>(condition: Condition, fields: FilterField<Row>[], today: Day, how: Reading): Test<Row> {
+function testOf<Row>(condition: Condition, fields: FilterField<Row>[], today: Day, how: TextComparison): Test<Row> {
   const { field: wanted, op, v1, v2 } = condition
   if (!wanted) return anyField(condition, fields, today, how)
   const field = fields.find(({ name }) => name === wanted)
@@ -266,7 +266,7 @@ function testOf<Row>(condition: Condition, fields: FilterField<Row>[], today: Da
  * Returns functions that test a record: `stays` is true when it matches the conditions, `hits` returns the names of the fields that matched, and `alone` tests
  * only the condition at a place. "a and b or c" is read as "(a and b) or c".
  */
-export function conditionTests<Row>(conditions: Condition[], fields: FilterField<Row>[], today: Day, how: Reading) {
+export function conditionTests<Row>(conditions: Condition[], fields: FilterField<Row>[], today: Day, how: TextComparison) {
   const tests = conditions.map(condition => testOf(condition, fields, today, how))
   const groups: Test<Row>[][] = []
   for (const [place, test] of tests.entries()) {
@@ -283,7 +283,7 @@ export function conditionTests<Row>(conditions: Condition[], fields: FilterField
 
 // ---- how it reads
 
-/** A condition as users read it: `Amount between 5000 and 25000`, `Customer contains "stores"`, `IGST is not zero`. */
+/** Returns a condition as users read it: `Amount between 5000 and 25000`, `Customer contains "stores"`, `IGST is not zero`. */
 export function conditionText({ field, op, v1, v2 }: Condition, fields: Pick<FilterField<never>, 'name' | 'label' | 'type'>[]) {
   const { label, type } = fields.find(({ name }) => name === field) ?? { label: field || 'Any field', type: 'text' }
   const { symbol, label: says, values } = ways[op]

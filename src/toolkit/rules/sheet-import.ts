@@ -110,8 +110,8 @@ export function headsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly 
 }
 
 /**
- * Returns a record for each row below the headings of a sheet: its `cells` by field, and in `row` its number, as spreadsheet programs count. Undefined when
- * there are no usable headings.
+ * Returns a record for each row below the headings of a sheet, even an empty one: its `cells` by field, and in `row` its number, as spreadsheet programs count.
+ * Undefined when there are no usable headings.
  */
 export function recordsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly SheetCell[][]): SheetRecord<Name>[] | undefined {
   const heads = headsIn(sheet, rows)

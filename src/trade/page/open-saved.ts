@@ -42,8 +42,8 @@ export const openers: Opener[] = [
 ]
 
 /**
- * Returns how to open the document that the address names: `open` puts it on a bill, and `previews` is true when it becomes a new bill with a number of its
- * own. Undefined when the address names none.
+ * Returns how to open the document that the address or the page before names; undefined when there is none. Call it only once: it can delete what the page
+ * before has left. `open` puts the document on a bill. `previews`: it becomes a new bill, with its own number.
  */
 export function askedToOpen(address: URLSearchParams) {
   for (const { asked, previews, open } of openers) {
@@ -62,8 +62,8 @@ interface Opening {
 }
 
 /**
- * Puts the saved bill that `read` gets on the page, to correct it, or with `copied` as a new bill with the same lines. True when it is there; else the user was
- * told why not.
+ * Puts the saved bill that `read` returns on the page, to correct it. With `copied` it becomes a new bill with the same lines. Returns true; undefined when the
+ * bill can't be opened, which the user is told.
  */
 export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null>, { document = bill.side.words.title, copied, own }: Opening = {}) {
   focusQuietly(the(bill.view.product)) // what is typed now must not replace the customer

@@ -16,8 +16,8 @@ export function shownOrder(lines: readonly BillingItem[], order: LineOrder): num
 }
 
 /**
- * Returns two functions that find a line again after the bill has changed. Call `changed` with the lines before and after each change; `placeOf` then returns
- * where a line is now, or -1 when it is gone.
+ * Returns two functions that find a line again after the bill has changed. Call `changed` with the lines before and after each change. `placeOf` then takes a
+ * line from before, and returns its place among the present `lines`, or -1 when it is gone.
  */
 export function lineTracks() {
   const became = new WeakMap<BillingItem, BillingItem>()

@@ -85,7 +85,10 @@ export async function generate(doRest: () => unknown, thenSave?: SaveKind) {
   return halt
 }
 
-/** Asks whether to generate the invoice, and returns `halt`. A yes opens the payment popup, and runs `doRest(rest)`. */
+/**
+ * Asks whether to generate the invoice, and returns `halt`. A yes opens the payment popup, and runs `doRest(rest)`. Asks nothing when the popup is open
+ * already.
+ */
 export function askGenerate(rest: VoiceCommand[], doRest: DoRest) {
   if (desk().payment.onShow()) return ok(popupIsOpen)
   if (generateButton().hidden) return fail(notReady) // a challan is open, for one
@@ -142,8 +145,8 @@ function applyPayment({ payment_mode: mode, amount, bank_name, target }: VoiceCo
 const begins: VoiceCommand['action'][] = ['select_customer', 'walkin_customer', 'add_item']
 
 /**
- * Enters a spoken payment into the payment popup, or notes it until that opens. Then also saves the bill if the user has ordered that before, unless `rest`
- * begins with another payment. Refused when there is nothing to pay.
+ * Enters a spoken payment into the payment popup, or notes it until that opens. If the user has ordered to save the bill, saves it now, unless `rest` begins
+ * with another payment. Refused when there is nothing to pay.
  */
 export function pay(command: VoiceCommand, rest: VoiceCommand[]) {
   const now = desk()
@@ -223,7 +226,7 @@ const kinds: Partial<Record<VoiceCommand['action'], SaveKind>> = { print_bill: '
 
 /**
  * Saves the bill in the open payment popup, and prints or shares it if that was said. Without that popup, saves the open form. With neither open, asks whether
- * to generate the bill, and saves it as soon as the user says how it is paid. Commands after it are done for a form, and dropped for a bill.
+ * to generate the bill, and saves it as soon as the user says how it is paid. `rest`, the commands that follow, is done after a form, and dropped after a bill.
  */
 export async function saveBill({ action }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const { bill, payment } = desk()

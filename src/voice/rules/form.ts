@@ -61,10 +61,7 @@ function lacking(form: readonly FormBox[]) {
   return unseen(ids.filter(id => !has(id)))
 }
 
-/**
- * Returns the box with this name, or the one with the most similar name. Undefined when none is similar, and for a box that this form has only in other
- * companies.
- */
+/** Returns the box with this name, or the one with the most similar name. Undefined when none is similar, or when this company's form lacks the named box. */
 export function boxNamed(name: string, boxes: readonly FormBox[]) {
   const key = norm(name)
   const exact = boxes.find(box => namesOf(box).includes(key))
@@ -173,8 +170,8 @@ export function inForm(said: string, { form }: Pick<Known, 'form'>): VoiceComman
 }
 
 /**
- * Returns the command that opens the form of a customer or product, with commands after it that fill the boxes named in `said`: "city Mysuru". Undefined when
- * `said` names no box, or `commands` has more than one.
+ * Returns the only one of `commands`, which opens the form of a customer or product, and after it commands that fill the boxes named in `said`: "city Mysuru".
+ * Undefined for other `commands`, or when `said` names no box.
  */
 export function afterOpening(commands: readonly VoiceCommand[], said: string): VoiceCommand[] | undefined {
   const [opens, ...others] = commands

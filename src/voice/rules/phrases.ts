@@ -47,7 +47,10 @@ export const isYes = (said: string) => yesWords.has(once(said))
 /** True when a text is nothing but a no in one of the counter's languages: "nahi", "cancel". Expects small letters without punctuation. */
 export const isNo = (said: string) => noWords.has(once(said))
 
-/** Returns the number of the option that was said: "2", "option two" and "second one" → 2. Undefined when it is no number. */
+/**
+ * Returns the number of the option that was said: "2", "option two" and "second one" → 2. Undefined when it is no number. Expects small letters without
+ * punctuation.
+ */
 export function optionIn(said: string) {
   const word = said
     .replace(/^(number|no|option|namba|nambar|the) /, '')

@@ -49,8 +49,8 @@ function* namesIn(phrase: readonly Word[]): Generator<{ name: string; amount?: A
 }
 
 /**
- * True when the words that were said for a quantity may mean something else: "saath" is 60 or "with", "two fifty" 250 or 2 and 50. `numbers`: those words by
- * number.
+ * True when the words that were said for a quantity may mean something else: "saath" is 60 or "with", "two fifty" 250 or 2 and 50. `numbers`: the words that
+ * were said for each number.
  */
 export function isDoubtful({ qty, target }: Quantity, numbers: Known['numbers']) {
   const said = numbers?.get(String(qty)) ?? ''
@@ -142,7 +142,7 @@ export async function productIn(said: string, known: Known, strict = false): Pro
   }
 }
 
-/** True when a product's name begins with these words, two or more. "Note book" is then no note, and "sugar free" nothing that is free. */
+/** True when a product's name begins with these words, two or more. "Note book" is such a name, and orders no note. */
 export async function isCalled(said: string, known: Known) {
   const words = said.replace(/ \d[\d.]*(?: [a-z]+)?$/, '').split(' ')
   if (words.length < 2) return false

@@ -30,7 +30,10 @@ async function fillLists() {
   )
 }
 
-/** Returns the boxes for an advance's party (`markup`) and their controls. `type`: the kind of advance that the page begins with. */
+/**
+ * Returns the boxes for an advance's party as `markup`, and functions that fill and read them. Call `placed` once the boxes are on the page. `type`: the kind
+ * of advance that the page begins with.
+ */
 export function advanceParty(type: AdvanceType) {
   let payee: Payee | undefined
   let listed = Promise.resolve()
