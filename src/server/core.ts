@@ -76,6 +76,7 @@ export const core: Subsystem = {
   answers: {
     async logout_desk(_request, { db, user }) {
       await db.update('user_mas', { id: user.id }, { desk_auth_key: null })
+      await db.update('pos_hold_mas', { status: 1, claimed_usr: user.id }, { status: 0, claimed_usr: 0 }) // other counters open his held orders without a question
       return done()
     },
     getUserDataDash: async (_request, { db, user }) =>

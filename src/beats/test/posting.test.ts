@@ -39,6 +39,7 @@ test('collected money is posted only once when the answer got lost, and what no 
   await open()
   const shares = await page.$$eval('#fs_invoice_body input', boxes => boxes.map(box => (box as HTMLInputElement).value.replace(',', '')))
   expect([shares, await page.$eval('#fs_extra', extra => extra.textContent)]).toEqual([['800.00', '900.00'], '₹ 300.00'])
+  expect(await page.$eval('#fs_amount', amount => getComputedStyle(amount).fontSize)).toBe('32px') // the amount is the largest text here
   await page.keyboard.press('Escape') // closes nothing
 
   cloud.misbehave('saveFullSettlement_desk', 'lost', 1)

@@ -25,7 +25,8 @@ export function serviceStep(wizard: Stepped, desk: Desk) {
   const pane = the('.service')
   const search = the<HTMLInputElement>('#itemSearch')
   const rows = keptRows(the('#orderedItems'))
-  const line = (id: number) => wizard.now.items.find(({ prod_id }) => prod_id === id)
+  /** What is ordered of a product. Tiles are still drawn after the wizard has closed. */
+  const line = (id: number) => (wizard.isOpen ? wizard.now.items : []).find(({ prod_id }) => prod_id === id)
   const customerType = () => wizard.now.cus?.cus_pr_type
 
   /** The products on the tiles: all but rooms, and those that bill facilities. */

@@ -319,10 +319,12 @@ test('what is added to an order while its table is looked up stays in the order'
   expect(await two.open('A')).toMatchObject({ entry: { id: 2, tableName: 'T4-B' } })
 })
 
-test('a user who logs out while an order is open gets the login page', async () => {
-  const { one } = await twoCounters()
+test('a user who logs out while an order is open gets the login page, and others can open the order without a question', async () => {
+  const { one, two } = await twoCounters()
   await one.hold(order('A', 1))
   await one.open('A')
+  await one.cloud.commonApi('logout_desk', one.cloud.login())
   one.logOut()
   expect(() => one.leave(page)).not.toThrow()
+  expect(await two.open('A')).toMatchObject({ claimed: true })
 })

@@ -15,6 +15,7 @@ import type { Received } from '../../toolkit/rules/received.ts'
 import type { FullSettlement } from '../../trade/operations.ts'
 import type { DebtorPayment, Group, GroupPaymentData, SettlementGroupData } from '../operations.ts'
 import { type ReceiptEffect, takeBackText } from '../rules/taken-back.ts'
+import '../../trade/page/money-boxes.css'
 import '../../trade/page/payment-popup.css'
 import './settlement-popup.css'
 
