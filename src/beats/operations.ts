@@ -47,8 +47,11 @@ export interface BeatMeta {
     state_code: string
     /** The state code of the company's GSTIN; empty without a GSTIN. */
     gst_state: string
+    /** True when the company charges GST. */
     gst_ok: boolean
+    /** True when prices are entered with GST. */
     price_incl: boolean
+    /** True when prices are worked out from the MRP. */
     mrp_pricing: boolean
   }
 }
@@ -165,7 +168,9 @@ export interface TodaysRun extends DayRun {
 }
 
 export interface CustomerFacts {
+  /** What the customer owes. */
   outstanding: number
+  /** How many bills he hasn't paid. */
   pending_bills: number
   last_sale: { date: Day; amount: number } | null
   last_visit: Day | null

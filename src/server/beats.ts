@@ -35,10 +35,7 @@ import { columns } from './tables.ts'
 const beatNames = collection('beat_mas', 'beat_name')
 const today = () => clock().slice(0, 10)
 
-/**
- * Returns the company's state and how it prices goods: whether it charges GST (`gst_ok`), enters prices with GST (`price_incl`), and works them out from the
- * MRP (`mrp_pricing`).
- */
+/** Returns the company's state and how it prices goods. */
 export async function pricingOf(db: Database): Promise<BeatMeta['org_cfg']> {
   const [org] = await db.query<Organisation & Request>('SELECT * FROM org_mas WHERE del_flag = 0 LIMIT 1')
   const facts = productFacts(org ?? ({} as Organisation), settingsOf({ data: await allSettings(db) }))
@@ -159,10 +156,7 @@ export async function savePlace(db: Database, cus_id: number, sent: Request) {
   if (!(await db.update('cus_place', { cus_id }, at))) await db.insert('cus_place', { cus_id, ...at })
 }
 
-/**
- * Returns a function that takes the id of one of these customers, and gives what he owes (`outstanding`), how many bills he hasn't paid (`pending_bills`), his
- * `last_sale`, and in `last_visit` the day of his last visit earlier than `before`.
- */
+/** Returns a function that takes the id of one of these customers, and gives his debts, last sale, and last visit earlier than `before`. */
 export async function factsOf(db: Database, customers: readonly number[], before: Day): Promise<(cus_id: number) => CustomerFacts> {
   const { bills, credits } = await billsAndCredits(db, 'sale', { party: customers })
   const open = groupsOf(bills, ({ cus_id }) => cus_id)

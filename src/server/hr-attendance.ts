@@ -129,10 +129,7 @@ function recentDays(db: Database, before: number, employee = 0) {
   return daysBetween(db, addDays(current, -before), current, { employee, now })
 }
 
-/**
- * Returns the attendance for the dashboard: in `staff` all employees, and in `my` the user's own day, null when he is no employee. The other parts cover the
- * employees whose days he may see: `kpi` counts today's attendance, `trend` has the last seven days, and `late_today` names who came late.
- */
+/** Returns the attendance for the dashboard, of the employees whose days the user may see. */
 export async function attendanceNow(db: Database, who: Who) {
   const [days, sees] = await Promise.all([recentDays(db, 6), whoseDays(db, who)])
   const now = days.today
@@ -144,8 +141,11 @@ export async function attendanceNow(db: Database, who: Who) {
   const late = today.filter(({ day }) => day.late_min > 0)
   const missing = today.filter(({ day }) => day.code === 'NM' && !isAhead(now, day.plan, days.now))
   return {
+    /** All employees, also those whose days the user may not see. */
     staff: days.staff,
+    /** The user's own day; null when he is no employee. */
     my: who.me ? myDay(days, who.me) : null,
+    /** Today's attendance. */
     kpi: {
       total: staff.length,
       present: count('P', 'HD', 'OD'),
@@ -154,6 +154,7 @@ export async function attendanceNow(db: Database, who: Who) {
       not_marked: missing.length,
       late: late.length,
     },
+    /** The last seven days. */
     trend: dates.map((date, place) => {
       const working = found.flatMap(({ on }) => (on[place] && !['WO', 'H', ''].includes(on[place].code) ? on[place] : []))
       const present = working.filter(day => day.worked > 0).length

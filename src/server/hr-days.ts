@@ -153,10 +153,7 @@ export function monthFor({ daysOf, today, lateMarksIn }: Days, ym: string) {
   return (person: HrEmployee) => monthSums(days.map(daysOf(person)), { daysPassed: past, lateMarks: lateMarksIn(days[0]!) })
 }
 
-/**
- * Reads the attendance of a period for wages. `attendedBy` returns an employee's days for a `wage_type`, each with the part that is paid (`pays`) and the paid
- * minutes (`work_min`). Late marks lower only monthly wages. Only these pay a day that isn't over.
- */
+/** Reads the attendance of a period for wages. */
 export async function attendedBetween(db: Database, first: Day, last: Day) {
   const days = await daysBetween(db, first, last)
   const { staff, daysOf, lateMarksIn, lastDay, today, now } = days
@@ -169,6 +166,7 @@ export async function attendedBetween(db: Database, first: Day, last: Day) {
     spans.set(from + to, months)
     return months
   }
+  /** Returns an employee's days for a `wage_type`. Late marks lower only monthly wages. Only these pay a day that isn't over. */
   function attendedBy(emp_id: number, wage_type: string, from = first, to = last): Attended[] {
     const one = found.get(emp_id)
     if (!one) return []

@@ -1,5 +1,6 @@
 // Leave: what was asked for, and what each kind still allows.
 import type { Database } from '../books/database.ts'
+import type { LeaveBalance } from '../hr/operations.ts'
 import type { LeaveType } from '../hr/rules/boot.ts'
 import { leaveEarned } from '../hr/rules/days.ts'
 import { isOpen, type LeaveRequest } from '../hr/rules/requests.ts'
@@ -67,11 +68,8 @@ async function leaveBook(db: Database, emp_id: number) {
   return { types, asked, startOf, leftOn }
 }
 
-/**
- * Returns a row for each kind of leave, with an employee's days in a year: `total`, `used`, `pending` for days that aren't decided yet, and `available`, which
- * is null for unpaid leave.
- */
-export async function balancesOf(db: Database, emp_id: number, year = Number(today(new Date()).slice(0, 4))) {
+/** Returns an employee's balance in a year for each kind of leave. */
+export async function balancesOf(db: Database, emp_id: number, year = Number(today(new Date()).slice(0, 4))): Promise<LeaveBalance[]> {
   const { types, asked, startOf } = await leaveBook(db, emp_id)
   return types.map(type => {
     const { id: lt_id, lt_code, lt_name, color, is_paid, granted } = type

@@ -8,9 +8,9 @@ import { overallOf } from '../rules/order.ts'
 async function paperOf(soMasId: number): Promise<OrderPaper | undefined> {
   const found = await readForPaper('sales order', ask('soGet', { soMasId }))
   if (!found) return
-  const { order, org, names } = found
+  const { order, org, taxNames } = found
   const items = order.items.map(item => ({ ...item, uom: soldBy(item).uom }))
-  return paperOfOrder({ ...order, items }, org, names, {
+  return paperOfOrder({ ...order, items }, org, taxNames, {
     title: 'SALES ORDER',
     number: order.so_num,
     called: 'Customer',

@@ -32,21 +32,18 @@ function grandTotal(element: HTMLElement) {
   }
 }
 
-/**
- * Makes the boxes for the discount change the bill. Returns `draw`, which shows the sums; `discountPercent`, undefined unless the discount was typed in
- * percent; and `setDiscountPercent`. `drawSoon` must draw the order, and call `draw`.
- */
+/** Shows the bill's sums, and makes the boxes for the discount change the bill. `drawSoon` must call `draw`. */
 export function cartSums(bill: SaleBill, drawSoon: () => void) {
   const list = the('.order-sums dl')
   const percentBox = the<HTMLInputElement>('#posDiscountPercent')
   const discountBox = the<HTMLInputElement>('#posDiscount')
   const showTotal = grandTotal(the('.order .grand'))
-  /** The discount in percent, if it was typed so: it is worked out again when the bill changes. */
   let percent: number | undefined
 
   /** The amount from which a discount in percent is worked out: the bill with tax, before this discount. */
   const base = () => roundMoney(bill.totals().grandTotal + bill.now.overallDiscount)
 
+  /** Shows the sums, and works out a discount in percent again. Must follow each change of the bill. */
   function draw() {
     const { lines, overallDiscount } = bill.now
     if (lines.length === 0) percent = undefined
@@ -82,6 +79,7 @@ export function cartSums(bill: SaleBill, drawSoon: () => void) {
 
   return {
     draw,
+    /** Undefined unless the discount was typed in percent. */
     get discountPercent() {
       return percent
     },

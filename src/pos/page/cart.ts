@@ -50,10 +50,7 @@ export async function slideOut(rows: Iterable<Element>) {
 
 export type Cart = ReturnType<typeof showCart>
 
-/**
- * Draws the order beside the tiles, where the user changes lines and discount. Returns `discountPercent`, the discount if it was typed in percent;
- * `setDiscountPercent`; and `rows`, which returns the table rows of the lines. `toSearch` puts the cursor into the search for products.
- */
+/** Draws the order beside the tiles, where the user changes lines and discount. `toSearch` puts the cursor into the search for products. */
 export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown }) {
   const scroll = the('.order-lines')
   const body = the('tbody', scroll)
@@ -135,10 +132,12 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
   follow(bill, '#posNote', { read: now => now.note, type: note => ({ note }) })
 
   return {
+    /** Undefined unless the discount was typed in percent. */
     get discountPercent() {
       return sums.discountPercent
     },
     setDiscountPercent: sums.setDiscountPercent,
+    /** Returns the table rows of the lines. */
     rows: () => [...body.children],
   }
 }

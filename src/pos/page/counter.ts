@@ -31,10 +31,7 @@ const NUMBER_MS = 5000
 
 export type Counter = ReturnType<typeof openCounter>
 
-/**
- * Builds the counter for touch screens around the bill on the page. Returns `show`, which switches it on or off; `clear` and `generate` for the bill; `enter`,
- * which adds a scanned product; `held` and `later`, for held orders and bills that are paid later; and `sentDishes`, which returns what the kitchen has.
- */
+/** Builds the counter for touch screens around the bill on the page. Call `show` to switch it on. */
 export function openCounter({ bill, payment, newParty, newProduct, editProduct }: OpenedSale) {
   buildCounter()
   const search = the<HTMLInputElement>('#posSearch')
@@ -82,6 +79,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
 
   // ---- buttons and keys
 
+  /** Takes all lines off the bill, or begins the next order, after asking. */
   async function clear() {
     const { lines, savedId, seat } = bill.now
     if (lines.length === 0) return
@@ -103,6 +101,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
       bill.whenChanged(({ number }) => number && done())
     })
 
+  /** Generates the bill, or tells the user what it lacks. */
   async function generate(): Promise<unknown> {
     await bill.added()
     const { party, lines, date, number } = bill.now
@@ -173,6 +172,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
     held,
     clear,
     generate,
+    /** For bills that are paid later. */
     later,
     enter: products.enter,
     /** The dishes of this order that were sent to the kitchen, with the numbers of their tickets. */

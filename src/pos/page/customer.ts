@@ -11,8 +11,7 @@ import { follow } from '../../trade/page/follow.ts'
 const MOST = 60
 
 /**
- * Connects the button and the list with which the user chooses the order's customer. Returns `open` and `close` for the list, and `need`, which sets the
- * walk-in customer if none is chosen; true when the order has a customer then. After each choice `toSearch` puts the cursor into the search for products.
+ * Connects the button and the list with which the user chooses the order's customer. After each choice `toSearch` puts the cursor into the search for products.
  */
 export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unknown }) {
   const button = the('#posCustomerBtn')

@@ -43,10 +43,7 @@ const headOf = ({ prod_name, category, brand_name, prod_price, image_url }: Menu
   html`${dishPicture(image_url)}<div><h2>${prod_name}</h2><span class="muted">${[category, brand_name].filter(Boolean).join(' · ') || 'No category'}</span></div>
       ${Number(prod_price) > 0 && html`<b class="ms-auto">₹${money(prod_price)}</b>`}`
 
-/**
- * Connects the form for a dish; `dishPane` must be on the page. Returns `show`, which reads the dish with this id and opens it, after asking about unsaved
- * changes: true when it is open. `openId` is the id of the open dish. `saved` runs after each save, with the dish's id and new details.
- */
+/** Connects the form for a dish; `dishPane` must be on the page. `saved` runs after each save, with the dish's id and new details. */
 export function dishForm(saved: (prod_id: number, details: Boxes) => void) {
   const times = menuTimes(the('#dishTimes > div'))
   const element = the<HTMLFormElement>('#dishForm')
@@ -61,6 +58,7 @@ export function dishForm(saved: (prod_id: number, details: Boxes) => void) {
     the('#dishTimes').hidden = !(form.box('is_available') as HTMLInputElement).checked
   }
 
+  /** Reads a dish and opens it, after asking about unsaved changes. True when it is open. */
   const show = once(async (prod_id: number) => {
     if (open && open.prod_id !== prod_id && JSON.stringify(entered()) !== kept) {
       const text = `The details of "${open.prod_name}" are not saved yet.`

@@ -45,19 +45,17 @@ interface Does {
 
 export type HeldList = ReturnType<typeof showHeldList>
 
-/**
- * Shows the held orders below the tiles, and reads them every 30 seconds. A tap calls `resume` or `discard` with the order's key.
- * Returns functions: `rows` returns all orders; `find`, `add` and `remove` are for one; `refresh` reads the list now, `draw` only draws it. `closePopup` closes
- * the pop-up with all orders, and `emptyText` returns the text for an empty list.
- */
+/** Shows the held orders below the tiles, and reads them every 30 seconds. A tap calls `resume` or `discard` with the order's key. */
 export function showHeldList({ openKey, resume, discard }: Does) {
   const popover = the('#posHeldPop')
   const button = the('#posHeldBtn')
   const [strip, all] = [keptRows(the('.held-strip')), keptRows(the('div', popover))]
+  /** Returns all held orders but the one on the bill. */
   const rows = () => heldRows(known, openKey())
   /** The text for an empty list. Without the server, orders of other counters can't be read. */
   const emptyText = () => (known.online ? 'Nothing on hold' : 'Orders of other counters can’t be read now')
 
+  /** Draws the list without reading it. */
   function draw() {
     const now = rows()
     const count = the('b', button)
@@ -69,6 +67,7 @@ export function showHeldList({ openKey, resume, discard }: Does) {
   }
 
   let reading: Promise<void> | undefined
+  /** Reads the list now, and draws it. */
   const refresh = () => (reading ??= read().finally(() => (reading = undefined)))
   async function read() {
     const now = await ask('getHeldOrders')
@@ -102,7 +101,7 @@ export function showHeldList({ openKey, resume, discard }: Does) {
     emptyText,
     find: (key: string) => rows().find(row => row.key === key),
     closePopup: () => show(false),
-    /** Adds an order that waits on this PC, before the server knows it. */
+    /** Adds an order that waits on this PC, before the server knows it. The next `draw` shows it. */
     add(entry: HeldOrder) {
       const { here, shared } = without(entry.key)
       know({ ...known, here: [{ entry }, ...here], shared })

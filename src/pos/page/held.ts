@@ -24,11 +24,7 @@ interface Around {
   findPlace: () => Promise<boolean>
 }
 
-/**
- * Shows the held orders. Returns `hold`, which puts the bill aside; `resume`, which opens a held order; `askToCancel`, which gives up an open order whose
- * dishes were removed; and `discardBill`, which begins the next order without saving this one. Of the open order it returns the `key`, what the kitchen has
- * (`cooking`), and whether it `isChanged`.
- */
+/** Shows the held orders. `hold` puts the order on the bill aside, and `resume` opens a held one. */
 export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Around) {
   const order = orderOnBill(bill, cart, toSearch)
   const list = showHeldList({ openKey: order.key, resume: key => void resume(key), discard: key => void discard(key) })
@@ -156,6 +152,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     closePopup: list.closePopup,
     rows: list.rows,
     emptyText: list.emptyText,
+    /** What the kitchen has of the open order. */
     get cooking() {
       return order.cooking
     },

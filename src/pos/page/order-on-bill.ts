@@ -42,12 +42,7 @@ async function fillWith(bill: SaleBill, entry: HeldOrder, isHere: boolean) {
  */
 const usualDay = ({ date }: SaleBill['now']) => (date === today(new Date()) ? date : undefined)
 
-/**
- * Returns the order on the bill. `key()` is its key if it was held before, `cooking` is what the kitchen has of it, and `isChanged()` is true when it has
- * unsaved changes. `fill` puts a held order on the bill. `entry` returns the order in the form in which it is held.
- * `openNewer` asks whether to open the version that another counter has saved. `openIfHeldElsewhere` asks so if another counter has held the order of guests
- * who order by phone, and then returns true.
- */
+/** Keeps what belongs to the order on the bill: its key, what the kitchen has, and what was saved. */
 export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown) {
   let cooking = nothingCooked
   /** The order's signature when it was opened or saved. */
@@ -58,6 +53,7 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
   bill.saved.on(noteSaved)
   void bill.opening?.then(noteSaved)
 
+  /** Returns the order's key if it was held before. */
   const key = () => bill.now.origins.heldOrder?.key
   const forget = () => void (cooking = nothingCooked)
 
@@ -91,7 +87,10 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     toSearch()
   }
 
-  /** Guests who order by phone can be served at two counters. True when the other one has held their order: then that is opened, with what was added here. */
+  /**
+   * Guests who order by phone can be served at two counters. True when the other one has held their order: then the user was asked whether to open that, with
+   * what was added here.
+   */
   async function openIfHeldElsewhere() {
     const { soSync } = bill.now.seat ?? {}
     if (!soSync || key()) return false
@@ -103,6 +102,7 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
 
   return {
     key,
+    /** What the kitchen has of the order. */
     get cooking() {
       return cooking
     },

@@ -22,10 +22,7 @@ export function splitQty(typed: string, isBarcode: (text: string) => boolean) {
 
 type Test = (product: Product) => boolean
 
-/**
- * Prepares the search in a catalogue. Returns `find`, which returns the products for a typed code, barcode or name; `scanned`, which returns the product with
- * exactly this barcode; and `codeOf`, which returns a product's code. `named` must return the products whose names fit a text.
- */
+/** Prepares the search in a catalogue. `named` must return the products whose names fit a text. */
 export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | 'batches'>, named: (typed: string) => readonly Product[]) {
   const byId = new Map(products.map(product => [product.id, product]))
   const codes: { id: number; code: string }[] = []

@@ -305,7 +305,7 @@ export const passes = ({ table, isTaken }: TableRows, pill: Pill, typed: string)
   return (pill === 'all' || isTaken === (pill === 'taken')) && fits
 }
 
-/** Returns how many tables there are (`all`), how many are `taken` and `free`, and in `amount` what all parties have ordered, in rupees. */
+/** Counts the tables, and adds up in `amount` what all parties have ordered, in rupees. */
 export const floorSummary = (rows: FloorRows) => {
   const taken = rows.filter(({ isTaken }) => isTaken).length
   return { all: rows.length, taken, free: rows.length - taken, amount: rows.flatMap(({ parties }) => parties).reduce((sum, { amount }) => sum + amount, 0) }

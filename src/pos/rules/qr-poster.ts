@@ -49,8 +49,8 @@ function wrapChars(text: string, width: number, measure: Measure) {
 }
 
 /**
- * Returns how an address is written below a poster's QR code: the `size` of its letters, and up to three `lines`, each with its `text` and its height `y`.
- * `top`: the height for the first line. `foot`: the height above which the last line must end. `measureAt` returns the function that measures texts of a size.
+ * Fits an address below a poster's QR code. Returns the `size` of its letters, and up to three `lines`, each with its height `y`. `top`: the height for the
+ * first line. `foot`: the height above which the last line must end. `measureAt` returns the function that measures texts of a size.
  */
 export function placeAddress(url: string, top: number, foot: number, width: number, measureAt: (size: number) => Measure) {
   for (let size = 22; ; size--) {

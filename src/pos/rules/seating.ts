@@ -93,13 +93,7 @@ function partyMeant({ parties }: TableRows, multi_party: boolean, asks: boolean)
   return mine?.party ?? (running.length === 1 ? running[0]!.party : undefined)
 }
 
-/**
- * Returns the functions for taps on the floor: `pickTable`, `pickParty` and `openOrder` open what was tapped, `takeaway` leads to a bill without a table, and
- * `beginMove` moves the order to the table that is tapped next. `toFloor` leads back to the tables, and `seatGuests` gives the bill a table and waiter. While
- * one of them asks the user something, the others do nothing.
- * `canHold` resolves to false when another order has the bill's table. Then `findPlace` asks for another place, and resolves to true when the bill has one at
- * once.
- */
+/** Returns the functions for taps on the floor. While one of them asks the user something, the others do nothing. */
 export function openSeating(ways: Ways) {
   let isBusy = false
   /** Makes a function that does nothing while another one of these runs. */
@@ -204,6 +198,7 @@ export function openSeating(ways: Ways) {
         (await ways.party(table.table_name, parties, multi_party ? partyAt(ways.floor(), rows, next) : undefined))
       if (party) await openParty(tableId, party)
     }),
+    /** Opens the party that was tapped. An order that is being moved goes to this party's table instead. */
     pickParty: alone(async (tableId: number, party: number): Promise<unknown> => (move.source ? move.to(tableId) : openParty(tableId, party))),
     /** Opens a held order by its key. */
     openOrder: alone(async (holdKey: string) => {
@@ -214,6 +209,7 @@ export function openSeating(ways: Ways) {
       const rows = rowsOf(tableId)
       if (rows) await seat(partyAt(ways.floor(), rows, party))
     }),
+    /** Leads to a bill without a table. A held order keeps its table, and so do guests who order by phone. */
     takeaway: alone(async () => {
       const { seat, holdKey } = ways.desk()
       const stays = holdKey !== undefined || seat?.soSync !== undefined
@@ -227,7 +223,6 @@ export function openSeating(ways: Ways) {
       if (!seat || !isChanged || (await leave('the tables'))) ways.show(true)
     }),
     beginMove: alone(move.begin),
-    /** Ends a move because the floor was closed: the order stays at its table. */
     endMove: move.end,
     /** The seat from which the order on the screen is being moved. */
     get source() {

@@ -4,19 +4,17 @@ import { html } from '../../toolkit/rules/html.ts'
 import { itemsText, labelOf, partyAt, seatAt, type TableRows } from './floor.ts'
 import type { Ways } from './seating.ts'
 
-/**
- * Returns what moves an order to another table: `begin` shows the floor, `to` moves the order to the table with this id once the user agrees, `end` leaves it
- * where it is, and `findPlace` is for an order whose table is taken. `source`: the order's old seat while the user chooses. `rowsOf` returns who sits at a
- * table.
- */
+/** Moves the order on the bill to another table. Call `begin` first, or `findPlace` when its table is taken. `rowsOf` returns who sits at a table. */
 export function tableMove(ways: Ways, rowsOf: (tableId: number) => TableRows | undefined) {
   let source: Seat | undefined
   const isMoving = () => source !== undefined
 
   return {
+    /** The order's old seat while the user chooses. */
     get source() {
       return source
     },
+    /** Shows the floor, or tells the user why the order can't move. Does nothing without a table, or for guests who order by phone. */
     async begin() {
       const { seat, lines, isSaved } = ways.desk()
       if (isSaved) return ways.say('Invoice already generated', 'A table can be shifted only before the invoice is generated.')
@@ -25,8 +23,10 @@ export function tableMove(ways: Ways, rowsOf: (tableId: number) => TableRows | u
       source = seat
       ways.show(true)
     },
+    /** Ends the move: the order stays at its table. */
     end: () => void (source = undefined),
 
+    /** Moves the order to this table once the user agrees. */
     async to(tableId: number) {
       const from = source!
       const name = ways.floor().tables.find(({ id }) => id === tableId)?.table_name ?? ''

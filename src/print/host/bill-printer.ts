@@ -15,11 +15,7 @@ const AGAIN_MS = 700
 
 export type BillPrinter = ReturnType<typeof openBillPrinter>
 
-/**
- * Returns the functions for the bill printer. `target` returns its name. `pickReadyBillPrinter` returns it too, but lets the user pick another if it isn't
- * ready. `printDirectWithFallback` prints there, and if that fails, on another one that the user picks. Undefined: there is no printer, or the user wants the
- * PDF instead.
- */
+/** Finds the bill printer, and prints there. */
 export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folder' | 'printers' | 'windows'>) {
   const file = jsonFile<{ printerName: string }>(join(folder, 'bill-printer-config.json'), ({ printerName }) => typeof printerName === 'string')
   const getSavedBillPrinterName = () => file.read()?.printerName ?? ''
@@ -33,7 +29,10 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
     const chosen = real.find(({ name }) => name === saved) ?? real.find(({ isDefault }) => isDefault) ?? (real.length === 1 ? real[0] : undefined)
     return chosen?.name
   }
-  /** Returns the bill printer's name. If none is found, the list is read anew: a printer may have been plugged in just now. */
+  /**
+   * Returns the bill printer's name, ready or not. If none is found, the list is read anew: a printer may have been plugged in just now. `streams`: queues
+   * without a driver count, too.
+   */
   const target = async (streams: boolean) => resolveBillPrinter(await realPrinters(streams, NAMES_MS)) ?? resolveBillPrinter(await realPrinters(streams))
 
   /** True when the printer is ready, or the system can't say: then printing is simply tried. */
@@ -68,7 +67,10 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
     return answer.printerName
   }
 
-  /** Returns a printer that is ready, or the one that the user picks. A printer that was chosen for good is trusted, whatever it reports. */
+  /**
+   * Returns a printer that is ready, or the one that the user picks; undefined without one. A printer that was chosen for good is trusted, whatever it reports.
+   * `streams`: as for `target`.
+   */
   async function pickReadyBillPrinter(streams = false) {
     const name = await target(streams)
     if (name && (name === getSavedBillPrinterName() || (await waitBillPrinterReady(name)))) return name
@@ -77,11 +79,10 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
 
   return {
     pickReadyBillPrinter,
-    /** Returns the bill printer without asking whether it is ready. */
     target,
     /**
-     * Prints and returns the printer's name, without a question where that is possible. Undefined when there is no printer, or the user wants to see the PDF
-     * instead.
+     * Prints and returns the printer's name. If that fails, the user may pick another printer. Undefined when nothing was printed, for example because the user
+     * wants the PDF.
      */
     async printDirectWithFallback(print: (printer: string) => Promise<boolean>) {
       const first = await pickReadyBillPrinter()

@@ -21,11 +21,9 @@ const isOwed = (docType?: DocType) => docType !== 'PURCHASE' && !returnTypes.has
 /** Names the document whose print data the server is asked for. */
 type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'invoiceNo' | 'org_new_stat'> & { created_usr: number | null; totals?: InvoiceData['totals'] }
 
-/**
- * Returns the functions for printed bills. `print`, `show` (as a PDF), `mail`, `printEarlierLayout` and `printReturn` do nothing at once: each returns a
- * function that does it with a bill's print data. `share` copies a bill's PDF to the clipboard, and `printMeta` reads what the server adds to a bill.
- */
+/** Prints, mails and shares bills. What takes only a template or a name does nothing at once: it returns the function that takes a bill's print data. */
 export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, documents: Documents) {
+  /** Reads what the server adds to a bill. Throws `NoPrintMeta` when the server refuses. */
   async function printMeta({ docType, purInvoiceId, created_usr, invoiceNo, org_new_stat = 0, totals }: Printed): Promise<PrintMeta> {
     const { success, message, data } = await cloud.send(print.getPrintInvoiceMeta, {
       created_usr,
@@ -97,6 +95,7 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
         void windows.warn('Mail Failed', `Invoice ${data.invoiceNo} has not gone to ${data.customer.cus_email}`, reply.message)
       return reply
     },
+    /** Copies the bill's PDF to the clipboard. */
     share: async (template: TemplateId, data: InvoiceData) =>
       documents.share(
         await drawn(template, data, { isShared: true }),

@@ -22,10 +22,7 @@ interface Context {
 
 export type DocStamp = ReturnType<typeof openDocStamp>
 
-/**
- * Returns the functions for a document's stamp, which says who made the document and when. `around` runs the work that makes a document. Within that work
- * `setHint` says which record is printed, and `currentStampText` returns the stamp; `stampTextFor` returns it anywhere else.
- */
+/** Makes the stamps of documents, which say who made a document and when. */
 export function openDocStamp(cloud: Cloud, session: Session) {
   const contexts = new AsyncLocalStorage<Context>()
   /** The names of users, by company and id. */
@@ -78,7 +75,7 @@ export function openDocStamp(cloud: Cloud, session: Session) {
     }))
 
   return {
-    /** Runs each operation that makes a document in a context of its own. */
+    /** Runs the work that makes a document. Only within it `setHint` and `currentStampText` know the document. */
     around: ((args, work) => contexts.run({ dine: dineOf((args as { dine_info?: unknown } | undefined)?.dine_info) }, work)) as AroundDocument,
     /** Says which record the document prints, where its print data doesn't. */
     setHint(hint: Hint) {

@@ -20,10 +20,7 @@ const rows: { [Key in Name]: Row<PrintSettings[Key]> } = {
   font: { file: 'invoice-thermal-font', start: 'classic', fit: value => (value === 'classic' ? value : 'modern') },
 }
 
-/**
- * Returns `read`, which returns all settings for how this PC prints, and `set`: `set('font')` returns the function that saves the font, and answers with
- * `success` and the saved `font`. In place of a value that isn't allowed it saves an allowed one.
- */
+/** Reads and saves how this PC prints. */
 export function openPrintSettings(folder: string) {
   const fileOf = <Key extends Name>(name: Key) => jsonFile<Pick<PrintSettings, Key>>(join(folder, `${rows[name].file}.json`))
   const read = <Key extends Name>(name: Key): PrintSettings[Key] => {
@@ -32,6 +29,7 @@ export function openPrintSettings(folder: string) {
   }
   return {
     read: (): PrintSettings => ({ preview: read('preview'), printerMode: read('printerMode'), paperSize: read('paperSize'), font: read('font') }),
+    /** Returns the function that saves this setting, and answers with the saved value. In place of a value that isn't allowed it saves an allowed one. */
     set:
       <Key extends Name>(name: Key) =>
       (value: unknown) => {

@@ -30,10 +30,7 @@ interface Wanted {
   isTrusted?: boolean
 }
 
-/**
- * Returns `receipt` and `ticket`, which print a bill's receipt and a kitchen ticket, and `warm`, which gets the bill printer ready beforehand. What can't be
- * printed opens as a PDF, and so does a receipt without `directPrint`.
- */
+/** Prints receipts and kitchen tickets. What can't be printed opens as a PDF, and so does a receipt without `directPrint`. */
 export function openSlips({ hidden, ...host }: Host, documents: Documents, docStamp: DocStamp) {
   const { printers } = host
   const { pickReadyBillPrinter, target } = openBillPrinter(host)

@@ -13,8 +13,8 @@ import { offerToPaste, officeApps } from './share.ts'
 import './order-copies.css'
 
 /**
- * Returns what an order's copy needs: the `order` that `reading` resolves to, the company (`org`), and the company's `names` for taxes. If order or company
- * can't be read, the user is told, and undefined comes back. `called` names the order in that message: "sales order".
+ * Reads what an order's copy needs: the order that `reading` resolves to, the company, and its names for taxes. If order or company can't be read, the user is
+ * told, and undefined comes back. `called` names the order in that message: "sales order".
  */
 export async function readForPaper<Order extends PrintedOrder>(called: string, reading: Promise<Order | null>) {
   const company = must('getOrganisation').catch(error => {
@@ -24,7 +24,7 @@ export async function readForPaper<Order extends PrintedOrder>(called: string, r
   const [order, org] = await Promise.all([reading, company])
   if (!order) return void (await ui.alert('Not Found', `This ${called} could not be loaded.`, 'error'))
   if (org instanceof Unanswered) return void (await ui.alert('Error', `The company's details for this ${called} could not be read. ${org.message}`, 'error'))
-  return { order, org, names: await ask('getProdTaxNames', { prod_ids: order.items.map(({ prod_id }) => prod_id) }) }
+  return { order, org, taxNames: await ask('getProdTaxNames', { prod_ids: order.items.map(({ prod_id }) => prod_id) }) }
 }
 
 /** Opens the print dialog with an order. `id` is the order's, for the stamp that says who made it. */

@@ -48,16 +48,15 @@ export function orgAddress({ org_addr = '', org_city = '', org_pin = '' }: Org) 
   return [org_addr, ...[org_city, org_pin].filter(part => !org_addr.includes(part))].filter(Boolean).join(', ')
 }
 
-/**
- * Returns which columns a bill has: `hasMrp`, `hasRate` (false when every price is the MRP, which is shown already), `hasFree` for free quantities, and
- * `hasDisc` for discounts.
- */
+/** Returns which columns a bill has. */
 export function shownFields(data: InvoiceData, meta: PrintMeta) {
   const { items } = data
   const hasMrp = meta.settings?.mrp_enabled === '1' && billGstInclusive(data, meta) && items.some(line => line.mrp > 0)
   return {
     hasMrp,
+    /** False when every price is the MRP, which is shown already. */
     hasRate: !(hasMrp && items.every(line => line.prod_price === line.mrp)),
+    /** For free quantities. */
     hasFree: sumOf(items, 'free_qty') > 0,
     hasDisc: items.some(line => line.productDiscount > 0),
   }

@@ -2,10 +2,7 @@
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { InvoiceData, PrintMeta } from './document.ts'
 
-/**
- * Returns the figures below a bill, in rupees: its total (`billTotal`), what was owed before (`oldBalance`), what is paid now (`received`), returned
- * (`salesReturn`), cleared by purchases (`setoff`) and given as discount on the payment (`allowed`), and what is still owed (`netBalance`).
- */
+/** Returns the figures below a bill, in rupees. */
 export function settlementOf({ totals, pending_amount }: InvoiceData, { payment, sales_return_amt }: PrintMeta) {
   const paid = (field: keyof NonNullable<PrintMeta['payment']>) => Number(payment?.[field]) || 0
   const billTotal = (totals?.roundedGrandTotal ?? totals?.grandTotal) || 0
@@ -16,5 +13,18 @@ export function settlementOf({ totals, pending_amount }: InvoiceData, { payment,
   const salesReturn = sales_return_amt || 0
   /** `pending_amount` is already less by what this payment cleared and by the return. Both are printed in rows of their own, so they are added again. */
   const oldBalance = roundMoney((pending_amount || 0) + older + salesReturn)
-  return { billTotal, oldBalance, salesReturn, received, setoff, allowed, netBalance: billTotal + oldBalance - received - salesReturn - setoff - allowed }
+  return {
+    billTotal,
+    /** What was owed before. */
+    oldBalance,
+    salesReturn,
+    /** What is paid now. */
+    received,
+    /** What purchases cleared. */
+    setoff,
+    /** The discount on the payment. */
+    allowed,
+    /** What is still owed. */
+    netBalance: billTotal + oldBalance - received - salesReturn - setoff - allowed,
+  }
 }

@@ -32,16 +32,21 @@ export function taxBreakup({ items, customer, docType }: Taxed, withNil = false)
   })
 }
 
-/**
- * Returns the amounts below an invoice's lines: `taxes` by rate, their sum `tax`, the `total` before rounding, and the `roundOff`. They are rounded as printed,
- * so that the column adds up exactly. Taxes of 0 % are only listed with `withNil`.
- */
+/** Returns the amounts below an invoice's lines, rounded as printed, so that the column adds up exactly. Taxes of 0 % are only listed with `withNil`. */
 export function addedUp(data: Taxed & Pick<InvoiceData, 'totals'>, meta: PrintMeta, withNil = false) {
   const { subtotal, discount, roundedGrandTotal } = data.totals
   const taxes = showsGst(data, meta) ? taxBreakup(data, withNil) : []
   const tax = roundMoney(taxes.reduce((sum, [, amount]) => sum + amount, 0))
   const total = roundMoney(subtotal + tax - discount)
-  return { taxes, tax, total, roundOff: roundMoney(roundedGrandTotal - total) }
+  return {
+    /** By rate. */
+    taxes,
+    /** The sum of `taxes`. */
+    tax,
+    /** Before rounding. */
+    total,
+    roundOff: roundMoney(roundedGrandTotal - total),
+  }
 }
 
 /** Returns the company's own name for the line's tax; undefined when it has none, or the product's rate has changed. */

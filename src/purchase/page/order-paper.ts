@@ -9,8 +9,8 @@ import { ui } from '../../toolkit/page/ui.ts'
 async function read(poId: number) {
   const found = await readForPaper('purchase order', ask('poGet', { poId }))
   if (!found) return
-  const { order, org, names } = found
-  const paper = paperOfOrder(order, org, names, {
+  const { order, org, taxNames } = found
+  const paper = paperOfOrder(order, org, taxNames, {
     title: 'PURCHASE ORDER',
     number: order.po_num,
     called: 'To (Supplier)',

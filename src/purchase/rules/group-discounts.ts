@@ -10,14 +10,19 @@ export function groupDiscounts(lines: readonly BillingItem[]): Map<string, numbe
   return all
 }
 
-/**
- * Returns the sums of `lines` that all have the same GST rates: the `discount` that they share, and after that discount the `subtotal` before tax, `cgst`,
- * `sgst` and `total`. `taxed` false: both taxes are 0.
- */
+/** Returns the sums of `lines` that all have the same GST rates. `taxed` false: both taxes are 0. */
 export function groupFigures(lines: readonly BillingItem[], taxed: boolean) {
   const [{ cgst, sgst }] = lines as [BillingItem]
   const [discount = 0] = groupDiscounts(lines).values()
   const subtotal = Math.max(roundMoney(lines.reduce((sum, { amount }) => sum + amount, 0) - discount), 0)
   const tax = (rate: number) => (taxed ? roundMoney((subtotal * rate) / 100) : 0)
-  return { discount, subtotal, cgst: tax(cgst), sgst: tax(sgst), total: roundMoney(subtotal + tax(cgst) + tax(sgst)) }
+  return {
+    /** The discount that the lines share. */
+    discount,
+    /** After the discount, before tax. */
+    subtotal,
+    cgst: tax(cgst),
+    sgst: tax(sgst),
+    total: roundMoney(subtotal + tax(cgst) + tax(sgst)),
+  }
 }

@@ -18,14 +18,12 @@ const value = (text: string | undefined) => (text === undefined ? html`<span cla
 const facts = (version: EditLogVersion) =>
   html`<b>Version : ${version.v}</b><span>Activity : ${version.act}</span><span>Username : ${version.user || '—'}</span><span>Date & Time : ${madeAt(version)}</span>`
 
-/**
- * Makes the view with the differences work. Returns `show`, which compares two versions of a record, `move`, which goes on to the next older (-1) or newer (1)
- * pair, and `newer`, which returns the newer version on show. `about` returns the record's name, for files.
- */
+/** Makes the view with the differences work; call `show` first. `about` returns the record's name, for files. */
 export function versionDifferences(about: () => string) {
   let versions: readonly EditLogVersion[] = []
   let pair: VersionPair = [-1, 0]
   const only = the<HTMLInputElement>('#onlyChanges')
+  /** Returns the newer version on show. */
   const newer = () => versions[pair[1]]!
   const hasOlder = () => pair[0] >= 0
   const list = listTable<Pair>({
@@ -56,6 +54,7 @@ export function versionDifferences(about: () => string) {
     const rows = sideBySide(older?.f ?? [], newer().f)
     list.show(only.checked && older ? rows.filter(isChanged) : rows, { anew: true })
   }
+  /** Goes on to the next older (-1) or newer (1) pair. */
   function move(by: 1 | -1) {
     const moved = movedPair(pair, by, versions.length)
     if (!moved) return
@@ -67,6 +66,7 @@ export function versionDifferences(about: () => string) {
   the('#newerBtn').addEventListener('click', () => move(1))
 
   return {
+    /** Compares two versions of a record. */
     show(all: readonly EditLogVersion[], chosen: VersionPair) {
       versions = all
       pair = chosen

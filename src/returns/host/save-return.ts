@@ -102,10 +102,7 @@ const contentOfSaved = (saved: SavedReturn | null) =>
       )
     : ''
 
-/**
- * Returns the functions for a kind of return: `save` writes the lines of a return, and `refund` the money that is paid back. `completion` is what
- * `unfinished.saverOf` needs to find and finish a save that was cut off.
- */
+/** Returns what saves a kind of return: first `save`, then `refund` for the money that is paid back. */
 export function returnSaver(name: keyof typeof kinds) {
   const kind = kinds[name]
   async function readStanding(cloud: UserCloud, id: number | null) {
@@ -141,6 +138,7 @@ export function returnSaver(name: keyof typeof kinds) {
     )
   }
 
+  /** Writes the lines of a return, unless more would come back than the bills had, or too little is in stock. */
   async function save(cloud: UserCloud, record: Saving, { party, goods, asked, isByBills }: Omit<ReturnToSave, 'kind' | 'draft'>): Promise<ReturnSaved> {
     const before = await readStanding(cloud, asked.edit_id ?? record.now.id)
     if (asked.edit_id && !before) return refused('This return no longer exists')
@@ -193,6 +191,7 @@ export function returnSaver(name: keyof typeof kinds) {
     return { success: true }
   }
 
+  /** What `unfinished.saverOf` needs to find and finish a save that was cut off. */
   const completion: KindToSave<ReturnKept, ReturnRecord> = {
     screen: kind.screen,
     made: {

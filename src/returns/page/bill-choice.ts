@@ -17,10 +17,7 @@ interface ChoiceOptions {
   lastRead: () => Promise<unknown>
 }
 
-/**
- * Lets the user choose a party or a bill in their boxes, and calls `read` with the choice. Returns `readNames`, which reads the lists to choose from; `show`,
- * which fills the boxes with the party and bill of a return; and `empty`, which empties both.
- */
+/** Lets the user choose a party or a bill in their boxes, and calls `read` with the choice. Call `readNames` first. */
 export function billChoice({ words, side, bills: readBills, billText }: ReturnProfile, { read, lastRead }: ChoiceOptions) {
   const partyBox = the<HTMLInputElement>('#customerSearch')
   const billBox = the<HTMLInputElement>('#invoiceSearch')

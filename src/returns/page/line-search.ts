@@ -14,16 +14,14 @@ type Batch = Catalogue['batches'][number]
 
 const asProduct = ({ prod_id: id, prod_name, barcode }: BillLine): Found => ({ id, prod_name, barcode, batch_id: null })
 
-/**
- * Makes the search box narrow `list` to the lines that match a typed text or a scanned barcode. Returns `narrow`, which searches again among `lines`, `empty`,
- * which empties the box, `focusFirst`, and `readCatalogue`, which reads the barcodes.
- */
+/** Makes the search box narrow `list` to the lines that match a typed text or a scanned barcode. Call `readCatalogue` for the barcodes. */
 export function lineSearch(list: ListTable<ReturnLine>, lines: () => readonly ReturnLine[], wordsOf: ReturnPart['wordsOf']) {
   const box = the<HTMLInputElement>('#productFilterInput')
   let known: Catalogue = { products: [], batches: [] }
   let catalogue = productFinder<Found, Batch>(known)
   let waiting: ReturnType<typeof setTimeout>
 
+  /** Searches again among `lines`. */
   function narrow() {
     clearTimeout(waiting)
     const typed = box.value.trim()
@@ -54,6 +52,7 @@ export function lineSearch(list: ListTable<ReturnLine>, lines: () => readonly Re
 
   return {
     narrow,
+    /** Empties the box without searching again. */
     empty: () => void (box.value = ''),
     /** Moves the cursor to the first line that is found, without waiting for a pause in typing. `read` resolves when the lines are there. */
     focusFirst(read: Promise<unknown>): undefined {

@@ -18,10 +18,7 @@ export interface Loaded {
 
 export type OpenReturn = ReturnType<typeof openReturn>
 
-/**
- * Returns a return to work on, empty when nothing was `loaded`. `setQuantity` changes how much of a line comes back, `chosen` returns the lines with a
- * quantity, and `totals` adds them up. `day`: the date on the page.
- */
+/** Returns a return to work on, empty when nothing was `loaded`. `day`: the date on the page. */
 export function openReturn({ figures, taxNeedsGstin }: ReturnProfile, { loaded, saved, joins }: Loaded, day: Day) {
   const header = saved?.mas[0]
   const customer = loaded?.customer
@@ -42,6 +39,7 @@ export function openReturn({ figures, taxNeedsGstin }: ReturnProfile, { loaded, 
     id: header?.id,
     number: header ? returnNumberOf(header) : '',
     draft: crypto.randomUUID(),
+    /** Changes how much of a line comes back. */
     setQuantity(line: ReturnLine, quantity: number) {
       Object.assign(line, figures.amountsOf(line, quantity))
       if (quantity > 0) going.add(line)
@@ -49,6 +47,7 @@ export function openReturn({ figures, taxNeedsGstin }: ReturnProfile, { loaded, 
     },
     /** Returns the lines of which something comes back, in the order of the bills. */
     chosen: () => lines.filter(line => going.has(line)),
+    /** Adds up the chosen lines. */
     totals: () => figures.totals(going),
   }
 }

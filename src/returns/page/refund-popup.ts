@@ -30,10 +30,7 @@ export interface Refunded {
 
 const boxes = moneyBoxes({ cash: 'retCash', bank: 'retBank', credit: 'retCredit' })
 
-/**
- * Adds the pop-up that asks how a return is refunded. Returns `open`, which shows it, gives the typed refund to `save`, and resolves once that has succeeded:
- * the user can't close it before. `fill` fills in a saved refund, and `typed` returns the refund in the boxes.
- */
+/** Adds the pop-up that asks how a return is refunded. */
 export function refundPopup() {
   the('#page').insertAdjacentHTML(
     'beforeend',
@@ -64,6 +61,7 @@ export function refundPopup() {
   }
   const isUsed = () => isOpen(modal.id) && !document.querySelector('.swal2-container')
 
+  /** Returns the refund in the boxes. */
   const refund = () => {
     const { cash, bank: by, credit } = boxes.typed()
     return { in_cash: cash, in_bank: by, in_credit: credit, bank_ref_no: BankRef.forSave(bank, by) }
@@ -92,7 +90,10 @@ export function refundPopup() {
   saveFirst(() => isOpen(modal.id) && (wasTried ? 'ask' : true))
 
   return {
-    /** Opens with the total on the party's account, or in cash where the party has none, whatever was refunded before. Ends when the refund is saved. */
+    /**
+     * Asks for the refund, and resolves once it is saved: the user can't close the pop-up before. Proposes the total on the party's account, or in cash where
+     * the party has none, whatever was refunded before.
+     */
     open(refunded: Refunded) {
       now = refunded
       wasTried = false

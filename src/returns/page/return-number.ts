@@ -5,10 +5,7 @@ import type { ReturnRecord } from '../operations.ts'
 import type { OpenReturn } from './open-return.ts'
 import type { ReturnProfile } from './profile.ts'
 
-/**
- * Returns functions for a return's number on the page: `show` shows it, `text` returns it, and `typed` returns the field of the record that has a typed number.
- * `nextNumber` returns the number to offer for a day, on pages where users may type their own.
- */
+/** Shows the return's number on the page. `nextNumber` returns the number to offer for a day, on pages where users may type their own. */
 export function returnNumber(nextNumber: ReturnProfile['nextNumber'], date: HTMLInputElement) {
   const box = document.querySelector<HTMLInputElement>('#returnInvNum')
   let open: OpenReturn | undefined
@@ -26,6 +23,7 @@ export function returnNumber(nextNumber: ReturnProfile['nextNumber'], date: HTML
   date.addEventListener('change', () => void offer())
 
   return {
+    /** Shows the number of a saved return, or offers one for a new return. */
     show(shown: OpenReturn) {
       open = shown
       if (!box) the('#returnNumber').textContent = open.number
