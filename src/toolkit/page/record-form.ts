@@ -48,11 +48,7 @@ interface RecordFormOptions<R> {
   reveal?: (box: HTMLElement) => void
 }
 
-/**
- * Makes a form from the table of a record's fields, and returns its `markup` and functions. `put` fills the boxes from a record; `fill` empties the whole HTML
- * form first. `reset` fills in what a new record begins with. `collect` returns the typed record. `approved` is true when the checks find nothing; else the
- * user is told the first fault.
- */
+/** Makes a form from `all`, the table of a record's fields. Put its `markup`, or the boxes that `line` returns, on the page first. */
 export function recordForm<R>(all: readonly Field<R>[], { prefix = '', checks = [], reveal }: RecordFormOptions<R> = {}) {
   type Name = keyof R & string
   type Own = AnyField<Name>
@@ -162,7 +158,7 @@ export function recordForm<R>(all: readonly Field<R>[], { prefix = '', checks = 
       focusQuietly(first)
       if (first instanceof HTMLInputElement) first.select()
     },
-    /** Runs the checks. False when something is wrong: the user is told the first fault, and the cursor goes there. */
+    /** Runs the checks, and returns true when all is right. Otherwise the user is told the first fault, and the cursor goes there. */
     async approved(record: R) {
       for (const check of checks) {
         const fault = await check(record)

@@ -42,10 +42,7 @@ export interface RecordList<R extends { id: number }, Entry> {
   isLocked?: () => boolean
 }
 
-/**
- * Puts a form into `root`, and below it the list of saved records. Returns `reload`, which reads the records and must be called first, `open`, which puts a
- * record into the form or empties it for a new one, the `list`, and the `form` element.
- */
+/** Puts a form into `root`, and below it the list of saved records. Call `reload` first. */
 export function recordList<R extends { id: number }, Entry>(root: HTMLElement, options: RecordList<R, Entry>) {
   const { id, word, form, columns, adds = `Add ${word}`, existing, empty, title, search } = options
   const name = word.toLowerCase()
@@ -57,6 +54,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   const element = the<HTMLFormElement>(`#${id}Form`, root)
   let editing: R | undefined
 
+  /** Puts a record into the form, or empties it for a new one. */
   function open(record?: R) {
     editing = record
     if (record) form.fill(record)
@@ -86,6 +84,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     ],
     empty,
   })
+  /** Reads the records into the list. The user is told when they can't be read. */
   const reload = () => list.read(options.read())
 
   async function remove(row: R) {

@@ -3,13 +3,11 @@
 /** Milliseconds without a key before the search. */
 const pause = 250
 
-/**
- * Calls `find` a moment after the user has typed into a search box. Of what this returns, `text` returns the text to search for, `hurry` calls `find` for it at
- * once, `stopWaiting` drops the coming call, and `ignore` empties the text until the user types again.
- */
+/** Calls `find` a moment after the user has typed into a search box. */
 export function typedSearch(box: HTMLInputElement | undefined, find: () => void) {
   let waiting: ReturnType<typeof setTimeout> | undefined
   let isIgnored = false
+  /** Doesn't search for what was just typed, because the caller does. */
   function stopWaiting() {
     clearTimeout(waiting)
     waiting = undefined
@@ -24,10 +22,10 @@ export function typedSearch(box: HTMLInputElement | undefined, find: () => void)
     waiting = setTimeout(findNow, pause)
   })
   return {
+    /** Returns the text to search for. */
     text: () => (isIgnored ? '' : (box?.value.trim() ?? '')),
     /** Takes the box for empty until the user types there again. */
     ignore: () => void (isIgnored = true),
-    /** Doesn't search for what was just typed, because the caller does. */
     stopWaiting,
     /** Searches at once for what was just typed. */
     hurry: () => waiting && findNow(),

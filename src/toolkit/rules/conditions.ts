@@ -100,10 +100,7 @@ const spoken: [pattern: RegExp, op: NumberOperator][] = [
   [new RegExp(`^${amount} *(?:\\.\\.|to) *${amount}$`), 'between'],
 ]
 
-/**
- * Reads a typed amount that says how to compare: ">1000", "above 1,000", "100..500". Returns the operator in `op`, such as 'gt' or 'between', the amount in
- * `a`, and the second one of a range in `b`. Undefined for any other text.
- */
+/** Reads a typed amount that says how to compare: ">1000", "above 1,000", "100..500". `end`: the second amount of a range. Undefined for any other text. */
 export function spokenAmount(text: string) {
   const bare = text
     .toLowerCase()
@@ -111,7 +108,7 @@ export function spokenAmount(text: string) {
     .trim()
   for (const [pattern, op] of spoken) {
     const [, a, b] = pattern.exec(bare) ?? []
-    if (a !== undefined) return { op, a: readAmount(a)!, b: readAmount(b) ?? 0 }
+    if (a !== undefined) return { op, amount: readAmount(a)!, end: readAmount(b) ?? 0 }
   }
 }
 
@@ -225,7 +222,7 @@ function anyField<Row>({ op, v1 }: Condition, fields: FilterField<Row>[], today:
   const spoken = valuesOf(op) > 0 ? spokenAmount(v1) : undefined
   const asked = fields.filter(({ type, detail }) => (spoken ? type === 'number' && !detail : !detail || type === 'text'))
   const bare = /^[\d,.]+$/.test(v1.trim()) ? v1.replaceAll(',', '') : v1 // "1,000" is found in 1000.00
-  const holds = spoken ? comparing(spoken.op, spoken.a, spoken.b) : reading(op === 'not_contains' ? 'contains' : (op as TextOperator), bare, today, how)
+  const holds = spoken ? comparing(spoken.op, spoken.amount, spoken.end) : reading(op === 'not_contains' ? 'contains' : (op as TextOperator), bare, today, how)
   const textOf = (value: Value, type: FieldType) =>
     spoken ? value : typeof value === 'number' ? value.toFixed(2) : type === 'date' && value ? [String(value), formatDisplayDate(value)] : value
   return row => {
@@ -243,12 +240,10 @@ function testOf<Row>(condition: Condition, fields: FilterField<Row>[], today: Da
   const { type, value } = field
   const hit = [field.name]
   if (type === 'number') {
-    const {
-      op: own,
-      a,
-      b,
-    } = (valuesOf(op) > 0 && spokenAmount(v1)) || { op: op as NumberOperator, a: readFigure(v1) ?? Number.NaN, b: readFigure(v2) ?? Number.NaN }
-    const holds = comparing(own, a, b)
+    const spoken = valuesOf(op) > 0 ? spokenAmount(v1) : undefined
+    const holds = spoken
+      ? comparing(spoken.op, spoken.amount, spoken.end)
+      : comparing(op as NumberOperator, readFigure(v1) ?? Number.NaN, readFigure(v2) ?? Number.NaN)
     return row => (holds(value(row) as number | null) ? hit : null)
   }
   if (type === 'date') {
@@ -262,10 +257,7 @@ function testOf<Row>(condition: Condition, fields: FilterField<Row>[], today: Da
   return row => (holds(value(row)) ? hit : null)
 }
 
-/**
- * Returns functions that test a record: `stays` is true when it matches the conditions, `hits` returns the names of the fields that matched, and `alone` tests
- * only the condition at a place. "a and b or c" is read as "(a and b) or c".
- */
+/** Makes the tests that say which records match the conditions. "a and b or c" is read as "(a and b) or c". */
 export function conditionTests<Row>(conditions: Condition[], fields: FilterField<Row>[], today: Day, how: TextComparison) {
   const tests = conditions.map(condition => testOf(condition, fields, today, how))
   const groups: Test<Row>[][] = []
@@ -274,9 +266,11 @@ export function conditionTests<Row>(conditions: Condition[], fields: FilterField
     groups.at(-1)!.push(test)
   }
   return {
+    /** True when the record matches. */
     stays: (row: Row) => groups.some(group => group.every(test => test(row) !== null)),
+    /** Returns the names of the fields that matched. */
     hits: (row: Row) => groups.flatMap(group => (group.every(test => test(row) !== null) ? group.flatMap(test => test(row)!) : [])),
-    /** True when one condition alone matches. */
+    /** True when the condition at this place matches, whatever the others say. */
     alone: (place: number, row: Row) => tests[place]!(row) !== null,
   }
 }
@@ -288,7 +282,7 @@ export function conditionText({ field, op, v1, v2 }: Condition, fields: Pick<Fil
   const { label, type } = fields.find(({ name }) => name === field) ?? { label: field || 'Any field', type: 'text' }
   const { symbol, label: says, values } = ways[op]
   const spoken = values > 0 && (!field || type === 'number') ? spokenAmount(v1) : undefined
-  if (spoken) return spoken.op === 'between' ? `${label} between ${spoken.a} and ${spoken.b}` : `${label} ${ways[spoken.op].symbol} ${spoken.a}`
+  if (spoken) return spoken.op === 'between' ? `${label} between ${spoken.amount} and ${spoken.end}` : `${label} ${ways[spoken.op].symbol} ${spoken.amount}`
   if (symbol) return `${label} ${symbol} ${v1}`
   const named = [`${label} ${says}`, ...(values === 2 ? [`${v1} and ${v2}`] : values === 1 ? [type === 'text' ? `"${v1}"` : v1] : [])]
   return named.join(' ')

@@ -146,16 +146,14 @@ function firstSheet(file: Uint8Array) {
   return { path, from1904 }
 }
 
-/**
- * Returns `rows`, a table that is empty at first, and `put`, which sets the cell at a row and column, both counted from 0. Missing rows and cells before it are
- * added, empty. `put` throws `TooLarge` when the table becomes too large.
- */
+/** Makes a table of cells, empty at first, that grows with each `put`. */
 export function growingRows() {
   const rows: SheetCell[][] = []
   let held = 0
   let letters = 0
   return {
     rows,
+    /** Sets a cell; `row` and `column` count from 0. Missing rows and cells before it are added, empty. Throws `TooLarge` when the table becomes too large. */
     put(row: number, column: number, shown: SheetCell) {
       const before = rows[row]?.length ?? 0
       held += Math.max(0, column + 1 - before)

@@ -20,10 +20,7 @@ type Kinds = { [Kind in keyof Origins]-?: Origin<NonNullable<Origins[Kind]>> }
 
 export type OriginTable = ReturnType<typeof openOrigins>
 
-/**
- * Returns three functions for what documents are made of, such as orders. `add` adds more kinds; `whyNot` returns why no document can be made of an order any
- * more; `close` closes the orders of a saved document, and returns a list of those that it couldn't close, in words.
- */
+/** Makes the table of what documents are made of, such as orders. Call `add` first, with a row for each kind. */
 export function openOrigins() {
   const kinds: Partial<Kinds> = {}
   const each = (origins: Origins = {}) =>

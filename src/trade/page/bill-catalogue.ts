@@ -5,10 +5,7 @@ import type { BillState } from '../rules/bill-state.ts'
 import { catalogueOfAssets } from './bill-head.ts'
 import type { Side } from './side.ts'
 
-/**
- * Returns a bill's catalogue as `now`, which is empty at first. `set` replaces it. `renew` reads it from the server, for the day and the kind of goods in
- * `stateOf`, and resolves to false when that fails. `lookUp` runs a function as soon as the catalogue is there. `changed` is called when it was replaced.
- */
+/** Keeps a bill's catalogue, which is empty until `set` or `renew` is called. `changed` is called when it was replaced. */
 export function billCatalogue(source: Side<object, unknown>['catalogue'], stateOf: () => Pick<BillState, 'salesType' | 'date'>, changed: () => void) {
   let catalogue: Catalogue = { products: [], batches: [], customers: [] }
   let isThere = false
@@ -34,6 +31,7 @@ export function billCatalogue(source: Side<object, unknown>['catalogue'], stateO
       return catalogue
     },
     set,
+    /** Reads the catalogue from the server, for the day and the kind of goods in `stateOf`. Resolves to false when that fails. */
     renew: () =>
       read().then(
         () => true,
@@ -42,6 +40,7 @@ export function billCatalogue(source: Side<object, unknown>['catalogue'], stateO
           return false
         },
       ),
+    /** Returns what `look` finds, as soon as the catalogue is there. */
     lookUp: <Found>(look: () => Found): Found | Promise<Found> => (isThere ? look() : arrived.then(look)),
   }
 }

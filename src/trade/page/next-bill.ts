@@ -51,17 +51,16 @@ export async function nothingOpen(isBusy = () => false) {
   while (isBusy() || document.querySelector('.modal.show, .swal2-container')) await pause(50)
 }
 
-/**
- * Returns the functions that end a bill. `close` blocks all entries, and keeps typed keys for the next bill; `reopen` undoes that. `renew` closes the bill,
- * waits until no pop-up is open, and calls `next`, which puts another bill on the page.
- */
+/** Returns what ends the bill on the page, or reopens it. `next` puts another bill there, and gets the function that types the kept keys. */
 export function endingOf(next: (typeOn: TypeOn) => unknown) {
   let held: TypeOn | undefined
   let isClosed = false
   let isRenewed = false
   let reopened = Promise.resolve()
   let goOn = () => {}
+  /** Keeps what is typed from now on. */
   const hold = () => void (held ??= typeAhead({ ignoresRepeat: true, outlastsMessages: () => isClosed && !topModal() })) // once it is paid, the next one comes
+  /** Types the kept keys where the cursor is; with false, forgets them. */
   function typeOn(isWanted?: boolean) {
     held?.(isWanted)
     held = undefined
@@ -69,6 +68,7 @@ export function endingOf(next: (typeOn: TypeOn) => unknown) {
   const freeze = (isFrozen: boolean) => {
     for (const part of the('#page').children) (part as HTMLElement).inert = isFrozen && !part.matches('.modal')
   }
+  /** Blocks all entries, and keeps typed keys for the next bill. */
   function close() {
     if (!isClosed) reopened = new Promise(done => void (goOn = done))
     isClosed = true
@@ -81,6 +81,7 @@ export function endingOf(next: (typeOn: TypeOn) => unknown) {
     hold,
     typeOn,
     close,
+    /** Undoes `close`, and forgets the kept keys. */
     reopen() {
       freeze(false)
       typeOn(false)
@@ -88,6 +89,7 @@ export function endingOf(next: (typeOn: TypeOn) => unknown) {
       goOn()
     },
     whenReopened: () => reopened,
+    /** Closes the bill, waits until no pop-up is open, and calls `next`. */
     async renew() {
       if (isRenewed) return
       isRenewed = true

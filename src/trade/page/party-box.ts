@@ -37,10 +37,7 @@ function card(found: PartyCard, side: Bill['side']) {
     : html`<div class="known">${known([cus_phone, gst_number].filter(Boolean).join(' · ') || '-')}</div><div class="muted" title="${cus_address}">${cus_address}</div>`
 }
 
-/**
- * Lets the user search and pick the bill's party in the boxes of `partyBox`, and shows the party's card. `picked` is called before the party is set. Returns
- * `forCodes`, which makes the argument `names` of `whenScanned`: codes that are scanned in this box then go to `take`.
- */
+/** Lets the user search and pick the bill's party in the boxes of `partyBox`, and shows the party's card. `picked` is called before the party is set. */
 export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
   const box = the<HTMLInputElement>('#customerSearch')
   const details = the('#customerDetails')
@@ -92,10 +89,7 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
   })
 
   return {
-    /**
-     * Returns what the scanner needs of this box: the cursor is here when a bill begins, and goods may be scanned before they have a buyer. `take` gets their
-     * codes.
-     */
+    /** Returns the argument `names` of `whenScanned`, for goods may be scanned in this box before they have a buyer. `take` gets their codes. */
     forCodes: (take: (codes: string[]) => void) => ({
       box,
       isCode: (text: string) => isCode(text, bill.catalogue),

@@ -15,10 +15,7 @@ interface Around extends Pick<PaymentProfile, 'autoAdvance' | 'advanceBoxes' | '
   changed(): void
 }
 
-/**
- * Keeps the boxes of the payment pop-up in step with each other while the user types. Call `begin` for each document. `needed` returns what its advance leaves
- * to pay, `open` what cash and bank leave. `advances` has the party's advances; the other functions fill the boxes.
- */
+/** Keeps the boxes of the payment pop-up in step with each other while the user types. Call `begin` for each document. */
 export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes, staysTyped, fillsRest, sharing }: Around) {
   const { amount: amountIn } = boxes
   const total = () => due()?.total ?? 0

@@ -53,10 +53,7 @@ interface Left {
   codes: string[]
 }
 
-/**
- * Lets the user search or scan products in the boxes of `productBox`, and add them to the bill. Returns functions for other parts of the page, such as `take`,
- * which picks a product, and `typed`, which returns text that is on no line yet.
- */
+/** Lets the user search or scan products in the boxes of `productBox`, and add them to the bill. */
 export function showProductBox(bill: Bill, table: ItemTable) {
   const box = the<HTMLInputElement>('#productSearch')
   const quantity = the<HTMLInputElement>('#quantityInput')
@@ -72,6 +69,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   const entry = { product: null as Product | null, batchId: null as number | null, staysAfterAdd: false }
   const find = () => finderOf(bill.catalogue)
 
+  /** Enables the Add button when there are a party, a product and a quantity. */
   const validate = () => void (addButton.disabled = !bill.now.party || !entry.product || !(Number(quantity.value) > 0))
 
   function choose(product: Product | null, batchId: number | null = null) {
@@ -118,6 +116,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     return index
   }
 
+  /** Does what the Add button does. */
   const addTyped = () => keysWaitFor(addPicked())
   async function addPicked() {
     if (entry.product && !bill.now.party) {

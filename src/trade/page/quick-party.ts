@@ -13,10 +13,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { phone } from '../../toolkit/rules/fields.ts'
 import type { Bill } from './bill.ts'
 
-/**
- * Lets the user enter a new customer or supplier, and correct the present one, in a pop-up. Returns `create` and `edit`, which do so for this bill, and
- * `enter`, which only returns a new party. `picked` moves the cursor on to the goods.
- */
+/** Lets the user enter a new customer or supplier, and correct the present one, in a pop-up. `picked` moves the cursor on to the goods. */
 export function showQuickParty(bill: Bill, picked: () => unknown) {
   const { buys, fees } = bill.side
   const word = buys ? 'Supplier' : fees ? 'Student' : 'Customer'
@@ -42,6 +39,7 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
     if (typed === bill.now.party?.cus_name) return {}
     return /^[\d\s+-]*$/.test(typed) ? { cus_phone: phone.clean(typed) } : { cus_name: typed }
   }
+  /** Opens the pop-up for a new party, which becomes the bill's. */
   async function create() {
     const saved = await opened().create(wanted())
     // One that could not be entered may be there already, from another PC.
@@ -83,6 +81,7 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
   publish({ editSelectedCustomer: edit })
   return {
     create,
+    /** Opens the pop-up for the bill's party, after the Edit & Delete password. */
     edit: async () => guardEditDelete(edit),
     /** Opens the pop-up for others who need a new party, and returns what was saved. The bill stays as it is. */
     enter: (start?: Partial<Party>) => opened().create(start),

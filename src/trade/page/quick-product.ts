@@ -45,10 +45,7 @@ const correctLines = (bill: Bill, product: Product) =>
     ),
   })
 
-/**
- * Lets the user enter and correct products in a pop-up. Returns `create`, which puts a new product into the product box; `edit`, which corrects a product, also
- * on the bill's lines; `enter`, which only returns a new product; and `enterOrBuy`, which also puts it onto the bill when the user has typed a quantity.
- */
+/** Lets the user enter and correct products in a pop-up. */
 export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: ProductFacts) {
   const buysAtOnce = bill.side.buysAtOnce && facts.boughtAtOnce
   /** Who has opened the pop-up: the page itself, or somebody who puts the product onto a line (`enter`), unless its quantity was typed (`enterOrBuy`). */

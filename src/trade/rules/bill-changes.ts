@@ -11,10 +11,7 @@ function figuresApart(changes: Partial<BillState>): [figures: Partial<BillState>
   return [pick(true), pick(false)]
 }
 
-/**
- * Returns a bill's state: `now` has its fields, and `change` changes some of them. After `fix`, changes of figures wait until `free`. `free(true)`, for a save
- * that worked, drops them; `free(false)` makes them. While the bill `isClosed`, they are dropped.
- */
+/** Keeps a bill's state. Its figures, on which the amounts depend, can be fixed while the bill is saved and paid. */
 export function changingState<State extends BillState>(first: State, isClosed: () => boolean) {
   let now = first
   /** The changes of figures that came while they were fixed; undefined while they aren't. */
@@ -29,6 +26,7 @@ export function changingState<State extends BillState>(first: State, isClosed: (
     tracks.changed(before.lines, now.lines)
     for (const tell of subscribers) tell(now, before)
   }
+  /** Changes some fields. While the figures are fixed, their changes wait for `free`; once the bill `isClosed`, they are dropped. */
   function change(changes: Partial<BillState>) {
     if (!isFixed()) return put(changes)
     const [figures, others] = figuresApart(changes)
@@ -45,8 +43,10 @@ export function changingState<State extends BillState>(first: State, isClosed: (
     /** Changes fields at once, even while the figures are fixed. */
     put,
     whenChanged: (tell: (now: State, before: State) => void) => void subscribers.push(tell),
+    /** Returns the present place of a line; -1 when it is gone. */
     placeOf: (line: BillingItem) => tracks.placeOf(now.lines, line),
     fix: () => void (missed = {}),
+    /** Ends `fix`. Changes that have waited are made now, or dropped when the bill was saved. */
     free(isSaved: boolean) {
       const changes = missed ?? {}
       missed = undefined

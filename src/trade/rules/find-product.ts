@@ -24,10 +24,7 @@ function barcodes<Row extends { barcode: string }>(rows: readonly Row[]) {
   }
 }
 
-/**
- * Returns the functions that find products in a catalogue: `named` by name or initials, `search` also by a whole barcode, `scanned` by what a scanner read.
- * Make them once for each catalogue, for preparing 100,000 names takes a while.
- */
+/** Returns the functions that find products in a catalogue. Make them only once for each, for preparing 100,000 names takes a while. */
 export function productFinder<P extends Findable, B extends Pick<BatchRow, 'batch_id' | 'prod_id' | 'barcode'>>({
   products,
   batches,

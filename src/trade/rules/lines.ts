@@ -15,14 +15,11 @@ export function shownOrder(lines: readonly BillingItem[], order: LineOrder): num
   return [...rates].flatMap(rate => places.filter(place => rateGroup(lines[place]!) === rate))
 }
 
-/**
- * Returns two functions that find a line again after the bill has changed. Call `changed` with the lines before and after each change. `placeOf` then takes a
- * line from before, and returns its place among the present `lines`, or -1 when it is gone.
- */
+/** Remembers how lines change, so that a line from before is found again. Call `changed` at every change. */
 export function lineTracks() {
   const became = new WeakMap<BillingItem, BillingItem>()
   return {
-    /** Call this at every change. When as many lines of the same products have come as have gone, they are the same lines, in their order. */
+    /** Notes which lines have become which. When as many lines of the same products have come as have gone, they are the same lines, in their order. */
     changed(before: readonly BillingItem[], now: readonly BillingItem[]) {
       if (before === now) return
       const [there, here] = [new Set(before), new Set(now)]
@@ -34,7 +31,7 @@ export function lineTracks() {
         else became.delete(line)
       }
     },
-    /** Returns the present place of a line; -1 when it is gone. */
+    /** Returns the place of an earlier line among the present `lines`; -1 when it is gone. */
     placeOf(lines: readonly BillingItem[], line: BillingItem) {
       let same: BillingItem | undefined = line
       while (same && !lines.includes(same)) same = became.get(same)

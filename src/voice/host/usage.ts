@@ -17,10 +17,7 @@ interface Speech {
 
 export type Meter = ReturnType<typeof openMeter>
 
-/**
- * Counts what each window uses of the AI service, in tokens and dollars. `chat` adds a sentence that was understood, `speech` one that was heard. `take`
- * returns a window's sums and sets them to 0; `giveBack` adds them again when they couldn't be reported.
- */
+/** Makes the meter of what each window uses of the AI service, in tokens and dollars. */
 export function openMeter() {
   const meters = new WeakMap<Page, Used>()
   function add(page: Page, more: Partial<Used>) {
@@ -34,6 +31,7 @@ export function openMeter() {
   }
 
   return {
+    /** Adds a sentence that was understood. */
     chat(page: Page, usage: unknown) {
       if (!usage) return
       const count = counts(usage)
@@ -45,6 +43,7 @@ export function openMeter() {
       add(page, { input_tokens, cached_tokens, output_tokens, cost_usd, ai_calls: 1 })
     },
 
+    /** Adds a sentence that was heard. */
     speech(page: Page, { usage, seconds, prompt, text }: Speech) {
       const count = counts(usage)
       const isCounted = count('input_tokens') > 0

@@ -8,10 +8,7 @@ import { openOffline, type SpeechPlace } from './offline.ts'
 import { voiceService } from './service.ts'
 import { openMeter } from './usage.ts'
 
-/**
- * Returns `work`, the operations of voice billing; `leave`, to be called when a window shows another page; and `close`, which ends all hearing. `place`: only
- * for tests, another speech model and program.
- */
+/** Prepares the host's side of billing by voice. `place`: only for tests, another speech model and program. */
 export function openVoice(host: Pick<Host, 'folder' | 'cloud' | 'desktop' | 'tell'>, place?: Partial<SpeechPlace>) {
   const { cloud, desktop } = host
   const offline = openOffline(host, place)
@@ -56,6 +53,7 @@ export function openVoice(host: Pick<Host, 'folder' | 'cloud' | 'desktop' | 'tel
     work,
     /** Call this when a window shows another page. */
     leave: live.stop,
+    /** Ends all hearing. */
     close() {
       live.close()
       offline.close()

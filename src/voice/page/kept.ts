@@ -1,8 +1,6 @@
-/**
- * Returns `read` and `write` for a text that is kept on this PC under `key`; with `sessionStorage` only until the window closes. Writing null removes it.
- * Reading gives null when there is none, or storage fails.
- */
+/** Keeps a text on this PC under `key`; with `sessionStorage` only until the window closes. */
 export const kept = (key: string, storage: Storage = localStorage) => ({
+  /** Returns null when there is no text, or storage fails. */
   read() {
     try {
       return storage.getItem(key)
@@ -10,6 +8,7 @@ export const kept = (key: string, storage: Storage = localStorage) => ({
       return null
     }
   },
+  /** Null removes the text. */
   write(value: string | null) {
     try {
       if (value === null) storage.removeItem(key)

@@ -30,10 +30,7 @@ const looks: Record<VoiceMode, [icon: string, title: string]> = {
   mute: ['bi-volume-mute', 'Silent (click: speak questions only)'],
 }
 
-/**
- * Prepares voice billing. Returns `start`, and `toggle` for on and off. The page must call `follow` with each bill that it opens, and `renewed` when it shows
- * its next document. `button` shows whether voice is on.
- */
+/** Prepares voice billing. `button` shows whether it is on. Call `follow` with each bill that the page opens. */
 export function openSession(ear: Ear, button: HTMLElement) {
   /** Ends all that the microphone does when it is aborted. */
   let end: AbortController | undefined
@@ -219,6 +216,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
         names.prepare()
       })
     },
+    /** Call this when the page shows its next document. */
     renewed() {
       resumes.write(null)
       if (voice.active) bar.log('Ready for the next bill')

@@ -78,10 +78,7 @@ const top = 0.99
 
 // ---- many names
 
-/**
- * Returns an empty store for the names that `closest` compares. `add` takes a name and returns its entry for a `NameList`; `has` is true for a word of any
- * name.
- */
+/** Makes an empty store for the names that `closest` compares. */
 export function lexicon() {
   const words: Word[] = []
   const places = new Map<string, number>()
@@ -96,7 +93,9 @@ export function lexicon() {
   }
   return {
     words,
+    /** True for a word of any name. */
     has: (word: string) => places.has(word),
+    /** Returns the name's entry for a `NameList`. */
     add(name: string) {
       let known = names.get(name)
       if (!known) {

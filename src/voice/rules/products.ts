@@ -156,10 +156,7 @@ const numberAfter = (text: string, words: string) => {
   const [, number] = new RegExp(String.raw`\b(?:${words}) (?:is )?(?:(?:rs\.?|rupees) ?)?(\d+(?:\.\d+)?)`).exec(text) ?? []
   return number === undefined ? undefined : Number(number)
 }
-/**
- * Returns the `price`, `mrp`, `gst_rate` and `hsn` that are said after the name of a new product, such as "price 40 gst 12". Each is undefined when it wasn't
- * said.
- */
+/** Returns what is said after the name of a new product, such as "price 40 gst 12". Each field is undefined when it wasn't said. */
 export const pricesIn = (said: string) => ({
   price: numberAfter(said, 'price|rate'),
   mrp: numberAfter(said, 'm ?r ?p'),

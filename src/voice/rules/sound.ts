@@ -30,10 +30,7 @@ const longestMs = 20_000
 /** A recording in which nobody has spoken goes on for so long. */
 const emptyMs = 8000
 
-/**
- * Finds by loudness where the sentences in a recording begin and end. `next` takes each new level, and returns 'begins', 'send' or 'drop' when something has
- * changed. `begin` starts a new recording, and `shown` scales a level for the screen.
- */
+/** Finds by loudness where the sentences in a recording begin and end. Call `next` with each new level. */
 export function openCutter() {
   let noise = 0.008
   let loudMs = 0
@@ -73,7 +70,7 @@ export function openCutter() {
       this.begin()
       return 'drop'
     },
-    /** A new recording begins. */
+    /** Starts a new recording. */
     begin() {
       isSpeaking = false
       loudMs = quietMs = spokenMs = recordedMs = 0

@@ -96,10 +96,7 @@ function whyNotBooked<V>(error: Refusal, record: Saving<V>, word: string, owed: 
   return { success: false, title: 'Ledgers Not Moved', message: `The ${word} is saved, but not yet booked on: ${names}. Save it once more.`, isThere: true }
 }
 
-/**
- * Returns `save` and `remove`, which save and delete a kind of voucher, and change the ledger heads and other sums to match. `completion` is what
- * `unfinished.saverOf` needs to complete a save or deletion that was cut off.
- */
+/** Returns the functions that save and delete a kind of voucher, and change the ledger heads and other sums to match. */
 export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>) {
   const { word, sums, day } = kind
   const textOf = (voucher: V | null) =>
@@ -152,6 +149,7 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
     return { success: true, id: record.now.id ?? 0 }
   }
 
+  /** Saves a voucher and moves its sums. `party`: the name in the list of unfinished saves. */
   async function save(cloud: UserCloud, record: Saving<V>, asked: V, party: string): Promise<VoucherAnswer> {
     const answer = await book(cloud, record, asked, party)
     if (answer.success) record.end()
@@ -203,6 +201,7 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
     return { success: true }
   }
 
+  /** What `unfinished.saverOf` needs to complete a save or deletion that was cut off. */
   const completion: KindToSave<VoucherKept<V>, V> = {
     screen: kind.screen,
     made: {

@@ -6,10 +6,7 @@ import type { HeadReference } from '../rules/references.ts'
 
 export type JournalChoices = ReturnType<typeof journalChoices>
 
-/**
- * Reads the ledgers, and returns functions that find them: `like` by a part of their name, `named` by the whole name. `named` finds nothing until `loaded` has
- * resolved; `like` waits by itself.
- */
+/** Reads the ledgers that a journal's lines choose from. `named` and `ofLine` find nothing until `loaded` has resolved. */
 export function journalChoices() {
   let ledgers: (Ledger & { low: string })[] = []
   const loaded = ask('jvLedgers').then(all => {

@@ -21,10 +21,7 @@ interface LinesOptions {
   nextBox: () => HTMLElement
 }
 
-/**
- * Returns the functions for the table in which a journal's lines are typed. Call `placed` once the table (`linesMarkup`) is on the page. `show` fills in saved
- * lines; wait for `loaded` before. `typed` returns the lines as they are now.
- */
+/** Makes the table in which a journal's lines are typed. Call `placed` once `linesMarkup` is on the page, and wait for `loaded` before `show`. */
 export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
   const body = () => the('#jvLines')
   let lines: LineBoxes[] = []
@@ -83,6 +80,7 @@ export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
       ])
     },
     loaded: choices.loaded,
+    /** Fills in saved lines, and empty ones up to two. */
     show(saved: readonly SavedJournalLine[]) {
       body().innerHTML = ''
       lines = []
@@ -103,7 +101,7 @@ export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
   }
 }
 
-/** Returns the totals of both sides as texts (`dr`, `cr`), and markup that says by how much they differ (`difference`). */
+/** Returns the totals of both sides as texts, and markup that says by how much they differ. */
 export function totalsText(lines: readonly TypedLine[]) {
   const { dr, cr, ahead } = journalTotals(lines)
   const difference =

@@ -75,8 +75,8 @@ interface ReferenceOptions {
 }
 
 /**
- * Returns the controls of a line's reference, whose boxes are in `row`: `begin` shows a saved one, or a new one for another ledger; `follow` must run when the
- * line's side changes; `typed` returns the one in the boxes. They are hidden while the ledger needs no reference.
+ * Makes the controls of a line's reference, whose boxes are in `row`. They are hidden while the ledger needs no reference. Call `begin` when the line's ledger
+ * changes, and `follow` when its side does.
  */
 export function journalReference(row: HTMLElement, { line, owners, journalId, billChosen, changed }: ReferenceOptions) {
   const type = the<HTMLSelectElement>('.ref-type', row)

@@ -29,9 +29,8 @@ const field = { cash: 'in_cash', bank: 'in_bank', credit: 'in_credit', provision
 type Fields<W extends Way> = MoneySplit & Record<(typeof field)[W], number>
 
 /**
- * Returns the part of a voucher's form that says how the amount `due` is paid: `markup` has the boxes for the amounts, and `account` the choice of the bank
- * account. Call `placed` once both are on the page. `fill` shows a saved payment, and `split` returns the typed one. Before you save it, ask `fits` and
- * `needsBank`.
+ * Makes the part of a voucher's form that says how the amount `due` is paid. Call `placed` once `markup` and `account` are on the page. Before you save the
+ * `split`, ask `fits` and `bankFault`.
  */
 export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, exceeds, before, changed = () => {} }: Options<W>) {
   const boxes = moneyBoxes(ids, before)
@@ -70,6 +69,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
       })
     },
     put,
+    /** Shows a saved payment. */
     async fill(voucher: Fields<W>) {
       put(Object.fromEntries(boxes.names.map(way => [way, voucher[field[way]]])))
       const ways = boxes.names.filter(way => voucher[field[way]] > 0)
@@ -98,6 +98,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
     },
     /** True when the boxes add up to the amount due. */
     fits: (split: Fields<W>) => compareMoney(sumOf(boxes.names.map(way => split[field[way]])), due()) === 0,
-    needsBank: () => banks.missing(boxes.goesBy('bank' as W)),
+    /** Returns the message when the bank account is missing, which a payment in cash may need too; undefined when all is right. */
+    bankFault: () => banks.missing(boxes.goesBy('bank' as W)),
   }
 }

@@ -10,10 +10,7 @@ import { html } from '../../toolkit/rules/html.ts'
 
 const ids = { modal: 'customerModal', form: 'customerForm', prefix: 'modal_' }
 
-/**
- * Returns the box for a voucher's party (`markup`) and its controls. Call `placed` once the box is on the page. `put` shows a party, `name` returns the typed
- * text, and `id` the party's id; 0 when no party has that name. Before reading the id, wait for `known`, which looks up a name that was typed and not picked.
- */
+/** Makes the box for a voucher's party. Call `placed` once its `markup` is on the page. */
 export function partyPart(side: 'Customer' | 'Supplier') {
   let picked = 0
   const box = () => the<HTMLInputElement>('#cus_autocomplete')
@@ -51,7 +48,9 @@ export function partyPart(side: 'Customer' | 'Supplier') {
       ])
     },
     put,
+    /** Looks up a name that was typed and not picked. Wait for this before you read the `id`. */
     known: () => named.known(),
+    /** Returns the party's id; 0 when no party has the typed name. */
     id: () => picked,
     name: () => box().value.trim(),
   }

@@ -10,8 +10,8 @@ import { taxOf } from '../rules/expense.ts'
 const NO_TAX = '1'
 
 /**
- * Returns the part of a voucher's form for GST. `fill` shows the tax of a saved entry, `amounts` returns the typed tax, and `fields` also its type and rate.
- * `beforeTax` must return the amount before tax. `inOne`: IGST is returned whole as `cgst`, not in two halves.
+ * Makes the part of a voucher's form for GST. Call `placed` once its `markup` is on the page. `beforeTax` must return the amount before tax. `inOne`: IGST is
+ * returned whole as `cgst`, not in two halves.
  */
 export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number; inOne: boolean; changed: () => void }) {
   const type = () => the<HTMLSelectElement>('#tax_type')
@@ -82,7 +82,9 @@ export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number
       rate().value = isRegistered ? NO_TAX : ''
       show()
     },
+    /** Returns the typed tax. */
     amounts: () => taxOf(beforeTax(), type().value === '' ? 0 : percent(), inOne && type().value === '1'),
+    /** Returns the typed tax with its type and rate. */
     fields: () => ({ tax_type: Number(type().value) || 0, tax_id: Number(rate().value) || 0, ...part.amounts() }),
     showFigures() {
       const { cgst, sgst } = part.amounts()

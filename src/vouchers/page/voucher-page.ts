@@ -126,8 +126,8 @@ export const savedOrWhy = (answer: VoucherAnswer): true | string | Fault =>
   answer.success || (answer.title ? { title: answer.title, text: answer.message, icon: 'error' } : answer.message)
 
 /**
- * Returns the boxes for the period of a list. Once their `markup` is on the page, call `placed` with the first period; after each change, `changed` is called.
- * `now` returns the chosen days. The last argument has the ids of the boxes.
+ * Makes the boxes for the period of a list. Call `placed` with the first period once their `markup` is on the page. `changed` is called after each change. The
+ * last argument has the ids of the boxes.
  */
 export function listPeriodBoxes(changed: () => unknown, [first, last] = ['from_date', 'to_date']) {
   return {

@@ -24,7 +24,7 @@ export interface Totals {
   ahead: number
 }
 
-/** Returns the totals of both sides (`dr`, `cr`), and by how much the debit side is `ahead`. */
+/** Adds up both sides of a journal. */
 export function journalTotals(lines: readonly Pick<TypedLine, 'dr_cr' | 'amount'>[]): Totals {
   const sum = (side: number) => roundMoney(lines.reduce((total, { dr_cr, amount }) => total + (dr_cr === side ? roundMoney(amount) : 0), 0))
   const [dr, cr] = [sum(1), sum(0)]
