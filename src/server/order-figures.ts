@@ -13,8 +13,8 @@ interface Ordered {
 }
 
 /**
- * Returns an order's `items` and `totals`, with the taxes that the products have today. `isKnown` is true when all products still exist, and `gstPriceMode` is
- * 1 when the prices contain GST. `inclusive`: the prices contain GST; when left out, the company's setting decides.
+ * Works out an order's lines and totals, with the taxes that the products have today. `inclusive`: the prices contain GST; when left out, the company's setting
+ * decides.
  */
 export async function orderFigures(db: Database, items: readonly Ordered[], inclusive?: true) {
   const { gst_ok: taxed, price_incl } = await pricingOf(db)
@@ -45,9 +45,11 @@ export async function orderFigures(db: Database, items: readonly Ordered[], incl
   })
   const { discount, subtotal, cgst, sgst, rounded: grandTotal } = billTotals(lines, { taxed, overallDiscount: 0, showsLines: true })
   return {
+    /** 1 when the prices contain GST, else 0. */
     gstPriceMode: Number(withGst),
     items: lines.map(({ sent }) => sent),
     totals: { discount: roundMoney(discount), subtotal: roundMoney(subtotal), cgst: roundMoney(cgst), sgst: roundMoney(sgst), grandTotal },
+    /** True when all products still exist. */
     isKnown: items.every(({ prod_id }) => known.get(prod_id)?.del_flag === 0),
   }
 }

@@ -410,13 +410,11 @@ export interface Held {
   title: string
   /** The record was deleted. */
   isGone: boolean
+  /** A label and a text for each field and each line, such as "Customer" and "Asha Traders". */
   holds: Particulars
 }
 
-/**
- * Returns what records of a kind contain, by their ids: the `title`, `isGone` when the record is deleted, and in `holds` a label and a text for each field and
- * each line, such as "Customer" and "Asha Traders".
- */
+/** Returns what records of a kind contain, by their ids. */
 export async function readRecords(
   db: Database,
   { table, title, shown = [], particulars, lines: own }: Kind,
@@ -451,19 +449,18 @@ export async function readRecords(
   return found
 }
 
-/** A payment of a document: how it was paid at first, or a later one (`isLater`). */
+/** A payment of a document. */
 export interface HeldMoney extends Held {
   party: string
+  /** What was paid, with discount and set-off. */
   amount: number
+  /** The payment was made after its document was saved. */
   isLater: boolean
 }
 /** The tables with payments, and the kind of document that each belongs to. */
 export const moneyTables = new Map(Object.values(documents).flatMap(kind => ('money' in kind ? [[kind.money, kind] as const] : [])))
 
-/**
- * Returns what payments contain, by their ids: `party`, `amount`, `isGone` when the payment is deleted, `isLater` when it was made after its document was
- * saved, and in `holds` a label and a text for each field, such as "Cash" and "500.00". `table`: the table of the payments, one of `moneyTables`.
- */
+/** Returns what payments contain, by their ids. `table`: the table of the payments, one of `moneyTables`. */
 export async function readMoney(db: Database, table: string, ids: readonly number[]): Promise<Map<number, HeldMoney>> {
   const { header, link, party, number = 'NULL', narration = 'NULL', paysFor = 'NULL' } = moneyTables.get(table)!
   const rows = await db.query<Record<string, Value>>(

@@ -46,10 +46,7 @@ export function connect(file: string | Buffer): Connection {
   return { store, prepared: new Map(), selects: new Map(), columnsOf: new Map() }
 }
 
-/**
- * Opens the books of one company in an SQLite file, in memory, or on an open connection. Also returns `copy`, which gives the whole file, `exec`, which runs
- * SQL, and `setVersion`, which notes the version of the tables. On an open connection, `close` undoes all that was written.
- */
+/** Opens the books of one company in an SQLite file, in memory, or on an open connection. */
 export function openBooks(at: string | Buffer | Connection) {
   const isLent = typeof at === 'object' && 'store' in at
   const { store, prepared, selects, columnsOf } = isLent ? at : connect(at)
@@ -58,6 +55,7 @@ export function openBooks(at: string | Buffer | Connection) {
   const mustBeOpen = () => {
     if (isClosed) throw new Error('These books are closed')
   }
+  /** Runs SQL. */
   const exec = (sql: string) => {
     mustBeOpen()
     store.exec(sql)
@@ -134,12 +132,15 @@ export function openBooks(at: string | Buffer | Connection) {
         for (const column of columns) store.exec(`CREATE INDEX IF NOT EXISTS "${table}_${column}" ON "${table}" ("${column}")`)
       return made
     },
+    /** On a connection that was open before, this undoes all that was written. */
     async close() {
       isClosed = true
       if (isLent) store.exec('ROLLBACK')
       else store.close()
     },
+    /** Notes the version of the tables. */
     setVersion: (version: number) => store.pragma(`user_version = ${version}`),
+    /** Returns the whole file. */
     copy: () => store.serialize(),
     exec,
   } satisfies Books & Record<string, unknown>

@@ -29,9 +29,8 @@ export type Hidden = ReturnType<typeof openHidden>
 class Died extends Error {}
 
 /**
- * Returns the functions that lay out documents in a hidden browser. `pdf` returns a PDF, `dots` draws for printers, `use` runs work in the document's page,
- * `warm` gets ready for the next document, and `close` ends the browser. `file` reads the styles, pictures and fonts that Nivra ships. `folder` is for the
- * browser's own files, and is emptied at each start.
+ * Returns functions that lay out documents in a hidden browser. `file` reads the styles, pictures and fonts that Nivra ships. `folder` is for the browser's own
+ * files, and is emptied at each start.
  */
 export function openHidden(file: (path: string) => Served | undefined, folder = mkdtempSync(join(tmpdir(), 'nivra-'))) {
   let running: ReturnType<typeof start> | undefined
@@ -67,6 +66,7 @@ export function openHidden(file: (path: string) => Served | undefined, folder = 
     return begun
   }
 
+  /** Ends the browser. The next document starts another. */
   async function close() {
     clearTimeout(idle)
     const begun = running
@@ -137,6 +137,7 @@ export function openHidden(file: (path: string) => Served | undefined, folder = 
     script: (name: string) => String(file(`/${name}.js`)?.body),
     /** Returns the document as a PDF: on A4, unless it has a page rule of its own. */
     pdf: (html: string) => use(html, page => page.pdf({ format: 'A4', printBackground: true, preferCSSPageSize: true, tagged: false })),
+    /** Draws for printers. */
     dots: openDots(use, () => String(file('/dots.js')?.body)),
     close,
   }

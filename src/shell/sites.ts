@@ -36,10 +36,7 @@ async function dress({ control }: Window, { title, unreachable }: Shown) {
   ]).catch(() => {})
 }
 
-/**
- * Returns the functions for websites outside Nivra: `visit` shows one in a window of its own, `forget` deletes what visited ones have stored, and `decide` says
- * whether a window may open an address. Links that lead elsewhere open in the default browser, by `browse`.
- */
+/** Returns functions for websites outside Nivra. `browse` opens an address in the default browser. */
 export function outsideSites(main: Window, browse: (address: string) => unknown) {
   /** The sites' windows, by host. */
   const open = new Map<string, Promise<Window>>()
@@ -82,7 +79,7 @@ export function outsideSites(main: Window, browse: (address: string) => unknown)
       visited.clear()
     },
 
-    /** Decides what becomes of a window that heads for an address outside Nivra. */
+    /** Returns 'pass' when a window may open an address outside Nivra, else 'nothing'. What Nivra's own windows link to opens in the default browser. */
     decide(url: URL, window: Window): Answered {
       const allowed = ({ site }: Window) => url.protocol === 'https:' && url.host === site
       const opened = awaited.get(url.href)

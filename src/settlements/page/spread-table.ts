@@ -88,9 +88,8 @@ export const sumOfShares = (bills: readonly Share[]): Share => ({
 })
 
 /**
- * Makes the table of `spreadMarkup` work. `toSpread` returns the amount and discount to be spread. Returns `show`, which fills in the bills; `spreadAnew`,
- * which ticks as many as a changed amount can pay; and `shares`, which returns each bill with its share. `changed` gets these shares whenever they may have
- * changed.
+ * Makes the table of `spreadMarkup` work. Call `show` with the bills. `toSpread` returns the amount and discount to be spread. `changed` gets all shares
+ * whenever they may have changed.
  */
 export function spreadTable(words: SpreadWords, toSpread: () => Share, changed: (bills: readonly SharedBill[]) => void) {
   const { entry, entries, typed } = words
@@ -104,6 +103,7 @@ export function spreadTable(words: SpreadWords, toSpread: () => Share, changed: 
   let printAgain: ((id: number) => unknown) | undefined
   const body = the('#fs_invoice_body')
 
+  /** Returns each bill with its share. */
   const shares = () =>
     bills.map((bill, place): SharedBill => {
       const { amount, discount } = parts[place]!
@@ -190,7 +190,7 @@ export function spreadTable(words: SpreadWords, toSpread: () => Share, changed: 
       the('#fs_due_amt').textContent = money(sumOf(bills.map(({ due }) => due)))
       draw()
     },
-    /** Ticks as many bills from the top as amount and discount can pay. */
+    /** Ticks as many bills from the top as a changed amount and discount can pay. */
     spreadAnew() {
       const { amount, discount } = toSpread()
       let left = roundMoney(amount + discount)

@@ -6,13 +6,11 @@ import type { Desktop, Picking, Proposal } from './desktop.ts'
 import type { Paper, Printer, Printers, Sending, Sent } from './printers.ts'
 import { openSecrets } from './secrets.ts'
 
-/**
- * Returns a desktop for tests, which opens nothing and notes each request in `asked`. Its dialogs choose the files in `picks`, or a place in `folder`. A test
- * puts the names of requests that are to fail into `fails`.
- */
+/** Returns a desktop for tests, which opens nothing. Its dialogs choose a place in `folder`. */
 export function recordedDesktop(folder: string) {
+  /** All requests so far. */
   const asked: [what: keyof Desktop, ...how: unknown[]][] = []
-  /** The requests that fail, and the dialogs that the user cancels. */
+  /** A test puts the requests here that are to fail, and the dialogs that the user cancels. */
   const fails = new Set<keyof Desktop>()
   const note =
     (what: keyof Desktop) =>
@@ -44,13 +42,11 @@ export function recordedDesktop(folder: string) {
   }
 }
 
-/**
- * Returns printers for tests. A test puts them into `installed`, which is empty at first. Printed documents are noted in `printed`, streams of printer commands
- * in `sent`.
- */
+/** Returns printers for tests. There are none until a test puts them into `installed`. */
 export function recordedPrinters() {
   const installed: Printer[] = []
   const printed: { printer: string; pdf: Buffer; paper?: Paper }[] = []
+  /** The streams of printer commands. */
   const sent: { printer: string; stream: Buffer; how?: Sending }[] = []
   const withdrawn: Sent[] = []
   /** Printers that refuse what they get. */

@@ -49,10 +49,7 @@ async function until(isSo: () => boolean, limit: number) {
   return isSo()
 }
 
-/**
- * Returns functions for a program that runs beside Nivra. `start` waits until the program is ready, and throws when that fails. If the program dies before
- * `stop`, it is started again. `isUp` tells whether it runs. `endFormer` ends the one that an earlier Nivra has left running.
- */
+/** Returns functions that run a program beside Nivra. If it dies between `start` and `stop`, it is started again. Call `endFormer` before the first `start`. */
 export function supervise({ command, log, note, isReady, patience, mend, failure, end, rest, pidFile, isOwn }: Watched) {
   let child: ChildProcess | undefined
   let isUp = false
@@ -123,6 +120,7 @@ export function supervise({ command, log, note, isReady, patience, mend, failure
       await (starting ??= startOrSay().finally(() => (starting = undefined)))
       isWanted = true
     },
+    /** Ends the program, by force if it doesn't end when asked. */
     async stop() {
       isWanted = false
       const own = child

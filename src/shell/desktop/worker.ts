@@ -26,10 +26,7 @@ interface Manners {
   endedMessage: string
 }
 
-/**
- * Returns `ask`, which sends the program a question and returns its answer; `warm`, which starts the program ahead; and `end`, which stops it. The program
- * starts with the first question, gets one at a time, and ends when none has come for `idleMs`.
- */
+/** Returns functions that ask a program, one question at a time. The first question starts the program. */
 export function openWorker({ program, args, env }: Command, { idleMs, readyMs = 20_000, lateMessage, endedMessage }: Manners) {
   const turn = inTurn()
   let worker: Promise<Worker> | undefined
@@ -105,7 +102,9 @@ export function openWorker({ program, args, env }: Command, { idleMs, readyMs = 
 
   return {
     ask,
+    /** Starts the program ahead of the first question. */
     warm: () => void ask({ do: 'ready' }, readyMs).catch(error => console.error(program, error.message)),
+    /** Stops the program. Another question starts it again. */
     end: () => void running?.kill(),
   }
 }

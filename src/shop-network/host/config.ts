@@ -109,11 +109,7 @@ export interface ShopPlace {
 }
 export type ShopConfig = ReturnType<typeof openConfig>
 
-/**
- * Returns functions for this PC's place in the shop's network. `role` returns whether it is the Shop Server, connected to one, or neither; `become` saves a new
- * role, and then calls all functions that `whenChanged` was given. Others return addresses, and the paths of a Shop Server's files. The second argument is for
- * practice and tests.
- */
+/** Returns functions for this PC's place in the shop's network. The second argument is for practice and tests. */
 export function openConfig({ folder, desktop }: Pick<Host, 'folder' | 'desktop'>, { ports, serverFolder = usualFolder(), broadcast }: ShopPlace = {}) {
   const file = remembered(jsonFile<Role>(join(folder, 'shop-network.json'), ({ mode }) => mode === 'server' || mode === 'sub', 2))
   const followers: (() => void)[] = []
@@ -124,12 +120,14 @@ export function openConfig({ folder, desktop }: Pick<Host, 'folder' | 'desktop'>
     broadcast: () => broadcast ?? broadcastAddresses(ownAddresses()),
     lanIp: () => lanAddress(ownAddresses()),
     sealed: sealedFields(desktop.secrets),
+    /** Returns whether this PC is the Shop Server, connected to one, or neither. */
     role: (): Role => file.read() ?? standalone,
     /** Saves a new role; nothing of the former one stays. */
     become(role: Role) {
       file.write(role)
       for (const follow of followers) follow()
     },
+    /** Calls `follow` after each `become`. */
     whenChanged: (follow: () => void) => void followers.push(follow),
     /** Returns the paths of the Shop Server's files. Their folder is chosen and made at the first use. */
     serverFiles: () =>

@@ -39,10 +39,7 @@ interface Around {
 /** Renames a folder or file to make room for a new one, so that nothing is lost. */
 export const putAside = (path: string) => moveWhole(path, `${path}_old_${Date.now()}`)
 
-/**
- * Returns the functions for the Shop Server's database: `create` makes an empty one where there is none, `start` and `stop` run it, and while it runs,
- * `prepare` makes the company's databases and their user, and `dump` writes the company's database into a file.
- */
+/** Returns functions for the Shop Server's database. A new one needs `create` before its first `start`. `prepare` and `dump` need the running database. */
 export function databaseServer({ files, port, system, rootPw, settings, isOwn }: Around) {
   const tool = (role: keyof typeof names) => {
     const places = names[role].map(name => join(files.mariadb, 'bin', name + system.exe))
@@ -146,6 +143,7 @@ export function databaseServer({ files, port, system, rootPw, settings, isOwn }:
 
   return {
     ...server,
+    /** Starts the database and ends when it is ready. Fails with words for the user. */
     async start() {
       if (!server.isUp()) writeOptions()
       await server.start()

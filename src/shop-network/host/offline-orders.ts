@@ -22,10 +22,7 @@ const isStore = ({ orders, seq = {} }: Partial<Store>) => Array.isArray(orders) 
 
 type Around = Pick<Host, 'folder' | 'session' | 'tell'> & { cloud: Pick<Host['cloud'], 'login' | 'userApi'>; windows: Pick<Host['windows'], 'warn'> }
 
-/**
- * Returns `work`, the operations for bills that this PC keeps while the server can't take them; `billed`, which returns the held orders and stays that the
- * waiting bills were made from; and `learnName`, which asks the cloud for the user's name. An invoice that is made from a kept bill closes it.
- */
+/** Keeps bills on this PC while the server can't take them. An invoice that is made from a kept bill closes it. */
 export function offlineOrderStore(
   { folder: userFolder, cloud, session, tell, windows }: Around,
   unfinished: Pick<Unfinished, 'begun'>,
@@ -154,5 +151,7 @@ export function offlineOrderStore(
   }
   /** Returns what the waiting bills were made from, as held orders and stays: their guests have left. */
   const billed = () => waitingOf(storeOf().read().orders).map(({ origins }) => origins)
-  return { work, billed, learnName: () => void whoSaves().catch(console.error) }
+  /** Asks the cloud for the user's name, which kept bills carry. */
+  const learnName = () => void whoSaves().catch(console.error)
+  return { work, billed, learnName }
 }

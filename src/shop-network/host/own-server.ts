@@ -32,10 +32,7 @@ export interface OwnServer extends ShopServer {
   end(): Promise<void>
 }
 
-/**
- * Returns the functions for the Shop Server on this PC. `setup` makes this PC the Shop Server, `start` and `end` run it together with Nivra, `backup` writes a
- * backup, and `retire` sends everything to the cloud and ends the Shop Server for good.
- */
+/** Returns functions for the Shop Server on this PC. Call `start` first, or `setup` to make this PC the Shop Server. */
 export function openOwnServer(around: Around): OwnServer {
   const { config, system } = around
   let opening: Promise<Parts> | undefined

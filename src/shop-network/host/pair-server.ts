@@ -46,11 +46,7 @@ async function bodyOf(incoming: IncomingMessage) {
   }
 }
 
-/**
- * Returns the functions by which other PCs join this Shop Server. From `start` to `stop` they can find it, and join with the code that `pairCode` returns. The
- * code changes every ten minutes, after each use, and on request. `devices` lists the PCs that have joined, `removeDevice` removes one, and `isPaired` tests a
- * token.
- */
+/** Returns functions by which other PCs join this Shop Server. They can find and join it from `start` to `stop`. */
 export function openPairServer({ config: { ports, lanIp }, files, company, status }: Around) {
   const file = jsonFile<Tokens>(files.lanTokens, ({ tokens }) => typeof tokens === 'object' && tokens !== null, 2)
   const tokens = () => file.read()?.tokens ?? {}
@@ -60,6 +56,7 @@ export function openPairServer({ config: { ports, lanIp }, files, company, statu
   let server: Server | undefined
   let socket: Socket | undefined
 
+  /** Returns the code with which a PC joins. It changes every ten minutes, after each use, and with `refresh`. */
   function pairCode(refresh = false) {
     if (!code || refresh || Date.now() - code.at > CODE_MS) code = { text: String(randomInt(100_000, 1_000_000)), at: Date.now() }
     return { code: code.text, expires_at: code.at + CODE_MS }
@@ -87,6 +84,7 @@ export function openPairServer({ config: { ports, lanIp }, files, company, statu
     return [200, { success: true, token, secure_code: company(), api_port: ports.api, pair_port: ports.pair, server_name: hostname() }]
   }
 
+  /** True for the token of a PC that has joined. */
   const isPaired = (token: unknown) => typeof token === 'string' && Object.hasOwn(tokens(), token)
 
   async function answer(incoming: IncomingMessage): Promise<[number, object] | undefined> {

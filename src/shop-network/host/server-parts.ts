@@ -31,10 +31,7 @@ export interface Around {
   version: string
 }
 
-/**
- * Returns the parts of the Shop Server on this PC: its `record` of settings, `database`, `program`, `pairing` and `pack`, and `control`, which sends the
- * running program a request. Makes the Shop Server's folder, but starts nothing.
- */
+/** Returns the parts of the Shop Server on this PC. Makes its folder, but starts nothing. */
 export async function openParts({ config, system, version }: Around) {
   const { ports, sealed } = config
   const files = await config.serverFiles()
@@ -45,6 +42,7 @@ export async function openParts({ config, system, version }: Around) {
 
   const database = databaseServer({ files, port: ports.db, system, rootPw: () => secret('rootPw'), settings: () => record()?.settings ?? {}, isOwn })
 
+  /** Sends the running program a request. Throws when no answer comes within `limit` milliseconds. */
   const control = <Reply = Answer>(route: string, limit: number) =>
     postJson<Reply>(`http://127.0.0.1:${ports.api}/api/_shop/${route}`, {}, {}, limit).catch((error: Error) => {
       throw error.message === 'fetch failed' || error.name === 'TimeoutError' ? new Error(silent) : error
@@ -95,6 +93,7 @@ export async function openParts({ config, system, version }: Around) {
   })
 
   const pairing = openPairServer({ config, files, company: () => record()?.secure_code ?? null, status })
+  /** Stops program and database. */
   const stop = async () => {
     await program.stop()
     await database.stop()

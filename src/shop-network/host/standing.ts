@@ -19,8 +19,8 @@ const unasked: Reach = { ok: true, checkedAt: 0, lastError: '', status: null }
 export type OpenStanding = ReturnType<typeof openStanding>
 
 /**
- * Watches whether this PC is the Shop Server of its shop, uses one, or neither, and tells all pages when that changes. `begin` starts this. `now` returns what
- * was last seen; `asOf` first asks the Shop Server if the last answer is too old. `ways` chooses the server for each request. `cloud`: the cloud's address.
+ * Watches whether this PC is the Shop Server of its shop, uses one, or neither, and tells all pages when that changes. Call `begin` first. `cloud`: the cloud's
+ * address.
  */
 export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, cloud: string | undefined, config: ShopConfig) {
   let own: OwnServer | undefined
@@ -55,6 +55,7 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
   /** True when requests of the company that is logged in here go to the Shop Server. */
   const isNear = () => route(place(), session.getSecureCode(), Date.now()).server !== ''
 
+  /** Returns this PC's part as it was last seen. */
   function now(): Standing {
     const role = config.role()
     if (role.mode === 'standalone' || (role.mode === 'server' && !own)) return { mode: 'standalone', remote: remote ?? null }
@@ -88,6 +89,7 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
     timer = setTimeout(() => void look().finally(goOn), isHoped ? SOON_MS : EVERY_MS).unref()
   }
 
+  /** Asks the Shop Server now, if this PC is one or uses one. */
   async function look() {
     const role = config.role()
     if (role.mode === 'sub' && role.sub) {
@@ -122,6 +124,7 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
     remote: () => remote ?? null,
     /** Calls `follow` when this PC's part has changed, and with it the route of requests. */
     whenChanged: (follow: () => void) => void followers.push(follow),
+    /** Takes what the cloud says about the company's Shop Server. */
     know(server: ShopServer | null | undefined) {
       remote = server
       say()
@@ -137,6 +140,7 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
       if (config.role().mode !== 'sub' || Date.now() - reach.checkedAt >= age) await look()
       return now()
     },
+    /** Starts the watching. `server`: the Shop Server on this PC; undefined when it can't be one. */
     begin(server: OwnServer | undefined) {
       own = server
       say()

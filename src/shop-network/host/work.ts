@@ -52,8 +52,8 @@ const inItsWords = <Table extends object>(table: Table) =>
   ) as Table
 
 /**
- * Returns `work`, the operations of the shop's network and of the bills that this PC keeps while the Shop Server is offline; `billed`, which returns the held
- * orders and stays that these bills were made from; and `close`, which ends all regular requests. `restart` starts Nivra again.
+ * Starts this PC's part in the shop's network. Returns in `work` the operations for it, and for the bills that this PC keeps while the Shop Server is offline.
+ * `restart` starts Nivra again.
  */
 export function openShopNetwork(host: Host, unfinished: Unfinished, origins: OriginTable, { config, standing, server, restart }: Around) {
   const { cloud, session, windows } = host
@@ -108,7 +108,7 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
   const work: WorkOf<typeof shopNetwork> = {
     /** Returns null when the company has no Shop Server, or this PC saves through it. */
     async remoteState() {
-      await remote.fresh()
+      await remote.lookAnew()
       return config.role().mode === 'server' || standing.isNear() ? null : standing.remote()
     },
 
@@ -143,7 +143,7 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
         cloudBase: cloud.base,
         secure_code,
         user: user && { user_type: user.user_type },
-        cloud: await remote.word(standing.isNear() ? GLANCE_MS : undefined),
+        cloud: await remote.cloudAnswer(standing.isNear() ? GLANCE_MS : undefined),
       }
     },
     async openWindow(_nothing, from: Page) {
@@ -231,6 +231,7 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
   return {
     work: { ...orders.work, ...inItsWords(work) } satisfies WorkOf<typeof offlineOrders & typeof shopNetwork>,
     billed: orders.billed,
+    /** Ends all regular requests. */
     close() {
       remote.close()
       standing.close()

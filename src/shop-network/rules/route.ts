@@ -27,8 +27,8 @@ const toCloud = ({ cloud = '' }: Place) => ({ base: cloud, server: '' })
 const toShop = ({ base, name: server, token }: Near) => ({ base, server, token })
 
 /**
- * Returns the address (`base`) and the name (`server`) of the server for a new request: the Shop Server if it serves this company and answers, else the cloud,
- * whose name is empty. Also returns `mayCloud`, true when the cloud may take the request if the Shop Server fails.
+ * Returns the server for a new request: the Shop Server if it serves this company and answers, else the cloud, whose name (`server`) is empty. `mayCloud`: the
+ * cloud may take the request if the Shop Server fails.
  */
 export function route(place: Place, company: string | null | undefined, now: number) {
   const { shop, cloudUntil, client } = place

@@ -19,10 +19,7 @@ interface Does {
   canFold: () => boolean
 }
 
-/**
- * Shows two-sided statements in the element `into`, with a cursor for the keys. Returns `show`, which draws a statement, `say`, which shows a sentence instead,
- * and `start`, which puts the cursor on the first ledger.
- */
+/** Shows two-sided statements in the element `into`, with a cursor for the keys. */
 export function accountView(into: HTMLElement, { open, tooltip, canFold }: Does) {
   /** What the drawn lines open, by the number in their `data-opens`. */
   let opened: Opens[] = []
@@ -117,16 +114,17 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold }: Does)
   })
 
   return {
+    /** Draws a statement; undefined empties the view. */
     show(statement: Statement | undefined) {
       shown = statement
       draw()
     },
-    /** Shows a sentence instead of figures that could not be read. */
-    say(why: string) {
+    /** Shows a sentence instead of a statement. */
+    showText(text: string) {
       shown = undefined
-      into.innerHTML = html`<p class="unread">${why}</p>`.text
+      into.innerHTML = html`<p class="unread">${text}</p>`.text
     },
     /** Puts the cursor on the first ledger. */
-    start: () => current(names()[0]),
+    selectFirst: () => current(names()[0]),
   }
 }

@@ -88,7 +88,7 @@ function activate(name: SegmentName) {
     the(`#${section}`).hidden = section !== name
     the(`#${button}`).setAttribute('aria-selected', String(section === name))
   }
-  views[name].start()
+  views[name].selectFirst()
 }
 the('#btnBS').addEventListener('click', () => activate('sectionBS'))
 the('#btnPL').addEventListener('click', () => activate('sectionPL'))
@@ -135,7 +135,7 @@ const load = latest(
   },
   answer => {
     if (typeof answer === 'string') {
-      for (const view of Object.values(views)) view.say(`The statements could not be read. ${answer}`)
+      for (const view of Object.values(views)) view.showText(`The statements could not be read. ${answer}`)
       the('.earned').textContent = ''
       return
     }
@@ -146,7 +146,7 @@ const load = latest(
   },
   () => {
     for (const button of files) button.disabled = true
-    for (const view of Object.values(views)) view.say('Loading…')
+    for (const view of Object.values(views)) view.showText('Loading…')
     the('.earned').textContent = ''
   },
 )
@@ -182,4 +182,4 @@ await load()
 if (left?.section && hasPages) activate(left.section)
 else if (new URLSearchParams(location.search).has('pl')) activate('sectionPL')
 if (left && hasPages) await pages.resume(left)
-else views[segment].start()
+else views[segment].selectFirst()

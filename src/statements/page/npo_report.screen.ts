@@ -69,12 +69,12 @@ const load = latest(
   answer => {
     shown = typeof answer === 'string' ? undefined : answer
     if (shown) view.show(shown.statement)
-    else view.say(`Failed to load report. ${answer}`)
+    else view.showText(`Failed to load report. ${answer}`)
     for (const button of files) button.disabled = !shown
   },
   () => {
     for (const button of files) button.disabled = true
-    view.say('Loading report…')
+    view.showText('Loading report…')
   },
 )
 
@@ -89,4 +89,4 @@ if (left && shown) {
   opened = left.head
   const rowData = opened ? accountOfHead(shown.money, opened, shown.isSchool) : left.rowData
   await pages.resume({ ...left, rowData })
-} else view.start()
+} else view.selectFirst()

@@ -9,11 +9,7 @@ interface Choosable {
   prod_name: string
 }
 
-/**
- * Makes `box` choose a product. `find` returns the products for a typed text, `text` how a product is listed; `chose` is called when the user picks one.
- * Returns `chosen`, which returns the chosen product or undefined; `choose`, which sets the box to a product or empties it, without calling `chose`; and
- * `close` for the list.
- */
+/** Makes `box` choose a product. `find` returns the products for a typed text, `text` how a product is listed. `chose` is called when the user picks one. */
 export function productChoice<P extends Choosable>(
   box: HTMLInputElement,
   {
@@ -36,12 +32,19 @@ export function productChoice<P extends Choosable>(
       chose(product)
     },
   })
+  /** Sets the box to a product or empties it, without calling `chose`. */
   const choose = (product?: P) => {
     chosen = product
     list.settle(product?.prod_name ?? '')
   }
   box.addEventListener('blur', () => choose(box.value.trim() === '' ? undefined : chosen))
-  return { chosen: () => (box.value.trim() === '' ? undefined : chosen), choose, close: list.close }
+  return {
+    /** Returns the chosen product, if any. */
+    chosen: () => (box.value.trim() === '' ? undefined : chosen),
+    choose,
+    /** Closes the list. */
+    close: list.close,
+  }
 }
 
 /** Returns the function that finds products by a typed name or its initials. */

@@ -17,10 +17,7 @@ interface Exported {
   document: (way: Way) => ReportDocument
 }
 
-/**
- * Returns `excel` and `pdf`, which save the report on show as a file; `buttons`, which returns the markup of the buttons for saving and sharing; and `wire`,
- * which makes these buttons work. `reportOnShow` returns undefined when there is nothing to export.
- */
+/** Returns functions that save and share the report on show. `reportOnShow` returns undefined when there is nothing to export. */
 export function stockFiles(reportOnShow: () => Exported | undefined) {
   const made = (work: (what: Exported) => unknown) =>
     once(async () => {
@@ -28,7 +25,9 @@ export function stockFiles(reportOnShow: () => Exported | undefined) {
       if (exported) await work(exported)
       else ui.toast('Nothing to export', 'info', 'No products match the current filters.', 2000)
     })
+  /** Saves the report as a workbook. */
   const excel = made(({ fileName, document }) => download(reportPageMarkup(document('xls')).text, `${fileName}.xls`, 'application/vnd.ms-excel'))
+  /** Saves the report as a PDF. */
   const pdf = made(async ({ fileName, document }) => {
     const { success, canceled, filePath, message } = await ui.busy('Preparing PDF...', () =>
       ask('stockReportNewSavePdf', { document: document('pdf'), fileName }),
@@ -61,10 +60,11 @@ export function stockFiles(reportOnShow: () => Exported | undefined) {
   return {
     excel,
     pdf,
-    /** Returns the buttons. Their ids begin with `prefix`. */
+    /** Returns the buttons for saving and sharing. Their ids begin with `prefix`. */
     buttons: (prefix: string) => html`<button type="button" class="btn btn-quiet" id="${prefix}excelBtn">Excel <span class="key">ALT+E</span></button>
       <button type="button" class="btn btn-quiet" id="${prefix}pdfBtn">PDF <span class="key">ALT+D</span></button>
       <button type="button" class="btn btn-quiet" id="${prefix}shareBtn">Share</button>`,
+    /** Makes the buttons work, which must stand in `within` already. */
     wire(within: HTMLElement, prefix: string) {
       for (const [name, act] of Object.entries({ excel, pdf, share })) the(`#${prefix}${name}Btn`, within).addEventListener('click', () => act())
     },

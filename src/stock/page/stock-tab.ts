@@ -33,8 +33,7 @@ export const stockPane = ({ ids, dateLabel }: Pick<StockTab<never, never>, 'ids'
     <section class="report-list" id="${ids.grid}" hidden></section>`
 
 /**
- * Draws a tab's list of products with boxes to type into. Of what this returns, `load` reads the list of the chosen day, `typedRows` returns the rows with a
- * quantity, and `saveRows` saves rows; it returns false when one was refused. `More`: the names of the boxes besides the quantity.
+ * Makes a tab of `stockPane` work, with its list of products and boxes to type into. Call `load` first. `More`: the names of the boxes besides the quantity.
  */
 export function stockTab<Row, More extends string = never>(options: StockTab<Row, 'qty' | More>) {
   type Name = 'qty' | More
@@ -74,6 +73,7 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
     )
   }
 
+  /** Reads the list of the chosen day. */
   function load() {
     list.draw() // boxes that were emptied don't wait for the answer
     return list.read(options.read(date.value))
@@ -100,7 +100,9 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
         if (date.value) await changed()
       })
     },
-    /** Saves row by row. Rows that were refused are named and keep their texts; the others are done, and a second press leaves them alone. */
+    /**
+     * Saves row by row. Rows that were refused are named and keep their texts, and false comes back. The others are done, and a second press leaves them alone.
+     */
     async saveRows(rows: Row[], write: (row: Row) => Promise<unknown>, saved: string) {
       const refused: Markup[] = []
       await ui.busy('Please wait...', async () => {

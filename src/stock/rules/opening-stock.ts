@@ -48,10 +48,7 @@ export interface OpeningLine extends SheetLine {
   product?: OpeningStockRow
 }
 
-/**
- * Returns in `lines` each row of a filled workbook that has a quantity, with its product. `faults` has the reasons why the row can't be imported, `warning`
- * says that it replaces a quantity. Rows without a quantity change nothing, and are only counted.
- */
+/** Returns in `lines` each row of a filled workbook that has a quantity, with its product. Rows without a quantity change nothing, and are only counted. */
 export function openingLines(records: readonly SheetRecord<keyof typeof openingSheet.fields>[], products: readonly OpeningStockRow[]) {
   const indexOf = (field: 'barcode' | 'prod_code' | 'prod_name') => {
     const index = new Map<string, OpeningStockRow[]>()

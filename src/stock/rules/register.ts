@@ -149,8 +149,8 @@ export interface RegisterRow {
 }
 
 /**
- * Returns a product's movements as `rows`, one for each bill or each day, and in `total` their sums between opening (`op`) and closing stock (`cl`). `columns`: the
- * kinds of movement that count.
+ * Returns a product's movements as `rows`, one for each bill or each day, and in `total` their sums with the opening and closing stock. `columns`: the kinds of
+ * movement that count.
  */
 export function movementsOf({ opening, lines }: RegisterProduct, columns: readonly RegisterColumn[], view: View) {
   const start = round3(opening || 0)

@@ -11,10 +11,7 @@ const ofOneLogin = ['getDayBook']
 
 const filesIn = (folder: string) => (existsSync(folder) ? readdirSync(folder).map(name => join(folder, name)) : [])
 
-/**
- * Returns a function that finds this PC's copy of an answer by its key, and throws while no company is open. `read` returns the copy's bytes or null, `write`
- * replaces them, and `since` returns when they were written. `remove` deletes the copy, `removeOfLogin` only one that is kept for this login alone.
- */
+/** Returns a function that finds this PC's copy of an answer by its key, and throws while no company is open. */
 export function openCopies({ folder, session }: Pick<Host, 'folder' | 'session'>) {
   const [ofCompanies, ofLogins] = [join(folder, 'read-cache'), join(folder, 'login-cache')]
   const login = () => join(ofLogins, fileName(JSON.stringify([session.getSecureCode(), session.getUserDetails()])))
@@ -38,7 +35,9 @@ export function openCopies({ folder, session }: Pick<Host, 'folder' | 'session'>
     const file = place(key)
     const endsWithLogin = ofOneLogin.includes(key)
     return {
+      /** Returns the copy's bytes; null without a copy or a login. */
       read: () => (session.getUserDetails() && existsSync(file) ? readFileSync(file) : null),
+      /** Replaces the copy, unless its login has ended. */
       write(bytes: Uint8Array) {
         if (!endsWithLogin || file === place(key)) writeWhole(file, bytes)
       },

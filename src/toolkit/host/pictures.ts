@@ -29,8 +29,7 @@ const reduce = `async (picture, side) => {
 export type Pictures = ReturnType<typeof openPictures>
 
 /**
- * Returns functions for pictures that pages show by their address. `shelf` opens the folder for a kind of pictures, and `smallShelf` one that makes them small.
- * For pictures kept elsewhere, `copies` makes small copies, and `serve` gives them unchanged. `pictureAt` returns the picture at an address.
+ * Returns functions for pictures that pages show by their address. At each start, open every kind of pictures with `shelf`, `smallShelf`, `copies` or `serve`.
  */
 export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>) {
   const shelves = new Map<string, (name: string) => Promise<Buffer | undefined> | Buffer | undefined>()

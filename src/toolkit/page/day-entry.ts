@@ -24,9 +24,8 @@ interface DayEntry<Stored> {
 }
 
 /**
- * Returns the functions for a page that keeps one entry for each day. `load` reads and shows the chosen day's entry. `ready` resolves to true once it is shown,
- * to false if it can't be read. Call `dateChanged`, `dateLeft` and `enterPressed` at the events of the date box. `saveHandler` makes the handler of the save
- * button.
+ * Returns functions for a page that keeps one entry for each day. Call `load` first, and `dateChanged`, `dateLeft` and `enterPressed` at the events of the date
+ * box.
  */
 export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: DayEntry<Stored>) {
   /** The key of the entry that the page shows; undefined while another is read. */
@@ -55,7 +54,7 @@ export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: Day
       return false
     }
   }
-  /** Reads what is stored for the chosen key now. Of several readings the latest counts. */
+  /** Reads and shows the entry of the chosen key. Of several readings the latest counts. */
   function load() {
     shown = undefined
     reading = fetch(++turn, key())

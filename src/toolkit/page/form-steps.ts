@@ -25,17 +25,16 @@ export const steppedMarkup = (steps: FormStep[]) => html`<ol class="q-stepper">$
 const backAndNext = html`<span class="q-step-nav"><button type="button" class="btn btn-quiet" data-step-back>Back</button>
   <button type="button" class="btn btn-primary" data-step-next>Next</button></span>`
 
-/**
- * Returns functions for a form in steps that has its own buttons for them. `show` opens a step; 0 is the first. `go` first asks `mayLeave` about each step on
- * the way: when that refuses, `go` opens the refused step and returns false. `now` is the open step.
- */
+/** Returns functions for a form in steps that has its own buttons for them. Call `show` first. `mayLeave` is asked about each step that `go` passes. */
 export function stepPanels(form: HTMLElement, mayLeave: (step: number) => boolean | Promise<boolean> = () => true) {
   const panels = [...form.querySelectorAll<HTMLElement>('.q-step-panel')]
   const heads = [...form.querySelectorAll<HTMLElement>('.q-stepper-step')]
   const steps = {
     panels,
     heads,
+    /** The open step; 0 is the first. */
     now: 0,
+    /** Opens a step without asking `mayLeave`. */
     show(step: number) {
       steps.now = Math.max(0, Math.min(step, panels.length - 1))
       panels.forEach((panel, index) => void panel.classList.toggle('q-step-hide', index !== steps.now))

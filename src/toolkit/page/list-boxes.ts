@@ -50,10 +50,7 @@ export interface ListBoxesOptions<Row, Name extends string> {
   changed?: (row: Row) => unknown
 }
 
-/**
- * Makes columns of boxes for a list, and keeps what users type there by record. Returns `column`, which puts the boxes into a column, `attachTo`, which joins
- * them to the list, `typed`, which returns all that was typed, and functions that fill, clear and disable the boxes.
- */
+/** Makes columns of boxes for a list, and keeps what users type there by record. Put `column` into the list's columns, then call `attachTo`. */
 export function listBoxes<Row, Name extends string>({ record, columns, last, ways, follow, changed }: ListBoxesOptions<Row, Name>) {
   type Texts = Record<Name, string>
   const names = Object.keys(columns) as Name[]

@@ -18,14 +18,12 @@ export interface FilterMarks<Row> {
   notes?: (row: Row) => readonly (readonly [label: string, text: string])[]
 }
 
-/**
- * Returns what draws a list with these columns: its `head`, its `rows` and its `foot`. `created` is the column below which the rows say when their record was
- * made. Make it anew when the columns change.
- */
+/** Returns functions that draw a list with these columns. Make them anew when the columns change. */
 export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTableOptions<Row>) {
   const { title, ownCreated, record, number, whyOff, says } = options
   const shown = columns.filter(({ fileOnly }) => !fileOnly)
   const classes = new Map(shown.map(column => [column, classesOf(column)]))
+  /** The column below which the rows say when their record was made. */
   const created =
     title && !ownCreated ? (columns.find(({ kind }) => kind === 'date') ?? columns.find(({ fileOnly, kind, show }) => !fileOnly && !kind && !show)) : undefined
   /** The column that says who made a record. Below a party's name there is more room for that than below a day. */

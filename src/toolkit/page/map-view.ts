@@ -18,10 +18,7 @@ const worlds = [
 /** When so many tiles have failed and none has come, the map can't be loaded. */
 const enough = 4
 
-/**
- * Makes a map in an element. Returns the `map`, `addLayer`, which adds a layer to draw on, `loadWorld`, which loads the map of the world, `fit`, which moves to
- * an area, and `note`, which shows a text on the map.
- */
+/** Makes an empty map in an element. Call `loadWorld` for the map of the world. */
 export function mapView(into: HTMLElement, options: L.MapOptions = {}) {
   const map = L.map(into, { zoomControl: false, attributionControl: false, ...options })
   const lost = Object.assign(document.createElement('p'), { className: 'map-lost' })
@@ -30,6 +27,7 @@ export function mapView(into: HTMLElement, options: L.MapOptions = {}) {
     map,
     /** Shows a text on the map, such as why it is empty. */
     note,
+    /** Adds a layer to draw on. */
     addLayer: () => L.featureGroup().addTo(map),
     /** Loads the map of the world from the first of these servers that has it. If none has, the map says so, and works without. */
     loadWorld(servers: readonly string[], place = 0) {

@@ -127,10 +127,7 @@ function columnsOf<Row extends NameRow, Rows>(master: NameMaster<Row, Rows>, isE
   ]
 }
 
-/**
- * Puts a list of names that users keep, and the boxes for new ones, into `root`. Returns `reload`, which reads the names and must be called first, `save`,
- * which saves the typed name, `change`, which sends any other change, and the `list`.
- */
+/** Puts a list of names that users keep, and the boxes for new ones, into `root`. Call `reload` first. */
 export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master: NameMaster<Row, Rows>, use: NameMasterUse<Row> = {}) {
   const { words, id, name, figure, turn, searches } = master
   const [one, many] = words
@@ -363,6 +360,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
     mayManage: () => rights.manage,
     /** Saves the name that is being changed, or adds the typed one. Without a row on the page, a filter may have hidden it. */
     save: () => (list.body.querySelector('[data-edit]') ? save(rows.find(isEdited)!) : addTyped()),
+    /** Reads and shows the names. */
     async reload() {
       const { success, message, data } = await master.read()
       if (!success || !data) return list.showUnread(message)
