@@ -58,6 +58,7 @@ interface Header {
 export interface Returnable {
   bill_id: number
   prod_id: number
+  /** The quantity sold. */
   qty: number
   /** What earlier returns have brought back. */
   returned_qty: number
@@ -93,8 +94,8 @@ function linesByBill(lines: readonly Sold[]) {
 }
 
 /**
- * Returns the goods on bills, a row for each product of a bill, with how much was sold (`qty`) and how much has come back already (`returned_qty`). Fixed
- * assets can't come back, and are left out. `which` chooses the bills: a condition in SQL, which calls them `b`, and its values.
+ * Returns a row for each product of a bill: what was sold, and what of it has come back. Fixed assets can't come back, and are left out. `which` chooses the
+ * bills: a condition in SQL, which calls them `b`, and its values.
  */
 export async function returnable(db: Database, kind: ReturnKind, [which, ...values]: Which): Promise<(Returnable & Row)[]> {
   const { trade, header, lines } = returnKinds[kind]

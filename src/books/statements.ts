@@ -160,16 +160,16 @@ const soldAssets = (db: Database, { from = '', to }: Span) =>
     to,
   )
 
-/**
- * Returns the figures from which `netResult` works out a period's profit or loss: the value of the stock (`stockData`), the heads of trading, profit and loss
- * (`rows`), other income, and what sold assets have gained and lost (`blockPL`).
- */
+/** Returns the figures from which `netResult` works out a period's profit or loss. */
 export async function resultParts(db: Database, span: Span) {
   const moved = await movements(db, span)
   return {
+    /** The value of the stock. */
     stockData: await stockIn(db, span),
+    /** The heads of trading, profit and loss. */
     rows: moved.flatMap(ledger => (ledger.kind === 'head' ? { ledger, per_amt: onGroupSide(ledger), stat: ledger.group.stat } : [])),
     otherIncome: moved.flatMap(({ kind, name, debit }) => (kind === 'income' ? { income_name: name, total_amt: -debit } : [])),
+    /** What sold assets have gained and lost. */
     blockPL: await soldAssets(db, span),
   } satisfies ResultParts
 }

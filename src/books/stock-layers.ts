@@ -10,10 +10,7 @@ export interface Layered {
   moment: string
 }
 
-/**
- * Returns what is left after a product's movements, given in their order: `layers`, the oldest goods first, each with quantity and cost; `missing`, the
- * quantity that went out beyond all that came in; and `newest`, what a unit cost that came in last.
- */
+/** Returns what is left after a product's movements, given in their order. */
 export function layersOf(moves: readonly Layered[]) {
   const ins = moves.flatMap(({ flow, moment: stock_date, ...move }) => (flow === 1 ? { ...move, stock_date } : []))
   const outs = moves.flatMap(({ flow, moment: use_date, qty }) => (flow === -1 ? { qty, use_date } : []))
@@ -25,5 +22,12 @@ export function layersOf(moves: readonly Layered[]) {
     missing -= taken
     if (qty > taken) layers.push({ qty: qty - taken, cost })
   }
-  return { layers, missing, newest: ins.at(-1)?.cost ?? 0 }
+  return {
+    /** The oldest goods first. `cost`: of a unit. */
+    layers,
+    /** The quantity that went out beyond all that came in. */
+    missing,
+    /** What a unit cost that came in last. */
+    newest: ins.at(-1)?.cost ?? 0,
+  }
 }

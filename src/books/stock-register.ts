@@ -55,17 +55,18 @@ export const stockRegisterLines = (db: Database, from: Day, to: Day, place?: num
 
 /** A product's movements. Their times are texts that begin with the day. */
 export interface ProductMoves {
-  /** `place` is where they came in: only Nivra's own servers tell it, and without it that is the main outlet. */
+  /** What came in. `place` is where: only Nivra's own servers tell it, and without it that is the main outlet. */
   stocks: { qty: number; stock_date: string; pur_id: number | null; place?: number }[]
+  /** What went out. */
   uses: { qty: number; use_date: string; created_godown_id: number }[]
+  /** Between places; empty for one batch. */
   transfers: { qty: number; trans_date: string; from_stk: number; to_stk: number }[]
   /** True when these are the movements of one batch, at one place. */
   batch_mode: boolean
 }
 
 /**
- * Returns a product's movements: what came in (`stocks`), what went out (`uses`), and `transfers` between places. `batch` chooses those of one batch up to the
- * day `to`; `transfers` is then empty. At its `place`, goods that were transferred also count as in or out.
+ * Returns a product's movements. `batch` chooses those of one batch up to the day `to`. At its `place`, goods that were transferred also count as in or out.
  */
 export async function productMoves(db: Database, prod_id: number, batch?: { batch_id: number; to: Day; place?: number }): Promise<ProductMoves> {
   const moves = batch

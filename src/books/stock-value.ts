@@ -59,16 +59,14 @@ async function oddOnes(db: Database, day: Day, where: Where) {
   return left
 }
 
-/**
- * Returns what is left after a product's movements: quantity and value (`closing_qty`, `closing_amt`), and what went out beyond all that came in
- * (`overflow_qty`, `overflow_amt`: 0 or below).
- */
+/** Returns the quantity and value that are left after a product's movements, given in their order. */
 export function stockAfter(moves: readonly Layered[]) {
   const { layers, missing, newest } = layersOf(moves)
   const overflow_qty = missing > 1e-6 ? -missing : 0
   return {
     closing_qty: layers.reduce((sum, { qty }) => sum + qty, 0),
     closing_amt: layers.reduce((sum, { qty, cost }) => sum + qty * cost, 0),
+    /** What went out beyond all that came in, and its value: 0 or below. */
     overflow_qty,
     overflow_amt: overflow_qty * newest,
   }

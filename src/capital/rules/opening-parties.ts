@@ -82,6 +82,7 @@ export interface PartyLine extends SheetLine {
   /** Null when the cell has no valid amount. */
   debit: number | null
   credit: number | null
+  /** The opening to save, if there are no faults. */
   item?: PartyItem
 }
 
@@ -102,10 +103,7 @@ function amountFault(amount: number | null, word: string) {
   return amount < 0 ? [`${word.charAt(0).toUpperCase()}${word.slice(1)} cannot be negative`] : []
 }
 
-/**
- * Returns the rows of a workbook with opening balances as `lines`. Each has its `faults`, in words for the user, or if there are none, the opening to save
- * (`item`). Rows with a name but no amount are only counted, in `withoutAmount`.
- */
+/** Checks the rows of a workbook with opening balances. */
 export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], parties: readonly OpeningParty[]) {
   const byName = new Map<string, OpeningParty[]>()
   for (const party of parties) {
@@ -151,7 +149,11 @@ export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], partie
       warning: isGood && hasOpening(party) ? 'Already has an opening — this amount will replace it' : undefined,
     })
   }
-  return { lines, withoutAmount }
+  return {
+    lines,
+    /** The number of rows with a name but no amount, which `lines` lacks. */
+    withoutAmount,
+  }
 }
 
 const sum = (items: readonly PartyItem[], side: 'debit' | 'credit') => roundMoney(items.reduce((total, item) => total + item[side], 0))

@@ -26,8 +26,8 @@ const told = async <T>(reading: Promise<T>, failed: Failed) => {
 }
 
 /**
- * Returns `known`, which has the partners, bills and companies that were read last; `readPartners`, `readBills` and `search`, which read them again; and
- * functions such as `answer`, which send a request and return whether it succeeded. If not, the user is shown why.
+ * Reads what the company shares with others into `known`, and sends the user's requests: `answer`, `request`, `revoke` and `setOptIn` return the same as
+ * `done`.
  */
 export function openExchange() {
   const known: Known = {}
@@ -51,16 +51,18 @@ export function openExchange() {
   return {
     known,
     done,
+    /** Reads the partners into `known`. */
     async readPartners(failed: Failed) {
       known.partners = (await told(must('communityPartners'), failed)) ?? known.partners
     },
+    /** Reads the bills into `known`. */
     async readBills(failed: { inbox: Failed; outbox: Failed }) {
       const [inbox, outbox] = await Promise.all([told(must('communityInbox'), failed.inbox), told(must('communityOutbox'), failed.outbox)])
       received = inbox ?? received
       sent = outbox ?? sent
       if (received || sent) known.bills = feedOf(received ?? { data: [], recent: [], updates: [] }, sent ?? [])
     },
-    /** Of several searches only the newest counts. */
+    /** Reads the companies that a text finds into `known.found`. Of several searches only the newest counts. */
     search: keep,
 
     answer: (partner_id: number, action: 'accept' | 'reject') => done(() => ask('communityRespond', { partner_id, action })),

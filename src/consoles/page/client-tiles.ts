@@ -16,16 +16,13 @@ export interface TileParts {
   help?: (client: Client) => string
 }
 
-/**
- * Returns `draw`, which draws companies as tiles into `grid`, and `find`, which leaves only the tiles that a search finds. `clients` and `tiles` return the
- * companies and their elements in the same order, `found` the buttons of the tiles on show, and `clientAt` the company of an element. `move` moves the cursor
- * to the next tile.
- */
+/** Makes the tiles of companies in `grid`. Call `draw` with the companies first. */
 export function clientTiles(grid: HTMLElement, { extras, look = () => '', help = () => '' }: TileParts) {
   let clients: readonly Client[] = []
   let texts: string[] = []
   const tiles = () => grid.children as HTMLCollectionOf<HTMLElement>
-  const found = () => [...grid.querySelectorAll<HTMLElement>('.client:not([hidden]) .client-open')]
+  /** The buttons of the tiles on show. */
+  const shownButtons = () => [...grid.querySelectorAll<HTMLElement>('.client:not([hidden]) .client-open')]
 
   const tile = (
     client: Client,
@@ -35,9 +32,11 @@ export function clientTiles(grid: HTMLElement, { extras, look = () => '', help =
   /** Draws the tiles after the first `IN_SIGHT`, unless they are drawn. */
   let drawOthers = () => {}
   return {
+    /** The companies, in the order of `tiles`. */
     clients: () => clients,
     tiles,
-    found,
+    shownButtons,
+    /** The company on whose tile this element is. */
     clientAt: (element: Element | null) => clients[[...tiles()].indexOf(element?.closest('.client') as HTMLElement)],
     draw(now: readonly Client[]) {
       clients = now
@@ -49,7 +48,7 @@ export function clientTiles(grid: HTMLElement, { extras, look = () => '', help =
       }
       requestAnimationFrame(() => setTimeout(() => drawOthers()))
     },
-    /** Returns how many companies are found by the text, which must be in small letters. */
+    /** Leaves only the tiles that the text finds, and returns how many. The text must be in small letters. */
     find(wanted: string) {
       if (wanted) drawOthers()
       let shown = 0
@@ -61,8 +60,9 @@ export function clientTiles(grid: HTMLElement, { extras, look = () => '', help =
       }
       return shown
     },
+    /** Moves the cursor to the next tile. */
     move(arrow: Arrow) {
-      const all = found()
+      const all = shownButtons()
       const places = all.map(tile => {
         const { left, top, width, height } = tile.parentElement!.getBoundingClientRect()
         return { x: left + width / 2, y: top + height / 2, width, height }

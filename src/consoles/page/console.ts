@@ -77,11 +77,7 @@ function sayRefused(client: Client, { message, locked }: Opened) {
   return closed
 }
 
-/**
- * Draws the page of a console, still empty. `open` shows the list of companies, or the sign-in when nobody is signed in. Also returns `load`, which reads the
- * list anew; `enter`, which opens a company; and `isEnded`, which is true for a reply that says that the session has ended, and then shows the sign-in.
- * `clients`, `tiles` and `clientAt` are those of `clientTiles`.
- */
+/** Draws the page of a console, still empty. Call `open` to fill it. `clients`, `tiles` and `clientAt` are those of `clientTiles`. */
 export function openConsole(profile: Profile, { canOpen = () => true, tools, countMore, listed, ...parts }: Own = {}) {
   const { mode, many, none, noMatch } = profile
   const askClients = (refresh: boolean) => ask(lists[mode], { refresh })
@@ -145,6 +141,7 @@ export function openConsole(profile: Profile, { canOpen = () => true, tools, cou
       if (wasPressed) openFound()
     },
   )
+  /** Shows the list of companies. Without `refresh` it may be up to 10 minutes old. */
   async function load(refresh: boolean) {
     the('#finding').hidden = false
     say('')
@@ -167,6 +164,7 @@ export function openConsole(profile: Profile, { canOpen = () => true, tools, cou
     await load(false)
   }
 
+  /** Opens a company, or tells the user why it can't be opened. */
   const enter = once(async (client: Client, opening: () => Promise<Opened> = () => ask(openings[mode], client.secure_code)) => {
     if (!canOpen(client)) return
     const marked = [tiles()[clients().indexOf(client)], document.body]
@@ -202,7 +200,7 @@ export function openConsole(profile: Profile, { canOpen = () => true, tools, cou
 
   const isShown = () => !the('#console').hidden && !topModal()
   function openFound() {
-    const found = companies.found()
+    const found = companies.shownButtons()
     if (found.length === 1) void enter(clientAt(found[0]!)!)
     else found[0]?.focus()
   }
@@ -215,7 +213,7 @@ export function openConsole(profile: Profile, { canOpen = () => true, tools, cou
       when: () => isShown() && document.activeElement === search,
       act: () => (isRead ? openFound() : void (isPressed = true)),
     },
-    { key: 'ArrowDown', when: () => isShown() && document.activeElement === search, act: () => companies.found()[0]?.focus() },
+    { key: 'ArrowDown', when: () => isShown() && document.activeElement === search, act: () => companies.shownButtons()[0]?.focus() },
     ...(['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown'] as const).map(key => ({
       key,
       when: () => isShown() && isOnTile(),
@@ -223,5 +221,15 @@ export function openConsole(profile: Profile, { canOpen = () => true, tools, cou
     })),
   ])
 
-  return { open: () => open(session), load, enter, isEnded, isShown, clientAt, tiles, clients }
+  return {
+    /** Shows the list of companies, or the sign-in when nobody is signed in. */
+    open: () => open(session),
+    load,
+    enter,
+    isEnded,
+    isShown,
+    clientAt,
+    tiles,
+    clients,
+  }
 }

@@ -3,10 +3,7 @@
 
 const isNear = (one: number, other: number) => Math.abs(one - other) < 60_000
 
-/**
- * Returns three functions: `hear` learns a server's time from a reply, `now` returns the time by that server's clock, and `whenLate` takes a function to call
- * whenever this PC's clock turns out to be wrong, or right again.
- */
+/** Tells the time by the servers' clocks. Call `hear` for each reply. */
 export function serverClocks() {
   /** By server: what its clock shows, less how long this program has run. */
   const ahead = new Map<string, number>()

@@ -49,11 +49,7 @@ export interface Outside {
   newOtp?: () => string
 }
 
-/**
- * Returns the server that answers from a company's own database: `carry` answers a request. `reach` tries to reach the database, `fault` also to prepare its
- * tables: both return null, or in words what fails. `isThere` is true while the database answers. `open` opens it; when that fails, the next request calls it
- * again.
- */
+/** Makes the server that answers from a company's own database. `open` opens the database; when that fails, the next request calls it again. */
 export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp = sixDigits, lettersIn }: Outside = {}) {
   let reaching: Promise<Opened> | undefined
   let opening: Promise<Opened> | undefined
@@ -131,6 +127,7 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
     },
 
     lettersIn,
+    /** As `reach`, but waits until the tables are ready, and also tells what fails there. */
     fault: () => faultOf(opened()),
 
     isThere: async () =>

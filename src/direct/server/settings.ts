@@ -60,10 +60,7 @@ const isAccess = (found: object | undefined) => ['server', 'database', 'user'].e
 const isWhole = ({ profile, companies, ...own }: Kept) =>
   profile === 'companies' ? companies === undefined || (Array.isArray(companies) && companies.every(isAccess)) : isAccess(own)
 
-/**
- * Returns functions that read `database.json` in `folder`: `onlyCompany` gives the access to the company's database, `companyWith` that of one of several
- * companies by its code, and `mail` the account for mails. The file is made if it is missing, and its passwords are sealed.
- */
+/** Reads `database.json` in `folder` at each call. The file is made if it is missing, and its passwords are sealed. */
 export function databaseSettings(folder: string, secrets: Secrets) {
   const path = join(folder, 'database.json')
   const file = jsonFile<Kept>(path, isWhole, 2)
@@ -119,12 +116,14 @@ export function databaseSettings(folder: string, secrets: Secrets) {
 
   return {
     profile: () => read().profile,
+    /** Returns the access to the company's database. Throws when the file lacks a part of it. */
     async onlyCompany() {
       if (read().profile === 'companies') throw new Refusal('Nivra looks after several companies now. Close it, and open it again.')
       return access(kept => kept, "the company's")
     },
     /** True when a company has this code, with the same capital letters. */
     knows: (code: string) => company(code) >= 0,
+    /** The same for the company with this code, which must be known: ask `knows` first. */
     async companyWith(code: string) {
       const place = company(code)
       return { ...(await access(kept => kept.companies![place], `the ${code}`)), name: read().companies![place]!.name }

@@ -58,11 +58,7 @@ async function orMade<Made extends Accepted>(answer: ApiReply, look: () => Promi
   return answer.success === true ? (answer as unknown as Made) : ((await look().catch(() => undefined)) ?? ({ ...answer, success: false } as unknown as Made))
 }
 
-/**
- * Returns the functions that answer pages' requests to the tax portals. `generate` and `cancel` take a kind of document, as "purchase", and return the function
- * for its e-way bills. `register` makes an e-invoice of a bill, `generateByIrn` an e-way bill of an e-invoice, and `saveTransport` saves how a bill's goods
- * travel.
- */
+/** Makes the functions that answer pages' requests to the tax portals. */
 export function openPortals({ cloud }: Host) {
   /** Requests under way, by document. Whoever asks again meanwhile, in another window too, gets the same answer, and nothing is sent twice. */
   const underWay = new Map<string, Promise<unknown>>()
@@ -96,6 +92,7 @@ export function openPortals({ cloud }: Host) {
     return { success: true, ...found, ...papers, ...(eway_made && { rawData: { data: { ewayBillDate: eway_made } }, ewbDate: eway_made }) }
   }
 
+  /** Returns the function that makes e-way bills for this kind of document, such as "purchase". */
   const generate =
     <K extends Kind>(kind: K, profile?: EwayProfile<DocumentOf[K], LineOf[K]>) =>
     (asked: PortalLogin): Promise<SaleEwayMade> => {
@@ -114,6 +111,7 @@ export function openPortals({ cloud }: Host) {
       })
     }
 
+  /** Returns the function that cancels e-way bills of this kind of document. */
   const cancel =
     (kind: Kind) =>
     (asked: Cancelling): Promise<Accepted> => {
@@ -153,6 +151,7 @@ export function openPortals({ cloud }: Host) {
         return orMade(await post(user, 'einvoice/generate', sent), registered)
       }),
 
+    /** Makes an e-way bill of an e-invoice. */
     generateByIrn: (asked: { invoiceId: number }): Promise<SaleEwayMade> =>
       once(`sale ${asked.invoiceId}`, async () => {
         const user = cloud.asNow()
@@ -160,6 +159,7 @@ export function openPortals({ cloud }: Host) {
         return orMade(answer, async () => made((await readData(user, 'sale', asked.invoiceId)).document))
       }),
 
+    /** Saves how a bill's goods travel. */
     async saveTransport(asked: { invoiceId: number } & Transport) {
       const fields = Object.fromEntries(['invoiceId', ...Object.keys(noTransport)].map(name => [name, asked[name as keyof Transport]]))
       const { status, message, data } = await cloud.send(eway['save-way-of-bill'], fields)

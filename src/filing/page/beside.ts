@@ -57,10 +57,7 @@ interface Options<Own> {
   redraw: () => void
 }
 
-/**
- * Returns functions that note in a `visit` what the books have and the return lacks (`search`), and what has changed in the books since a return was filed
- * (`searchWithPeriodBefore`, `compareFiled`). Then they call `redraw`. `table`, `count` and `firstFew` return as texts what was noted.
- */
+/** Tells what the books have and a return lacks. Call a search first: it notes in the `visit` what it finds, and calls `redraw`. */
 export function besideReturns<Own>({ profile: { name, differences, amends }, gstin, call, redraw }: Options<Own>) {
   const of = ({ beside, takesCredit }: Visit<Own>): Beside[] | null | undefined => beside && besideOf(beside, name, takesCredit)
 
@@ -81,6 +78,7 @@ export function besideReturns<Own>({ profile: { name, differences, amends }, gst
     }
   }
 
+  /** Looks for what the books have and the return lacks. */
   async function search(visit: Visit<Own>) {
     visit.beside = await ask('besideReturn', { fromDate: visit.from, toDate: visit.to, gstin })
     redraw()
@@ -94,11 +92,12 @@ export function besideReturns<Own>({ profile: { name, differences, amends }, gst
       visit.before = await sinceFiled(before(visit))
       redraw()
     },
-    /** Looks for changes since this period was filed. */
+    /** Notes in `since` how the books have changed since this period was filed. */
     async compareFiled(visit: Visit<Own>) {
       visit.since = await sinceFiled(visit)
       redraw()
     },
+    /** What was noted of this period and the one before; false when that is nothing. */
     table: (visit: Visit<Own>, isFolded?: boolean): Markup | false => {
       const list = besideMarkup(of(visit), isFolded)
       return (visit.before || list) && html`${visit.before && html`<p class="beside-return warn">${visit.before}</p>`}${list}`

@@ -36,10 +36,7 @@ export type Connection = ReturnType<typeof openConnection>
 
 const MINUTE_MS = 60_000
 
-/**
- * Draws the login to the GST portal into `place`, as not connected. Returns `refresh`, which reads the session from the server and returns the whole reply;
- * `become`, which shows a session that came with another reply; and the current `session`. `onLogin` is also called after a logout.
- */
+/** Draws the login to the GST portal into `place`, as not connected. Call `refresh` to show whether the user is connected. */
 export function openConnection(
   place: HTMLElement,
   { gstin, returnType, onChange = () => {}, onStep = () => {}, onLogin = () => {}, face = 'box', pill }: Options,

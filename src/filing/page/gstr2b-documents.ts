@@ -35,10 +35,7 @@ function totalRow(all: readonly Column<ShownRow>[], rows: readonly ShownRow[]): 
     .map(column => html`<td class="amount">${isFigure(column) && money(rows.reduce((sum, row) => sum + cellAmount(column, row), 0))}</td>`)}</tr>`
 }
 
-/**
- * Makes the tabs and the list of a GSTR-2B's documents in `documentsMarkup`. Returns `showStatement`, which shows the documents of a statement; `showMatch`,
- * which shows how they agree with the books; and `saveCsv`, which saves the open tab as a file.
- */
+/** Makes the tabs and the list of a GSTR-2B's documents in `documentsMarkup`. Call `showStatement` first. */
 export function openStatementDocuments() {
   let statement: Statement | undefined
   let match: readonly Gstr2bMatchRow[] | undefined
@@ -126,7 +123,7 @@ export function openStatementDocuments() {
       if (statement && tab === 'log') tab = 'b2b'
       draw()
     },
-    /** `found`: the result for each invoice. */
+    /** Shows how the documents agree with the books. `found`: the result for each invoice. */
     showMatch(found: readonly Gstr2bMatchRow[]) {
       match = found
       status = undefined

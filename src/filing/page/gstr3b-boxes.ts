@@ -102,10 +102,7 @@ function addWays(body: HTMLElement) {
   addKeys(Object.entries(ways).map(([key, act]) => ({ key, when: cursor.isHere, act })))
 }
 
-/**
- * Draws the tables of GSTR-3B at the end of `place`, with empty boxes. Returns the `form` with their amounts; `fill`, which lets a function change the form, and
- * shows the result; and `reset`, which empties all boxes. `entered` is called when the user has changed something.
- */
+/** Draws the tables of GSTR-3B at the end of `place`, with empty boxes. `entered` is called when the user has changed something. */
 export function openGstr3bBoxes(place: HTMLElement, entered: () => void) {
   let form = emptyForm()
   place.insertAdjacentHTML(
@@ -165,7 +162,10 @@ export function openGstr3bBoxes(place: HTMLElement, entered: () => void) {
     field.value = shown(line && name ? line[name] : form.boxes[path]!)
     for (const each of ['portal', 'nivra']) field.classList.toggle(`src-${each}`, each === source)
   }
-  /** Returns what `by` returns: how many values it has filled. The box with the cursor changes only when the cursor leaves it, so that users can go on typing. */
+  /**
+   * Lets `by` change the form, and shows the result. Returns what `by` returns: how many values it has filled. The box with the cursor changes only when the
+   * cursor leaves it, so that users can go on typing.
+   */
   function fill(by: (form: Gstr3bForm) => number) {
     const before = { ...form }
     const filled = by(form)
@@ -209,10 +209,12 @@ export function openGstr3bBoxes(place: HTMLElement, entered: () => void) {
   draw()
 
   return {
+    /** The amounts in the boxes. Only `fill` may change them. */
     get form() {
       return form
     },
     fill,
+    /** Empties all boxes. */
     reset() {
       form = emptyForm()
       draw()

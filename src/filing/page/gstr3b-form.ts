@@ -48,10 +48,7 @@ const sourcesSaid = (sales: Sales, credit: Credit, span: string) =>
         : html`<li class="warn"><b>GSTR-2B not downloaded</b> for this ${span} — ITC 4(A)(5) taken from ${credit.count} purchase / expense document(s) in Nivra. <a href="/gstr2b_download">Download GSTR-2B</a> for the correct ITC.</li>`,
   ]}</ul>`
 
-/**
- * Draws the tables of GSTR-3B into `place`, for the user to fill in. `payload` returns what is in them. `checkedPayload` checks it first: if something is
- * wrong, it tells the user and returns undefined. Call `noteSaved` when the portal has the data, and `reset` to empty the tables.
- */
+/** Draws the tables of GSTR-3B into `place`, for the user to fill in. Call `noteSaved` when the portal has the data. */
 export function openGstr3bForm(
   place: HTMLElement,
   { gstin, call, month, isConnected, changed, filled: whenFilled = () => {}, onStep, reveal = () => {} }: Gstr3bOptions,
@@ -143,6 +140,7 @@ export function openGstr3bForm(
   })
   saveFirst(() => isOpen && 'ask')
 
+  /** Returns the data for the portal, unchecked. */
   const payload = () => buildPayload(boxes.form, gstin, month().period)
   return {
     /** True when the tables count as filled. */

@@ -24,10 +24,7 @@ interface Options {
   onRead?: (history: readonly LogRow[]) => void
 }
 
-/**
- * Draws the server's log of a return into `place`, at first empty. Returns `refresh`, which reads the log and shows it; `show`, which shows log rows that came
- * with another reply; and `newest`, which returns the id of the latest row, or 0. `call`: from `portalOf`.
- */
+/** Draws the server's log of a return into `place`, at first empty. Call `refresh` or `show` to fill it. `call`: from `portalOf`. */
 export function openLog(place: HTMLElement, { call, gstin, period, fileStart, words, empty = 'No activity yet for this period.', onRead }: Options) {
   let rows: LogRow[] = []
   place.classList.add('sheet', 'log')
@@ -35,7 +32,7 @@ export function openLog(place: HTMLElement, { call, gstin, period, fileStart, wo
     html`<header><h2></h2><button type="button" class="btn btn-row" id="btnLogRefresh">Refresh</button><button type="button" class="btn btn-row" id="btnLogCsv">CSV</button></header>
 <div class="list-scroll" tabindex="-1"><table class="list"><thead><tr><th>When</th><th>Step</th><th>Result</th><th>Reference</th><th class="message">Message</th><th>User</th><th><span class="visually-hidden">Entry</span></th></tr></thead><tbody id="logBody"></tbody></table></div>`.text
 
-  /** Draws the log. undefined: it isn't known yet what was done. */
+  /** Shows log rows that were read already. undefined: it isn't known yet what was done. */
   function show(history: LogRow[] | undefined) {
     rows = history ?? []
     the('h2', place).textContent = `Activity of ${periodLabel(period())}`
@@ -82,7 +79,7 @@ export function openLog(place: HTMLElement, { call, gstin, period, fileStart, wo
     else if (button?.dataset.entry) void unlessBusy(button, '', () => view(Number(button.dataset.entry)))
   })
   show(undefined)
-  /** The id of the latest entry. */
+  /** The id of the latest row, or 0. */
   const newest = () => rows[0]?.id ?? 0
   return { show, refresh, newest }
 }

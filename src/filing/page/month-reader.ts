@@ -13,10 +13,7 @@ export type MonthOf = () => { period: string; from: string; to: string }
 const tried = <T extends object>(what: string, reading: Promise<T>) =>
   reading.catch((error: unknown) => ({ what, why: error instanceof Error ? error.message : String(error) }))
 
-/**
- * Returns functions that read a period's figures: `sales`, `purchases`, the GSTR-2B (`statement`), and `credit`, from the GSTR-2B or else from the purchases.
- * They don't throw: a figure that can't be read comes back as its name (`what`) and the reason (`why`), a GSTR-2B that wasn't downloaded as `none`.
- */
+/** Returns functions that read a period's figures. They don't throw: a figure that can't be read comes back as its name (`what`) and the reason (`why`). */
 export function monthReader({ call, month }: { call: Portal; month: MonthOf }) {
   const sales = () => tried('Sales', readReturn(month().from, month().to).then(soldIn))
   const statement = () =>
@@ -37,6 +34,7 @@ export function monthReader({ call, month }: { call: Portal; month: MonthOf }) {
     )
   return {
     sales,
+    /** Reads the credit from the GSTR-2B; `none` when that wasn't downloaded. */
     statement,
     purchases,
     /** Reads the credit from the GSTR-2B; if none was downloaded, from the purchases. */

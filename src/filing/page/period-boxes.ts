@@ -23,8 +23,8 @@ function lastToFile(thisMonth: string, isByQuarter: boolean) {
 export type PeriodBoxes = ReturnType<typeof filingPeriodBoxes>
 
 /**
- * Returns the boxes in which the user chooses the type and period of a return. Draw `typeTabs` and `monthBoxes`, and then call `listen` to follow the user's
- * choice. `chosen` returns the period in the boxes. `isQuarterly`: the return may also be filed by the quarter. This PC remembers for each GSTIN whether it is.
+ * Makes the boxes in which the user chooses the type and period of a return. Draw `typeTabs` and `monthBoxes`, and then call `listen`. `isQuarterly`: the
+ * return may also be filed by the quarter. This PC remembers for each GSTIN whether it is.
  */
 export function filingPeriodBoxes(gstin: string, isQuarterly = false) {
   const thisMonth = today(new Date()).slice(0, 7)
@@ -40,6 +40,7 @@ export function filingPeriodBoxes(gstin: string, isQuarterly = false) {
     monthBoxes: html`<label for="retMonth">Month</label><input type="month" class="form-control" id="retMonth" value="${lastMonth}" min="${firstMonth}" max="${thisMonth}" required>
     ${isQuarterly && html`<select class="form-select" id="retFreq" aria-label="How often" data-no-search="true"><option value="M">Monthly</option><option value="Q"${isByQuarter && html` selected`}>Quarterly (QRMP)</option></select>`}`,
 
+    /** Returns the period in the boxes. */
     chosen(): Period {
       const month = box('retMonth').value || lastMonth
       const isQuarter = isQuarterly && box('retFreq').value === 'Q'

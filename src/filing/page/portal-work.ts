@@ -25,10 +25,7 @@ interface Options<Own> {
   focusNext: () => void
 }
 
-/**
- * Returns the functions by which a page's buttons read from the GST portal or change something there: see `PortalWork`. Call `open` for each period that the
- * user opens: it reads the login and the log. `check` asks how far the portal is with a step.
- */
+/** Makes the functions by which a page's buttons work with the GST portal. Call `open` for each period that the user opens. */
 export function openPortalWork<Own>({ call, way, now, take, works, log, redraw, focusNext }: Options<Own>) {
   const isOpen = (visit: Visit<Own>) => visit === now()
 
@@ -137,8 +134,9 @@ export function openPortalWork<Own>({ call, way, now, take, works, log, redraw, 
 
   return {
     ...work,
+    /** Asks how far the portal is with a step. */
     check: (step: Sending) => statuses.check(now(), step),
-    /** Reads a period that was just opened. Returns the reply, or undefined when another period is open by then. */
+    /** Reads login and log of a period that was just opened. Returns the reply, or undefined when another period is open by then. */
     async open(visit: Visit<Own>) {
       statuses.stop()
       const session = await readSession(visit)

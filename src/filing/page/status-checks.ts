@@ -20,10 +20,7 @@ interface Options<Own> {
   redraw: () => void
 }
 
-/**
- * Returns `check`, which asks the portal how far it is with a step that was sent, and asks again up to eight times until the step is done; `checkSoon`, which
- * begins in a few seconds; and `stop`, which ends all checks. The answers are noted in `sent` of the open period (`visit`).
- */
+/** Asks the portal how far it is with a step that was sent, and notes the answers in `sent` of the `visit`. */
 export function statusChecks<Own>({ call, isOpen, works, reread, refreshLog, redraw }: Options<Own>) {
   const timers = new Map<Sending, ReturnType<typeof setTimeout>>()
 
@@ -57,8 +54,11 @@ export function statusChecks<Own>({ call, isOpen, works, reread, refreshLog, red
   }
 
   return {
+    /** Asks now, and again up to eight times until the step is done. */
     check: (visit: Visit<Own>, step: Sending) => check(visit, step),
+    /** As `check`, but begins in a few seconds. */
     checkSoon: (visit: Visit<Own>, step: Sending) => checkLater(visit, step, FIRST_CHECK_MS, 0),
+    /** Ends all checks. */
     stop() {
       for (const timer of timers.values()) clearTimeout(timer)
     },

@@ -75,10 +75,7 @@ function highlight(panel: HTMLElement, ahead: Shown['ahead']) {
   }
 }
 
-/**
- * Draws the list of a return's steps, and a panel for each. Returns functions: `go` opens the step with this key, and `draw` shows how far all steps are. For
- * another period call `beginPeriod`, then `showProgress` when its log was read.
- */
+/** Draws the list of a return's steps, and a panel for each. For another period call `beginPeriod`, then `showProgress` when its log was read. */
 export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Options<Own>) {
   the('.panels').innerHTML = html`${Object.entries(steps).map(panelMarkup)}`.text
   for (const edge of [`[data-step=connect] [data-prev]`, `[data-step=file] [data-next]`]) the(edge).remove()
@@ -134,7 +131,9 @@ export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Option
       boxes.find(usable)?.focus({ preventScroll: true })
     }, 30)
   }
+  /** Opens the step with this key. */
   const go = (key: string) => open(key)
+  /** Opens the next step. If the open one isn't done, the user is asked first. */
   const goNext = once(async () => {
     const next = flow()[flow().indexOf(current) + 1]
     if (!next) return
@@ -177,6 +176,7 @@ export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Option
     },
     /** Opens the first step that isn't done, now that the log was read. Whoever works in a step already stays there. */
     showProgress: () => (isAtWork ? redraw() : open(firstUndone(), true)),
+    /** Shows how far all steps are. */
     draw() {
       rows.show(flow().map((key, place) => stepRow(key, place + 1, steps[key]!, now(), key === current)))
       drawPanel()

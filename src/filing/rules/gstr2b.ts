@@ -192,8 +192,8 @@ const distributed = (supplier: Supplier, own: Distributed): Gstr2bDocRow => ({
 })
 
 /**
- * Returns the documents of a GSTR-2B in five lists: invoices (`b2b`), `notes`, `amended` documents, `imports`, and those of input service distributors (`isd`).
- * A list is empty when the portal has none.
+ * Returns the documents of a GSTR-2B in lists: `b2b` has the invoices, `isd` the documents of input service distributors. A list is empty when the portal has
+ * none.
  */
 export function reportedDocuments({ docdata }: Gstr2bJson): Statement {
   const { b2b, b2ba, cdnr, cdnra, isd, impg, impgsez } = docdata ?? {}
@@ -228,37 +228,38 @@ const amountsOf = (rows: readonly Gstr2bDocRow[]) => ({
   csamt: sumOf(rows, ({ cess }) => cess),
 })
 
-/**
- * Returns what GSTR-3B needs of a GSTR-2B: the credit for each row of Table 4(A) (`itc`), value and taxes of purchases with reverse charge (`reverse`), and the
- * number of documents (`count`).
- */
+/** Returns what GSTR-3B needs of a GSTR-2B. */
 export function creditOf(statement: Statement) {
   const rows = allOf(statement)
   const typeOf = (row: Gstr2bDocRow) => (row.sec.startsWith('IMPG') ? 'IMPG' : row.sec === 'ISD' ? 'ISD' : isReverse(row) ? 'ISRC' : 'OTH')
   const of = (type: ReturnType<typeof typeOf>) => amountsOf(rows.filter(row => givesCredit(row) && typeOf(row) === type))
   const reverse = rows.filter(isReverse)
   return {
+    /** The credit for each row of Table 4(A). */
     itc: { IMPG: of('IMPG'), ISRC: of('ISRC'), ISD: of('ISD'), OTH: of('OTH') },
+    /** Purchases with reverse charge. */
     reverse: { txval: sumOf(reverse, ({ txval }) => txval), ...amountsOf(reverse) },
+    /** The number of documents. */
     count: rows.length,
   }
 }
 
-/**
- * Returns the totals of a GSTR-2B: the credit that is `available` and that is `blocked`, the number of suppliers, the count and taxable value of invoices
- * (`b2b`), and the count and tax of notes, imports and purchases with reverse charge.
- */
+/** Returns the totals of a GSTR-2B. */
 export function statementTotals(statement: Statement) {
   const all = allOf(statement)
   const { b2b, notes, imports } = statement
   const [available, blocked, reverse] = [all.filter(givesCredit), all.filter(row => !givesCredit(row)), all.filter(isReverse)]
   return {
+    /** Documents that give credit. */
     available: { tax: sumOf(available, taxOf), ...amountsOf(available) },
+    /** Documents that give none. */
     blocked: { tax: sumOf(blocked, taxOf), count: blocked.length },
     suppliers: new Set([...b2b, ...notes].map(({ gstin }) => gstin).filter(Boolean)).size,
+    /** Invoices. */
     b2b: { count: b2b.length, txval: sumOf(b2b, ({ txval }) => txval) },
     notes: { count: notes.length, tax: sumOf(notes, taxOf) },
     imports: { count: imports.length, igst: sumOf(imports, ({ igst }) => igst) },
+    /** Purchases with reverse charge. */
     reverse: { tax: sumOf(reverse, taxOf), count: reverse.length },
   }
 }

@@ -98,16 +98,15 @@ export function fillFromPortal(form: Gstr3bForm, answer: unknown) {
 
 // ---- the books
 
-/**
- * Returns the sales of a GSTR-1 for GSTR-3B: value and taxes of taxed sales (`taxed`), the value of those without tax (`free`), the taxed sales to consumers in
- * each other state (`places`), and whether anything was sold (`any`).
- */
+/** Returns the sales of a GSTR-1 for GSTR-3B. */
 export function soldIn(file: Gstr1Return) {
   const supplies = suppliesIn(file)
   const taxed = (file.b2cs ?? []).filter(({ sply_ty, rt }) => sply_ty === 'INTER' && rt > 0)
   return {
     taxed: suppliesTotal(supplies.filter(({ rt }) => rt > 0)) satisfies Amounts,
+    /** The value of sales without tax. */
     free: suppliesTotal(supplies.filter(({ rt }) => rt <= 0)).txval,
+    /** Taxed sales to consumers in each other state. */
     places: [...groupsOf(taxed, ({ pos }) => pos)].map(([pos, rows]) => {
       const { txval, iamt } = suppliesTotal(rows.map(row => ({ ...row, sign: 1 })))
       return { pos, txval, iamt }

@@ -265,8 +265,8 @@ export const isZero = (value: unknown): boolean =>
   typeof value === 'object' && value !== null ? Object.values(value).every(isZero) : !(typeof value === 'number' && value !== 0)
 
 /**
- * Returns the lines of Table 3.2 that have an amount but no state, each with its `list`, its place there (`at`), and a `label` for the user. The data for the
- * portal lack such lines, so the user must correct them first.
+ * Returns the lines of Table 3.2 that have an amount but no state: their `list`, the place there (`at`), and a `label` for the user. The data for the portal
+ * lack them, so the user must correct them first.
  */
 export const withoutState = (form: Gstr3bForm) =>
   Object.entries(placeLists).flatMap(([name, { label }]) =>
@@ -293,11 +293,9 @@ export function owedOn(payload: Gstr3bPayload): Record<'credit' | 'cash', Taxes>
 const num = (value: unknown) => Number(value) || 0
 const taxIn = (held: Partial<Taxes> | undefined) => roundMoney(taxes.reduce((sum, tax) => sum + num(held?.[tax]), 0))
 
-/**
- * Returns the main figures of a GSTR-3B, each with a `label` and its `value`: taxable sales (`outward`) and reverse charge (`reverse`), both with the sum of
- * their `tax`, and net credit (`credit`). The argument is either the data to send or the portal's summary.
- */
+/** Returns the main figures of a GSTR-3B, from the data to send or from the portal's summary. `tax` is the sum of a figure's taxes. */
 export const figuresOf = ({ sup_details, itc_elg }: Partial<Pick<Gstr3bPayload, 'sup_details' | 'itc_elg'>>) => ({
+  /** Taxable sales. */
   outward: { label: '3.1(a) Taxable value', value: num(sup_details?.osup_det?.txval), tax: taxIn(sup_details?.osup_det) },
   reverse: { label: '3.1(d) Reverse charge', value: num(sup_details?.isup_rev?.txval), tax: taxIn(sup_details?.isup_rev) },
   credit: { label: '4(C) Net ITC', value: taxIn(itc_elg?.itc_net), taxes: itc_elg?.itc_net },

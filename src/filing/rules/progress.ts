@@ -30,10 +30,7 @@ export interface Way {
   needsNoReference: boolean
 }
 
-/**
- * Returns how far a return has got: the steps that were `sent`, whether the portal's summary was loaded afterwards (`hadSummary`), and whether the signatory
- * was sent a one-time password (`isSigned`). `history`: the server's log, the newest first.
- */
+/** Returns how far a return has got. `history`: the server's log, the newest first. */
 export function progressOf(history: readonly LogRow[], { after, needsNoReference }: Way, isNil: boolean): Progress {
   const last = (step: string) => history.find(row => row.step === step && row.ok === 1)
   const isLater = (row: LogRow | undefined, than: LogRow | undefined) => row !== undefined && row.id > (than?.id ?? 0)

@@ -6,11 +6,9 @@ import type { Notices } from '../../toolkit/rules/notices.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
 import { themeOn } from '../rules/theme.ts'
 
-/**
- * Returns `notices`, the latest of each kind, such as "theme"; `tell`, which keeps a notice and sends it to the open page; and `dress`, which writes all
- * notices into a page before the browser gets it. `lacked`: the features that this company doesn't have. `dress` hides their pages from the menu.
- */
+/** Keeps what the host tells every page. `lacked`: the features that this company doesn't have. `dress` hides their pages from the menu. */
 export function openNotices({ main }: Pick<Host['windows'], 'main'>, lacked: readonly CloudOnly[] = []) {
+  /** The latest notice of each kind, such as "theme". */
   const notices: Partial<Notices> = {}
   const closed = new RegExp(`(<a class="[^"]*)(" href="/(${closedBy(lacked).join('|')})")`, 'g')
   /** Hides the pages that this company doesn't have from the menu, also before its rights are known. */
@@ -26,11 +24,15 @@ export function openNotices({ main }: Pick<Host['windows'], 'main'>, lacked: rea
   }
   return {
     notices,
+    /** Keeps a notice and sends it to the open page. */
     tell<Name extends keyof Notices>(name: Name, notice: Notices[Name]) {
       notices[name] = notice
       main.tell('told', { [name]: notice })
     },
-    /** Writes the notices and the theme into a page. Other files are returned unchanged, and so are screens outside a company, such as the login. */
+    /**
+     * Writes the notices and the theme into a page before the browser gets it. Other files are returned unchanged, and so are screens outside a company, such
+     * as the login.
+     */
     dress(file: Served, path: string): Served {
       const screen = path.slice(1)
       if (!file.type.startsWith('text/html')) return file

@@ -40,9 +40,8 @@ async function certificate(addresses: string[]) {
 }
 
 /**
- * Starts the server that makes phones barcode scanners. The page `main` gets each scanned code as the notice `scanned`. Returns the `address` that a phone
- * opens, and `close`. Never log the address: whoever knows it may send codes. It is new at each start. `file` returns a file that Nivra ships. Throws when the
- * port is taken.
+ * Starts the server that makes phones barcode scanners. The page `main` gets each scanned code as the notice `scanned`. `file` returns a file that Nivra ships.
+ * Throws when the port is taken.
  */
 export async function openPhoneScanner(file: (path: string) => Served | undefined, main: Page, port = PORT) {
   const own = Object.values(networkInterfaces()).flatMap(each => each?.filter(({ family, internal }) => family === 'IPv4' && !internal) ?? [])
@@ -72,6 +71,7 @@ export async function openPhoneScanner(file: (path: string) => Served | undefine
   const at = `https://${host}:${(server.address() as AddressInfo).port}`
   console.log('[scanner] listening at', at)
   return {
+    /** What a phone opens, new at each start. Never log it: whoever knows it may send codes. */
     address: at + path,
     async close() {
       for (const phone of sockets.clients) phone.terminate()

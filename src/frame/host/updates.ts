@@ -17,9 +17,8 @@ const LARGEST_LOG = 1_048_576
 const OLD_PROGRESS = 600_000
 
 /**
- * Returns the updater. `start` makes it look for a new version every minute, until `stop`. `install`, for when Nivra closes, runs the fetched installer; it
- * returns true when Nivra must open again instead. `work` answers the pages' operations. `release`: the path of `release.json`; without it this is a trial run,
- * in which the updater does nothing.
+ * Makes the updater. Call `start`, and `install` when Nivra closes. `release`: the path of `release.json`; without it this is a trial run, in which the updater
+ * does nothing.
  */
 export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'folder' | 'tell' | 'windows' | 'desktop'>, release = '', limits = usual) {
   const own = jsonFile<Release>(release, ({ version, feed, key }) => Boolean(version && safeAddress(feed) && key)).read()
@@ -128,6 +127,7 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
     installed = found.version
   }
 
+  /** Answers the pages' operations. */
   const work: WorkOf<typeof updates> = {
     update(what) {
       if (!own) return null
@@ -160,6 +160,7 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
     stop,
     /** The version of this Nivra, '' in a trial run. */
     version: own?.version ?? '',
+    /** Looks for a new version every minute, until `stop`. */
     start() {
       if (!own || timers.length > 0) return
       finishInstall()

@@ -33,10 +33,7 @@ function toolKey(event: KeyboardEvent) {
   return act && act() !== false ? undefined : toFocus
 }
 
-/**
- * Adds a pop-up to the page, closed at first, and returns its element (`popup`) with functions. `open` resolves when the pop-up has closed. `showList` and
- * `showDetail` switch between its two views.
- */
+/** Adds a pop-up to the page, closed at first. */
 export function toolPopup({ id, name, title, list, detail, action, stays, keys = {} }: Tool) {
   const popup = document.createElement('div')
   Object.assign(popup, { id, className: 'modal tool-popup', tabIndex: -1 })
@@ -61,6 +58,7 @@ ${!stays && html`<button type="button" class="btn-close" data-bs-dismiss="modal"
   return {
     popup,
     showList,
+    /** Shows the detail in place of the list, under this heading. */
     showDetail: (heading: Markup | string) => show(false, heading),
     /** Resolves when the pop-up has closed, with the cursor back where it was. */
     open: () => openModal(popup, { stays }),

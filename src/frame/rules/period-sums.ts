@@ -49,9 +49,8 @@ function rowsOf(key: string, flows: Record<string, DayRow[]>, balances: Balances
 }
 
 /**
- * Returns the sums of Home's tiles for a period, by days or months (`view`). `lines` has the sums of each tile, `columns` only those with something to show,
- * and `empty` the others. `buckets`: the days or months with entries, newest first. `flows`: each tile's entries, by its key. `balances` is undefined until
- * they are loaded.
+ * Returns the sums of Home's tiles for a period, by days or months (`view`). `flows`: each tile's entries, by its key. `balances` is undefined until they are
+ * loaded.
  */
 export function sumsOf(tiles: [key: string, panel: Panel, label: string][], view: View, flows: Record<string, DayRow[]>, balances?: Balances) {
   const lines = tiles.map(([key, panel, label]): Line => {
@@ -69,6 +68,7 @@ export function sumsOf(tiles: [key: string, panel: Panel, label: string][], view
     lines,
     /** The tiles that have something to show. */
     columns: lines.filter(line => !isEmpty(line)),
+    /** The other tiles. */
     empty: lines.filter(isEmpty),
     /** The days or months that have entries, newest first. */
     buckets: [...new Set(lines.flatMap(({ by }) => [...by.keys()]))].sort().reverse(),
