@@ -91,10 +91,7 @@ type Around = Pick<Host, 'folder' | 'windows' | 'hidden' | 'apart' | 'desktop' |
   restart?: () => unknown
 }
 
-/**
- * Puts the host together, and returns what the program calls: `ask` runs an operation for a page, `restore` opens again what was open and returns the first
- * page, and `close` ends the host.
- */
+/** Puts the host together, and returns what the program calls. Call `restore` when Nivra starts. */
 export function openHost({ server, release, help, shopPlace, speechPlace, restart = () => {}, ...around }: Around) {
   installTimes(Date)
   const session = openSession(around.folder)
@@ -194,10 +191,13 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
     docStamp.around,
   )
   session.onChange(forget)
+  /** Returns the first page for the user who is logged in. */
   const first = () => (session.checkLocalLogin() ? 'home' : (consoles.page() ?? 'login'))
   ownServer?.start().then(standing.look).catch(console.error)
   return {
+    /** Runs an operation for a page, and returns the outcome, packed. */
     ask: async (name: string, args: unknown, from: Page) => parcel(await ask(name, args, from)),
+    /** Returns the reply for a path. `window` is given when it leaves its page for this one. */
     serve(path: string, shipped: Served | undefined, window?: Page) {
       if (window === around.windows.main && session.getClient() && leadsOut(path)) session.leaveClient()
       if (window) voice.leave(window)
@@ -207,6 +207,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
     },
     media: (path: string) => mediaAt(cloud.base ?? '', path),
     framed: lessons.framed,
+    /** Resolves when no save is under way, or one takes too long. */
     async saved() {
       await unfinished.saved()
       await consoles.saved()

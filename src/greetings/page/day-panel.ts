@@ -65,10 +65,7 @@ const rowOf = (event: Greeting, isActive: boolean) => {
 <small>${categoryName(event)} · ${counted(length, 'file')} · by ${who}</small></span></button></li>`
 }
 
-/**
- * Builds the panel for one day of the team's calendar, closed at first. Returns `show`, which opens it for a day; `draw`, which draws it anew with changed
- * greetings; `close`; and `day`, which returns the open day, or undefined when it is closed.
- */
+/** Builds the panel for one day of the team's calendar. It is closed until `show` is called. */
 export function dayPanel(panel: HTMLElement, { eventsOn, whyUnread, openForm, replace, reload, closed }: Around) {
   installFrames()
   panel.innerHTML = markup.text
@@ -104,6 +101,7 @@ export function dayPanel(panel: HTMLElement, { eventsOn, whyUnread, openForm, re
     stage.innerHTML = draftOf(day, org).text
   }
 
+  /** Draws the open day again, with its greetings as they are now. */
   function draw() {
     if (!day) return
     const [events, its] = [eventsOn(day), panchang(day)]
@@ -183,7 +181,8 @@ export function dayPanel(panel: HTMLElement, { eventsOn, whyUnread, openForm, re
   the('#dpClose', panel).addEventListener('click', close)
 
   return {
-    day: () => day,
+    /** Returns the day on show; undefined while the panel is closed. */
+    openDay: () => day,
     /** Opens the panel for a day. `event`: the id of the greeting to begin with. */
     show(now: Day, event?: number) {
       if (now !== day) place = 0

@@ -52,7 +52,7 @@ function cell(day: Day, stop: Day) {
     events.length > 0 && 'filled',
   ]
   const { paksha, name } = its.tithi
-  return html`<button type="button" data-day="${day}" class="${marks.filter(Boolean).join(' ')}" title="${dayHelp(its, events)}" tabindex="${day === stop ? 0 : -1}" aria-pressed="${day === panel.day()}">
+  return html`<button type="button" data-day="${day}" class="${marks.filter(Boolean).join(' ')}" title="${dayHelp(its, events)}" tabindex="${day === stop ? 0 : -1}" aria-pressed="${day === panel.openDay()}">
 <span><b>${Number(day.slice(8))}</b>${moon?.icon}</span><div><small>${paksha === 'Shukla' ? '☽' : '☾'} ${paksha} ${name}</small><small>${its.national.day} ${its.national.month}</small></div>
 ${chips.slice(0, SHOWN).map(({ text, look }) => html`<em class="chip ${look}">${text}</em>`)}${chips.length > SHOWN && html`<em class="chip">+${chips.length - SHOWN} more</em>`}</button>`
 }
@@ -71,7 +71,7 @@ function draw() {
   monthBox.value = month.slice(5, 7)
   const hadFocus = isOurs(document.activeElement)
   const days = monthWeeks(month, 6).flat()
-  const chosen = panel.day() ?? now
+  const chosen = panel.openDay() ?? now
   const stop = days.includes(chosen) ? chosen : month
   grid.innerHTML = html`${days.map(day => cell(day, stop))}`.text
   if (hadFocus) grid.querySelector<HTMLElement>('[tabindex="0"]')?.focus()
@@ -99,7 +99,7 @@ const read = latest(
 /** Shows the month at once, and its greetings when they are read. Closes the panel of a day that isn't on show any more. */
 function load() {
   const days = monthWeeks(month, 6).flat()
-  const open = panel.day()
+  const open = panel.openDay()
   if (open && !days.includes(open)) panel.close()
   else draw()
   return read(days)
@@ -146,7 +146,7 @@ function form(event: Greeting) {
     await load()
     select(event_date, id)
   }
-  openEventForm({ ...event, event_date: event.event_date || panel.day() || now }, saved, load)
+  openEventForm({ ...event, event_date: event.event_date || panel.openDay() || now }, saved, load)
 }
 function turn(by: number) {
   month = turnedTo(month, by)
@@ -176,7 +176,7 @@ function step(days: number) {
 }
 const arrows = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 }
 addKeys([
-  { key: 'Escape', when: () => !topModal() && panel.day() !== undefined, act: () => panel.close() },
+  { key: 'Escape', when: () => !topModal() && panel.openDay() !== undefined, act: () => panel.close() },
   { key: 'PageUp', says: 'Previous month', when: isFree, act: () => turn(-1) },
   { key: 'PageDown', says: 'Next month', when: isFree, act: () => turn(1) },
   { key: 'T', says: 'Today', when: isFree, act: () => select(now) },

@@ -20,10 +20,7 @@ async function arrivedOf({ id, event_date: day = '', media = [] }: Greeting) {
   return { event, count: (event?.media ?? []).filter(item => !media.some(known => known.id === item.id)).length }
 }
 
-/**
- * Returns `upload`, which adds files of this PC to a greeting; `remove`, which deletes a greeting; `removeFile`, which deletes one of its files; and
- * `makeMain`, which puts a file first. Each tells the user how it went; the deletions ask him first.
- */
+/** Returns what changes greetings on the server. When a change fails, the user is told why. */
 export function greetingChanges({ showChanged, reload }: After) {
   /** Shows why a change failed, and reads the calendar anew: the change may have been made all the same, or by somebody else. */
   function refused(why: string) {
@@ -31,6 +28,7 @@ export function greetingChanges({ showChanged, reload }: After) {
     return reload()
   }
   return {
+    /** Adds photos and videos of this PC to a greeting. Other files are left out. */
     async upload(paths: readonly string[], event: Greeting | undefined) {
       if (!event) return ui.toast('Create or select an event first', 'error')
       const fit = toUpload(paths)
@@ -43,6 +41,7 @@ export function greetingChanges({ showChanged, reload }: After) {
       if (why) return ui.toast(why, 'error')
       ui.toast(`${fit.length} file(s) uploaded`)
     },
+    /** Deletes a greeting with its files, if the user agrees. */
     async remove(event: Greeting) {
       const { length } = event.media ?? []
       const text = `“${greetingName(event)}” on ${longDate(event.event_date ?? '')} and its ${length} photo / video file(s) will be removed for every client.`
@@ -52,6 +51,7 @@ export function greetingChanges({ showChanged, reload }: After) {
       ui.toast('Event deleted')
       await reload()
     },
+    /** Deletes the photo or video with this id, if the user agrees. */
     async removeFile(id: number) {
       const text = 'The photo / video is removed from the event for every client.'
       if (!(await ui.ask({ title: 'Delete this file?', text, yes: 'Delete file', no: 'Cancel' }))) return
@@ -61,6 +61,7 @@ export function greetingChanges({ showChanged, reload }: After) {
       showChanged(reply.data, 0)
       ui.toast('File deleted')
     },
+    /** Puts the photo or video with this id first. */
     async makeMain(id: number) {
       const reply = await ask('eventMediaCover', id)
       const why = refusal(reply, 'Could not update')

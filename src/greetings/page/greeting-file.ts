@@ -68,8 +68,8 @@ async function handOver(made: string | Blob) {
 }
 
 /**
- * Lets the user save and share the greeting on show, by the buttons of `fileFoot`, which `view` contains. `onShow` returns the greeting; undefined when there is
- * none. Returns `renew`, to be called whenever `onShow` has changed, and `end`, which drops unfinished files.
+ * Lets the user save and share the greeting on show, by the buttons of `fileFoot`, which `view` contains. `onShow` returns the greeting; undefined when there
+ * is none.
  */
 export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined) {
   const find = <E extends HTMLElement>(selector: string) => the<E>(selector, view)
@@ -163,6 +163,7 @@ export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined
   })
 
   return {
+    /** Prepares the file of the greeting on show. Call this first, and whenever `onShow` has changed. */
     renew() {
       find('.greet-shared').hidden = true
       const greeting = onShow()
@@ -171,6 +172,7 @@ export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined
       void sayWhat(greeting)
       making.makeAhead(fileOf(greeting))
     },
+    /** Drops unfinished files. Call this when the view closes. */
     end() {
       hasEnded = true
       making.end()

@@ -23,11 +23,7 @@ export interface Design {
   color?: string
 }
 
-/**
- * Returns what this PC remembers about greetings for the company with this code. `seen`: when its user last looked at them; `alerted`: up to when new ones were
- * shown in the card. Both times have `read` and `write`. `keepDesign` keeps the design that was chosen for a greeting, `inChosenDesign` returns a greeting in
- * that design.
- */
+/** Returns what this PC remembers about greetings for the company with this code. */
 export function keptFor(code: string) {
   const time = (name: 'seen' | 'alerted') => ({
     read: () => Number(read(`nivra.events.${code}.${name}`)) || 0,
@@ -42,10 +38,13 @@ export function keptFor(code: string) {
     }
   }
   return {
+    /** When the user last looked at greetings. */
     seen: time('seen'),
+    /** Up to when new greetings were shown in the card. */
     alerted: time('alerted'),
+    /** Keeps the design that the user has chosen for a greeting. */
     keepDesign: ({ id }: Greeting, design: Design) => write(choiceKey, JSON.stringify({ ...choices(), [String(id)]: { ...choices()[String(id)], ...design } })),
-    /** The greeting in the design that the user has chosen for it. */
+    /** Returns the greeting in its chosen design. */
     inChosenDesign<G extends Greeting>(greeting: G): G {
       const { style = greeting.frame_style, color = greeting.frame_color } = choices()[String(greeting.id)] ?? {}
       return { ...greeting, frame_style: style, frame_color: color }

@@ -25,9 +25,8 @@ interface Job<File> {
 const REST_MS = 1000
 
 /**
- * Makes files one at a time. `makeNow` returns a file to a user who waits, `makeAhead` makes one in the background, `forgetMade` drops the finished one, and
- * `end` stops all. `show` is called with the progress while a user waits, and without it at the end. `inBackground` gets true when a background file begins,
- * and false when it ends.
+ * Makes files one at a time. `show` is called with the progress while a user waits, and without it at the end. `inBackground` gets true when a background file
+ * begins, and false when it ends.
  */
 export function fileMaker<File>(show: (progress?: Progress) => void, inBackground: (on: boolean) => void = () => {}) {
   let last: { key: string; file: File } | undefined
@@ -65,7 +64,7 @@ export function fileMaker<File>(show: (progress?: Progress) => void, inBackgroun
   }
 
   return {
-    /** Makes a file that the user waits for, unless it is ready. */
+    /** Returns the file for a user who waits, and makes it unless it is ready. Undefined when it was given up. */
     async makeNow(wanted: Wanted<File>) {
       clearTimeout(timer)
       if (last?.key === wanted.key) return last.file
@@ -87,6 +86,7 @@ export function fileMaker<File>(show: (progress?: Progress) => void, inBackgroun
     },
     /** Forgets the file that is ready: it can't be used any more. */
     forgetMade: () => void (last = undefined),
+    /** Stops all work, and forgets the finished file. */
     end() {
       clearTimeout(timer)
       job?.ended.abort()

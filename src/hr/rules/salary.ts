@@ -73,8 +73,11 @@ export const wageIn = (revisions: readonly Revision[], ym: string, profileWage: 
 
 /** What should become of the wage in an employee's profile. */
 export interface NewProfileWage {
+  /** The monthly wage. */
   newWage: number
+  /** Tells the user when the wage counts; may be empty. */
   note: string
+  /** The profile must stay as it is until the revision begins. */
   isTooEarly: boolean
 }
 const COUNTS_AT_ONCE = "Counts for all wages that aren't entered yet. Enter those of last month first."
@@ -83,8 +86,8 @@ export const wageNote = (revisions: readonly Revision[], newWage: number, now: D
   earlierRevision(revisions, addMonths(`${now.slice(0, 7)}-01`, -1).slice(0, 7), newWage) ? '' : COUNTS_AT_ONCE
 
 /**
- * Returns the monthly wage that the profile should get after the salary `revision` was saved or deleted: `newWage`, with a `note` for the user about when it
- * counts. With `isTooEarly` the profile must stay as it is until the revision begins. Undefined when its wage is right. `revisions` are those before the save.
+ * Returns the wage that an employee's profile should get after the salary `revision` was saved or deleted; undefined when it keeps its own. `revisions`: those
+ * before that.
  */
 export function newProfileWage(
   revision: Structure,

@@ -8,14 +8,13 @@ import { byCategory, type Category } from '../rules/ledger-kinds.ts'
 import './ledgers.css'
 
 interface LedgerListOptions extends Pick<ListTableOptions<StatementRow>, 'into' | 'columns' | 'search' | 'foot' | 'name' | 'words'> {
+  /** Called when the user presses a ledger. */
   open: (row: StatementRow) => unknown
+  /** Called when the user presses the heading of a category. */
   openCategory: (category: Category) => unknown
 }
 
-/**
- * Puts a list of ledgers into the element `into`. Returns the `list`, its `cursor`, `show`, which fills it with ledgers, in groups by category if wanted, and
- * `wait`, which says "Loading…". `open` is called when the user presses a ledger, and `openCategory` for the heading of a category.
- */
+/** Puts a list of ledgers into the element `into`. Call `show` to fill it. */
 export function ledgerList({ into, open, openCategory, search, ...options }: LedgerListOptions) {
   const places = new Map<StatementRow, number>()
   const folded = new Set<number>()
@@ -70,6 +69,7 @@ export function ledgerList({ into, open, openCategory, search, ...options }: Led
       rows = []
       list.show([], { anew: true, empty: 'Loading…' })
     },
+    /** Shows these ledgers. `byGroups`: by category, each with its heading. */
     show(all: readonly StatementRow[], byGroups: boolean) {
       rows = all
       grouped = byGroups

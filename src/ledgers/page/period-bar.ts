@@ -22,9 +22,8 @@ export const periodBoxes = html`<select class="form-select" id="fySelect" data-n
   <label for="toDate">To</label><input type="date" class="form-control" id="toDate">`
 
 /**
- * Makes the boxes in `periodBoxes` work. Call `open` first, which reads the financial years. `period` returns the chosen days, and `year` the chosen year.
- * `changed` is called after each choice; with `needsBothDays` only while both days are filled in. Without `beginsWithWholeYear` the boxes begin with the year
- * up to today.
+ * Makes the boxes in `periodBoxes` work. Call `open` first. `changed` is called after each choice; with `needsBothDays` only while both days are filled in.
+ * Without `beginsWithWholeYear` the boxes begin with the year up to today.
  */
 export function periodBar(changed: () => unknown, { needsBothDays = false, beginsWithWholeYear = false } = {}) {
   const [select, from, to] = [the<HTMLSelectElement>('#fySelect'), the<HTMLInputElement>('#fromDate'), the<HTMLInputElement>('#toDate')]
@@ -53,7 +52,7 @@ export function periodBar(changed: () => unknown, { needsBothDays = false, begin
   leaveBoxes('#fySelect, #fromDate, #toDate')
 
   return {
-    /** Reads the years. Chooses the year and days that were `left`, otherwise the active year up to today. */
+    /** Reads the financial years. Chooses the year and days that were `left`, otherwise the active year. */
     async open(left?: Partial<BarState>) {
       years = (await lastKnown('financialYears', must('getFinancialYears'))).facts
       const active = years.find(({ active }) => active) ?? years[0]

@@ -3,9 +3,11 @@ import { grouped, money } from '../../toolkit/rules/inr.ts'
 
 export interface NamePart {
   text: string
+  /** The amount at the end of the line. */
   amount?: number
 }
 export interface SplitName extends NamePart {
+  /** The lines below the first. */
   parts: NamePart[]
 }
 
@@ -16,10 +18,7 @@ function split(piece: string): NamePart {
   return text === undefined ? { text: piece } : { text: text.trim(), amount: Number(amount!.replaceAll(',', '')) }
 }
 
-/**
- * Splits a ledger's name that has several lines. Returns the first line as `text`, and the others as `parts`; an amount at the end of a line is returned apart,
- * as `amount`. "To" and "By" at the beginning of a line are left out.
- */
+/** Splits a ledger's name into its lines, without "To" and "By" at their beginning. If there is only one line, an amount stays in its text. */
 export function splitName(name: string | undefined): SplitName {
   const pieces = (name ?? '').split('\n').flatMap(line => line.trim().replace(/^(To|By)\s+/i, '') || [])
   const [first = '', ...others] = pieces

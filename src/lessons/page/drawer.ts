@@ -34,10 +34,7 @@ export const picture = (lesson: Pick<Lesson, 'provider' | 'video_id'>, glyph: st
 export const dropMissingPictures = (within: HTMLElement) =>
   within.addEventListener('error', ({ target }) => target instanceof HTMLImageElement && target.remove(), true)
 
-/**
- * Opens the drawer of lessons; with `wantsOwn`, and if this screen has lessons, it shows only these. Returns `close`, `closed`, which ends when the drawer is
- * closed, and `draw`, which shows lessons that have changed meanwhile.
- */
+/** Opens the drawer of lessons. With `wantsOwn` it shows only those of this screen, if there are any. */
 export function openDrawer(first: Catalogue, wantsOwn: boolean) {
   let catalogue = first
   const onlyOwn = wantsOwn && catalogue.ownLessons.length > 0
@@ -179,6 +176,7 @@ export function openDrawer(first: Catalogue, wantsOwn: boolean) {
   toFirst()
 
   return {
+    /** Resolves when the drawer has closed. */
     closed,
     close: () => closeModal(layer),
     /** Shows lessons that the team has changed meanwhile. The user's search and tab stay. */

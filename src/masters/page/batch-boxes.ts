@@ -53,8 +53,8 @@ export interface BatchProduct {
 }
 
 /**
- * Returns the part of a form for a batch. Its markup is in `consignment`, `typePrices` and `barcode`: call `begin` once that is on the page. Whenever the boxes
- * were filled, call `showSaved` for a saved batch or `showNew` for a new one. `prefix`: the start of all ids; `prints`: adds the buttons that print labels.
+ * Returns the part of a form for a batch. Its markup is in `consignment`, `typePrices` and `barcode`: call `begin` once that is on the page. `prefix`: the
+ * start of all ids; `prints`: adds the buttons that print labels.
  */
 export function batchPart(
   form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 'showField'>,
@@ -111,6 +111,7 @@ export function batchPart(
   }
 
   return {
+    /** The boxes for batch number and expiry. */
     consignment: form.line('batch_no', 'expire'),
     /** The boxes for discounts and prices of each customer type. */
     typePrices: html`<div id="${prefix}mrpDiscountRow"><p class="part-note">MRP is treated as GST-inclusive. For each type below, enter either a Discount % or the final Selling Price (₹) — whichever this type is set to in Settings — the other value is calculated for you.</p>
@@ -119,7 +120,7 @@ export function batchPart(
       )}</div></div>`,
     barcode: barcode.markup,
 
-    /** To be called once the boxes are on the page. */
+    /** Makes the boxes work, and hides those that the company doesn't need. */
     begin() {
       form.showField('batch_no', facts.consignments)
       form.showField('expire', facts.consignments)
@@ -140,6 +141,7 @@ export function batchPart(
       barcode.begin()
       void code.begin()
     },
+    /** Must follow when the product's name has changed. */
     nameChanged: code.nameChanged,
     showPrices,
     settlePrices,

@@ -7,10 +7,7 @@ import type { ProductBoxes } from '../rules/product-record.ts'
 
 const looseFields = ['sales_uom_id', 'loose_count', 'lock_sales_uom'] as const
 
-/**
- * Returns the part of a product's form for loose sales. Call `begin` once the whole form with this `markup` is on the page, and `show` whenever the boxes were
- * filled. `unitNames` returns the names of the chosen units.
- */
+/** Returns the part of a product's form for loose sales. Call `begin` once the whole form with this `markup` is on the page. */
 export function loosePart(
   form: Pick<RecordForm<ProductBoxes>, 'box' | 'line' | 'showField' | 'collect'>,
   { mrpPricing }: Pick<ProductFacts, 'mrpPricing'>,
@@ -21,6 +18,7 @@ export function loosePart(
   const nameOf = (name: 'uom_id' | 'sales_uom_id') => (choice(name).value ? (choice(name).selectedOptions[0]?.text ?? '') : '')
   const unitNames = () => ({ unit: nameOf('uom_id'), piece: isOn('loose_stat') ? nameOf('sales_uom_id') : '' })
 
+  /** Shows or hides the boxes for loose sales. Must follow when the boxes were filled. */
   function show() {
     for (const name of looseFields) form.showField(name, isOn('loose_stat'))
     lockUnit()

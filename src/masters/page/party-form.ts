@@ -77,10 +77,7 @@ interface PartyFormOptions {
   unasked?: boolean
 }
 
-/**
- * Returns the form of a party: `fill` shows a saved party, `reset` empties the form for a new one, and `party` returns the party to be saved. Once the markup
- * is on the page, call `placed`, then `begin`, which reads the lists to choose from.
- */
+/** Returns the form of a party. Once its markup is on the page, call `placed`, then `begin`. */
 export function partyForm({ prefix = '', labels = {}, needs = [], classed = false, supplier = false, pupil = false, unasked = false }: PartyFormOptions = {}) {
   focusFlow(`#${prefix}cus_cat`, [{ at: 'input', Enter: box => void box.click() }])
   let states: State[] = []
@@ -146,8 +143,8 @@ export function partyForm({ prefix = '', labels = {}, needs = [], classed = fals
     placed: opening.placed,
     boxes: () => [...form.boxes(), ...opening.boxes()],
     /**
-     * Must be called once the boxes are on the page. Fills the lists, shows the boxes that this company needs, and returns whether it has GST and is a school.
-     * What the user has typed by then stays. Throws when the company can't be read: a save would then empty hidden fields.
+     * Fills the lists, shows the boxes that this company needs, and returns whether it has GST and is a school. What the user has typed by then stays. Throws
+     * when the company can't be read: a save would then empty hidden fields.
      */
     async begin() {
       ;[org, states] = await Promise.all([must('getOrganisation'), must('getStates')])
@@ -187,6 +184,7 @@ export function partyForm({ prefix = '', labels = {}, needs = [], classed = fals
       form.box('st_id').addEventListener('change', () => setTaxType(ourState(), stateOf(form.collect())?.st_code))
       return { gst: gst(), school }
     },
+    /** Shows a saved party. */
     fill(party: Party) {
       offerClasses(party.p_class)
       form.fill(party)

@@ -17,11 +17,7 @@ let kept: Promise<boolean> | undefined
 /** Whether the server keeps such codes. */
 const areKept = () => (kept ??= ask('suggestProdCode', { prod_name: '' }).then(({ enabled }) => enabled))
 
-/**
- * Makes a form's box `prod_code` propose a code from the product's `name`, and warn when a typed code is taken. Call the returned `begin` once the box is on
- * the page, `nameChanged` when the name changes, and `startNew` or `show` for a new or saved batch. `toSave` returns the code to save; undefined: the saved one
- * stays.
- */
+/** Makes a form's box `prod_code` propose a code from the product's `name`, and warn when a typed code is taken. Call `begin` once the box is on the page. */
 export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, name: () => string) {
   const box = () => form.box('prod_code') as HTMLInputElement
   const hint = () => document.getElementById(`${box().id}_hint`)!
@@ -70,7 +66,7 @@ export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, 
   }
 
   return {
-    /** Must be called once the box is on the page. */
+    /** Adds the button "Suggest", and shows the box if the server keeps codes. */
     async begin() {
       box().insertAdjacentHTML(
         'afterend',
@@ -100,12 +96,13 @@ export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, 
       start({ follows: true })
       if (isOn) void suggest()
     },
-    /** Shows the code of a saved batch. */
+    /** Shows the code of the saved batch with this id. */
     show({ prod_code }: Coded, id: number) {
       start({ follows: false, isKnown: prod_code !== undefined, batch: id })
       box().value = prod_code ?? ''
       if (isKnown && !prod_code) say('No code yet — type one or press Suggest.')
     },
+    /** Proposes a code for the changed name, unless the user has typed one. */
     nameChanged: () => isOn && follows && later(suggest, nameRests),
     /** Returns the code to save; undefined when the saved one isn't known and must stay. */
     toSave: () => (isOn && (follows || touched || isKnown) ? box().value.trim() : undefined),

@@ -112,8 +112,8 @@ interface ProductFormOptions {
 export type ProductStart = Partial<Pick<Product, 'prod_name' | 'hsn_code' | 'cp'>> & { tax?: number }
 
 /**
- * Returns the form of a product with its first batch: its `markup`, and functions that fill, read and save it. Once the markup is on the page, call `placed`,
- * then `begin`, which reads units and taxes. `products` returns the products that the page has read; the form looks for duplicates and similar ones among them.
+ * Returns the form of a product with its first batch. Once its markup is on the page, call `placed`, then `begin`. `products` returns the products that the
+ * page has read; the form looks for duplicates and similar ones among them.
  */
 export function productForm(facts: ProductFacts, products: () => readonly Product[], options: ProductFormOptions = {}) {
   const { prefix = '', barcode: usualBarcode = facts.barcodes ? 'auto' : 'none', asBatch, existing } = options
@@ -225,7 +225,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     /** The rate of the chosen tax. */
     rate: lists.rate,
 
-    /** Must be called once the boxes and the form's buttons are on the page. */
+    /** Makes the boxes work. The form's buttons must be on the page, too. */
     placed() {
       const element = form.box('id').form!
       steps = formSteps(element, the('.form-foot', element))
@@ -311,8 +311,10 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       settle(batch)
     },
 
+    /** Checks the entry, and tells the user the first fault. Resolves to true when there is none. */
     approved: () => form.approved(form.collect()),
 
+    /** Returns the product to be saved. */
     collect: () =>
       productRecord(form.collect(), facts, {
         gstRate: lists.rate(),

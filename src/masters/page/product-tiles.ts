@@ -29,8 +29,8 @@ const byName = new Intl.Collator('en-IN').compare
 export const categoriesOf = (products: readonly Pick<Product, 'category'>[]) => [...new Set(products.map(categoryOf))].filter(Boolean).sort(byName)
 
 /**
- * Makes the strip `categoryStrip` work, in which the user picks a category. Returns `show`, which draws "All Items", further choices such as favourites, and
- * the categories; and `chosen`, the category picked now. `changed` runs after each pick, and when the picked category has disappeared.
+ * Makes the strip `categoryStrip` work, in which the user picks a category. Call `show` to fill it. `changed` runs after each pick, and when the picked
+ * category has disappeared.
  */
 export function showCategories(strip: HTMLElement, changed: () => unknown) {
   const row = the('div', strip)
@@ -64,9 +64,11 @@ export function showCategories(strip: HTMLElement, changed: () => unknown) {
     if (way) row.scrollBy({ left: way * row.clientWidth * 0.7, behavior: 'smooth' })
   })
   return {
+    /** The key of the picked category. */
     get chosen() {
       return now
     },
+    /** Draws "All Items", the further choices in `own`, such as favourites, and the categories. */
     show(categories: readonly string[], own: Record<string, string> = {}) {
       const all = { [allItems]: 'All Items', ...own, ...Object.fromEntries(categories.map(name => [name, name])) }
       const isGone = !Object.hasOwn(all, now)
@@ -108,6 +110,7 @@ interface Own<P extends Product> {
   tools?(product: P): Markup
   /** What a tap says: "Add to bill". */
   says: string
+  /** Runs when the user taps a tile. */
   pick(product: P): unknown
   /** Adds a small button to chosen products that calls `act` with "less". */
   steps?: true
@@ -117,10 +120,7 @@ interface Own<P extends Product> {
   nothing(): string
 }
 
-/**
- * Makes a box show products as tiles; `pick` runs when the user taps one. Returns `show`, which draws the products, `mark`, which shows their quantities on the
- * bill, and `equip`, which draws a tile's small buttons again.
- */
+/** Makes a box show products as tiles. Call `show` to fill it. */
 export function showTiles<P extends Product>(box: HTMLElement, { code, price, tools, says, pick, steps, act, nothing }: Own<P>) {
   const rows = keptRows(box)
   let products: readonly P[] = []

@@ -9,9 +9,8 @@ import type { ProductBoxes } from '../rules/product-record.ts'
 import { readLimit, saveLimit } from './low-stock-limit.ts'
 
 /**
- * Returns the part of a product's form for its opening quantity and low stock limit. `note` belongs in the form's markup. `begin` starts with a new product,
- * and `read` fills the boxes for a saved one. Call `save` once the product is saved: it saves only the limit. `isOpen` returns true while the form shows the
- * product with this id.
+ * Returns the part of a product's form for its opening quantity and low stock limit. `note` belongs in the form's markup. `isOpen` returns true while the form
+ * shows the product with this id.
  */
 export function stockPart(
   form: Pick<RecordForm<ProductBoxes>, 'box'>,
@@ -46,6 +45,7 @@ export function stockPart(
     form.box('low_stock_qty').value ||= saved ?? ''
   }
 
+  /** Prepares the boxes for a new product. */
   function begin() {
     limit = ''
     openingQty = undefined
@@ -55,6 +55,7 @@ export function stockPart(
     /** The place where the form says why the opening quantity is locked. */
     note: html`<p class="part-note" id="${prefix}openingNote" hidden></p>`,
     begin,
+    /** Reads a saved product's opening quantity and limit, and fills them into empty boxes. */
     read({ id }: Product) {
       begin()
       void fillLimit(id)

@@ -14,16 +14,14 @@ function nearestRate(rates: readonly Option<number>[], wanted: number) {
   return nearest && off(nearest) <= 0.5 ? nearest : undefined
 }
 
-/**
- * Returns the lists from which a product's units and tax are chosen. Call `read` first, which asks the server, and then `offer`, which fills the lists for a
- * saved or a new product. `rate` returns the chosen GST rate in %; undefined when none is chosen.
- */
+/** Returns the lists from which a product's units and tax are chosen. Call `read` first, then `offer`. */
 export function unitAndTaxLists(form: Pick<RecordForm<ProductBoxes>, 'box' | 'setOptions'>, { gst, usualUnit }: Pick<ProductFacts, 'gst' | 'usualUnit'>) {
   let units: Option<number>[] = []
   let taxes: Option<number>[] = []
   const taxBox = () => form.box('tax_id') as HTMLSelectElement
 
   return {
+    /** Reads the company's units and taxes. */
     async read() {
       const [uoms, rates] = await Promise.all([ask('getUoms'), ask('getTaxes')])
       units = uoms.map(({ id, uom_name }) => ({ value: id, text: uom_name }))

@@ -35,10 +35,7 @@ export interface ProductSheetFacts {
   bought: boolean
 }
 
-/**
- * Returns what the columns of a product workbook depend on: `gst`, `manufacturer`, and `bought`, which is true for products that a manufacturer buys.
- * `activeTab`: the text on the open tab of the Product Master.
- */
+/** Returns what the columns of a product workbook depend on. `activeTab`: the text on the open tab of the Product Master. */
 export const productSheetFacts = ({ hasGST, orgType, activeTab }: ProductTemplate): ProductSheetFacts => ({
   gst: hasGST,
   manufacturer: orgType === orgTypes.manufacturer,

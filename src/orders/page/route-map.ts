@@ -14,8 +14,8 @@ interface At {
 }
 
 /**
- * Puts a map into an element. Returns `draw`, which shows a route's stops, `fit`, which zooms to them, and `findPlaces`, which suggests places in a search box.
- * `clicked` is called with the point that the user clicks, `dragged` with a stop that the user has moved, and its new point.
+ * Puts the map of a route into an element. Call `draw` to show its stops. `clicked` is called with the point that the user clicks, `dragged` with a stop that
+ * the user has moved, and its new point.
  */
 export function openRouteMap(into: HTMLElement, { clicked, dragged }: { clicked: (at: At) => void; dragged: (stop: Stop, at: At) => void }) {
   const view = mapView(into, { zoomControl: true, attributionControl: true, center: [20.5937, 78.9629], zoom: 5 })
@@ -26,6 +26,7 @@ export function openRouteMap(into: HTMLElement, { clicked, dragged }: { clicked:
   new ResizeObserver(() => view.map.invalidateSize()).observe(into)
 
   return {
+    /** Shows these stops and the way between them, instead of those before. */
     draw(points: readonly RoutePoint[]) {
       pins.clearLayers()
       for (const { stop, at, label, name } of points) {
@@ -42,11 +43,14 @@ export function openRouteMap(into: HTMLElement, { clicked, dragged }: { clicked:
       const way = points.map(({ at }) => at)
       if (way.length > 1) L.polyline(way, { weight: 4, opacity: 0.75, dashArray: '8 6' }).addTo(pins)
     },
+    /** Zooms to these stops. */
     fit(points: readonly RoutePoint[]) {
       if (points.length === 1) view.map.setView(points[0]!.at, 13)
       else if (points.length > 1) view.fit(L.latLngBounds(points.map(({ at }) => at)), 30)
     },
-    /** Suggests places for what is typed. It waits between requests, for the public service takes only about one a second. */
+    /**
+     * Suggests places for what is typed, and calls `used` with the chosen one. It waits between requests, for the public service takes only about one a second.
+     */
     findPlaces(box: HTMLInputElement, used: (at: At) => void) {
       suggest<FoundPlace>(box, {
         rows: typed => (typed.trim().length < 3 || lacks('placeSearch') ? [] : ask('findPlaces', typed.trim())),

@@ -124,8 +124,8 @@ function promised(item: OrderItem, product: Product, pricing: Pricing): OrderLin
 }
 
 /**
- * Returns the `lines` of a bill that is made of a sales order, at the ordered prices; in `lost` the names of products that aren't listed any more; and in
- * `held` the quantities that the order reserves, by product id.
+ * Returns the `lines` of a bill that is made of a sales order, at the ordered prices. `lost`: the names of products that aren't listed any more. `held`: the
+ * quantities that the order reserves, by product id.
  */
 export function billLines({ items }: Pick<OrderToBill, 'items'>, products: readonly Product[], pricing: Pricing) {
   const known = new Map(products.map(product => [product.id, product]))

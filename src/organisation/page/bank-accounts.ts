@@ -26,9 +26,8 @@ export const bankSection = html`<div id="bankContainer" class="record-cards"></d
 <button type="button" class="btn btn-quiet" id="addBankBtn"><i class="bi bi-plus-lg"></i> Bank account</button>`
 
 /**
- * Lets the user edit an organisation's bank accounts as cards; the page must contain `bankSection`. Returns `show`, which shows saved accounts, `add`, which
- * adds an empty card, `list`, which returns the cards, and `collect`, which returns the accounts to save. `counted` gets the number of cards when it changes;
- * `made` gets each card that is added empty.
+ * Lets the user edit an organisation's bank accounts as cards; the page must contain `bankSection`. `counted` gets the number of cards when it changes; `made`
+ * gets each card that is added empty.
  */
 export function bankAccounts(counted: (banks: number) => void, fields = bankFields, made: (card: Card<OrgBank>) => void = () => {}) {
   const banks = cards<OrgBank, { success: boolean; error?: string; used?: boolean }>({
@@ -39,6 +38,7 @@ export function bankAccounts(counted: (banks: number) => void, fields = bankFiel
     remove: id => ask('deleteOrgBank', id),
     refused: ({ used, error }) => ui.alert(used ? 'Bank Already Used' : 'Cannot Delete', error || 'Failed to delete bank.'),
   })
+  /** Adds an empty card. */
   function add() {
     const card = banks.add()
     made(card)
@@ -60,11 +60,13 @@ export function bankAccounts(counted: (banks: number) => void, fields = bankFiel
   the('#addBankBtn').addEventListener('click', () => add().form.focus())
   return {
     add,
-    list: banks.list,
+    cards: banks.list,
+    /** Shows these saved accounts, instead of the present cards. */
     show(accounts: OrgBank[]) {
       banks.clear()
       for (const account of accounts) banks.add(account)
     },
+    /** Returns the accounts to save. */
     collect: (): OrgBank[] => banks.list().map(({ id, form }) => ({ ...form.collect(), id })),
   }
 }

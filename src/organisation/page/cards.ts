@@ -30,10 +30,7 @@ export interface CardOptions<R, Removed extends SaveAnswer> {
 const capital = (name: string) => name[0]!.toUpperCase() + name.slice(1)
 let numbered = 0
 
-/**
- * Shows records as cards, each with a button that deletes its record. Returns `add`, which adds the card of a saved record or an empty card for a new one,
- * `list`, which returns the cards, and `clear`, which takes all cards off the page and deletes no record.
- */
+/** Shows records as cards, each with a button that deletes its record. */
 export function cards<R extends { id?: number | null }, Removed extends SaveAnswer>(options: CardOptions<R, Removed>) {
   const { name, into, fields, buttons, counted, refused } = options
   let shown: Card<R>[] = []
@@ -56,6 +53,7 @@ export function cards<R extends { id?: number | null }, Removed extends SaveAnsw
 
   return {
     list: () => shown,
+    /** Adds the card of a saved record, or an empty card for a new one. */
     add(record?: R) {
       const form = recordForm<R>(fields, { prefix: `${name}${++numbered}_` })
       const element = document.createElement('div')
@@ -70,6 +68,7 @@ export function cards<R extends { id?: number | null }, Removed extends SaveAnsw
       counted(shown.length)
       return card
     },
+    /** Takes all cards off the page. No record is deleted. */
     clear() {
       into.replaceChildren()
       shown = []

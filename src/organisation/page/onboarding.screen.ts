@@ -129,7 +129,7 @@ function organisation(): Organisation {
 /** Returns the accounts that were entered; undefined when one isn't complete, which the user is told. */
 function enteredBanks() {
   const entered: OrgBank[] = []
-  for (const { form } of banks.list()) {
+  for (const { form } of banks.cards()) {
     const bank: OrgBank = { ...trimmed(form.collect()), id: null, qr_code: '' }
     if (!isEntered(bank)) continue
     const fault = bankFault(bank)
@@ -199,7 +199,7 @@ next.addEventListener('click', () => {
     return form.box(fault.field as keyof Boxes).focus()
   }
   go(1)
-  const [first = addBank()] = banks.list()
+  const [first = addBank()] = banks.cards()
   first.form.focus()
 })
 back.addEventListener('click', () => {

@@ -22,10 +22,7 @@ const added: Pane[] = []
 /** Adds a tab from another folder. */
 export const addPane = (pane: Pane) => void added.push(pane)
 
-/**
- * Puts tabs above the organisation's form: first the form itself, then `panes`. Returns `open`, which opens a tab by its id, `show`, which tells all tabs which
- * organisation is in the form, and `setEducation`, which hides the tabs that schools don't need. `user_type`: the user's type, for which some tabs are missing.
- */
+/** Puts tabs above the organisation's form: first the form itself, then `panes`. `user_type`: the user's type, for which some tabs are missing. */
 export function openPanes(form: HTMLElement, panes: readonly Pane[], user_type: number) {
   const seen = [...panes, ...added].filter(({ only }) => only?.includes(user_type) ?? true)
   form.insertAdjacentHTML(
@@ -41,6 +38,7 @@ export function openPanes(form: HTMLElement, panes: readonly Pane[], user_type: 
   const tabs = [...form.parentElement!.querySelectorAll<HTMLButtonElement>('.subtabs button')]
   let education = false
 
+  /** Opens the tab with this id; without one the form. */
   function open(id = form.id) {
     for (const tab of tabs) {
       const on = tab.dataset.part === id
@@ -70,6 +68,7 @@ export function openPanes(form: HTMLElement, panes: readonly Pane[], user_type: 
 
   return {
     open,
+    /** Tells all tabs which organisation is in the form. Without an id it is a new one. */
     show(org_id: number | undefined) {
       for (const { show } of seen) show?.(org_id)
     },

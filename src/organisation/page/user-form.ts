@@ -47,15 +47,13 @@ ${form.line('f_name', 'l_name', 'mobile', 'email_id')}${form.line('username', 'p
 <div class="form-buttons"><button type="button" class="btn" id="usrTypeQuickAdd">New type…</button>
 <button type="button" class="btn btn-quiet" id="usrCancelEditBtn">Cancel</button><button class="btn btn-primary" id="usrCreateBtn" data-hint="ALT+S"><span id="usrSaveLabel"></span></button></div></form>`
 
-/**
- * Makes the form in `userFormMarkup` work. Returns `edit`, which shows a saved user, and `chooseType`, which chooses a user type by its id. `follow` must get
- * the users and their types whenever the page has read them. `reload` runs after a save, to read the users again.
- */
+/** Makes the form in `userFormMarkup` work. Call `setPeople` first. `reload` runs after a save, to read the users again. */
 export function userForm(reload: () => Promise<unknown>) {
   let people: People = { users: [], types: [], me: { id: 0 } }
   let editing: OrgUser | undefined
   const box = <E extends HTMLElement = HTMLInputElement>(id: string) => the<E>(`#${id}`)
 
+  /** Fills the list of user types, and chooses the one with the id `held`. */
   function offerTypes(held = form.collect().new_user_type) {
     const { known, strange } = typeChoices(people, held)
     form.setOptions('new_user_type', [{ value: '', text: '-- Select User Type --' }, ...known, ...strange])
@@ -117,8 +115,8 @@ export function userForm(reload: () => Promise<unknown>) {
   show()
 
   return {
-    /** Gets the users when they were read again. If the user in the form is gone, the form is emptied. */
-    follow(now: People) {
+    /** Must get the users and their types whenever the page has read them. If the user in the form is gone, the form is emptied. */
+    setPeople(now: People) {
       people = now
       if (editing && !now.users.some(({ id }) => id === editing!.id)) show()
       else offerTypes()

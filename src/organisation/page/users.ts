@@ -43,7 +43,7 @@ const load = latest(
   ({ data, message }) => {
     if (!data) return void (the('#usrTableBody').innerHTML = wide(message || 'Could not load users').text)
     people = data
-    form.follow(people)
+    form.setPeople(people)
     the('#usrTypeList').innerHTML = html`${people.types.map(typeRow)}`.text
     the('#usrTableBody').innerHTML = (people.users.length > 0 ? html`${people.users.map(userRow)}` : wide('No users found.')).text
     const badge = the('#orgUsersPaneCount')

@@ -9,10 +9,7 @@ const RETRY_MS = 20_000
 const RETRIES = 3
 const wait = (ms: number) => new Promise(done => setTimeout(done, ms))
 
-/**
- * Shows whether wages are filled in automatically. Returns functions: `load` reads and shows this again. Call `drawBanner` when another day is shown,
- * `fillAtStart` when the page opens, and `fillMissed` after the settings were saved: the last two let the server fill in wages that are due.
- */
+/** Shows whether wages are filled in automatically, once `load` has read it. */
 export function autoFill({
   pill,
   button,
@@ -34,7 +31,7 @@ export function autoFill({
   let state: AutoState | null = null
   let isRunning = false
 
-  /** Says above the wages of the day on show that they were filled in automatically. */
+  /** Says above the wages whether they were filled in automatically. Call this when another day is shown. */
   function drawBanner() {
     const lines = state ? bannerLines(state, day()) : []
     banner.hidden = lines.length === 0
@@ -96,9 +93,9 @@ export function autoFill({
   return {
     load,
     drawBanner,
-    /** Fills in what is due, with three more tries if the server can't be reached. Nobody waits for this. */
+    /** Has the server fill in what is due, with three more tries if it can't be reached. Call this when the page opens. */
     fillAtStart: () => void fillAtStart(),
-    /** Fills in missed days after the settings were saved. */
+    /** Has the server fill in missed days. Call this after the settings were saved. */
     fillMissed: () => void fillMissed(),
   }
 }

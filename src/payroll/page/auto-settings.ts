@@ -75,7 +75,7 @@ export function autoSettings({ read, saved }: { read: () => Promise<AutoState | 
     const settings = main()
     const missing = (text: string) => ui.alert('Start date needed', text)
     if (settings.enabled && !settings.start_date) return missing('Choose the date auto fill should start from.')
-    const schedules = own.all()
+    const schedules = own.schedules()
     const isKnown = state !== null && (Boolean(state.employees) || schedules.length > 0)
     const undated = isKnown && own.nameWithoutStart()
     if (undated) return missing(`Choose the start date for ${undated} in Employee-wise schedule.`)

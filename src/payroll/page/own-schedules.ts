@@ -42,10 +42,7 @@ function rowOf({ id, emp_name }: Employee, schedule: OwnSchedule | undefined) {
       <td class="next">${isOwn ? next(schedule) : '—'}</td></tr>`
 }
 
-/**
- * Lets the user change the employees' own schedules in the table of `scheduleTableMarkup`, which `modal` contains. `readStaff` reads the employees, `show`
- * fills the table, `all` returns the chosen schedules, and `nameWithoutStart` the name of an employee whose schedule lacks its first day.
- */
+/** Lets the user change the employees' own schedules in the table of `scheduleTableMarkup`, which `modal` contains. Call `readStaff` first, then `show`. */
 export function scheduleTable(modal: HTMLElement) {
   const [body, search] = [the('#paEmployees', modal), the<HTMLInputElement>('#paSearch', modal)]
   const rows = keptRows(body)
@@ -81,6 +78,7 @@ export function scheduleTable(modal: HTMLElement) {
     change(Number(control.closest<HTMLElement>('[data-employee]')!.dataset.employee), control.dataset.own!, control.value)
   })
   return {
+    /** Reads the employees. If that fails, the table says why. */
     async readStaff() {
       unread = ''
       employees = await must('getEmployees_master').catch(error => {
@@ -99,7 +97,8 @@ export function scheduleTable(modal: HTMLElement) {
       )
       draw()
     },
-    all: () => [...own.values()],
+    schedules: () => [...own.values()],
+    /** Returns the name of an employee whose schedule lacks its first day; undefined when there is none. */
     nameWithoutStart() {
       const found = withOwnSchedule([...own.values()]).find(({ start_date }) => !start_date)
       return found && (employees.find(({ id }) => id === found.emp_id)?.emp_name ?? 'the employee')

@@ -48,9 +48,8 @@ async function payInFull(rows: readonly WagesDue[], payroll_date: string, { byBa
 }
 
 /**
- * Lists in `into` the wages of the day in `date`, with what is paid and what is pending. Returns the `list`, `load`, which reads it again, `payAll`, which pays
- * all ticked employees, and `focus`, which moves the cursor to the first row. `changed` is called after payments were saved or deleted, `shown` each time the
- * list was read.
+ * Lists in `into` the wages of the day in `date`, with what is paid and what is pending. Call `load` first. `changed` is called after payments were saved or
+ * deleted, `shown` each time the list was read.
  */
 export function wagePayments({
   into,
@@ -130,6 +129,7 @@ export function wagePayments({
   list.whenDrawn(() => queueMicrotask(tell))
 
   let reading: Promise<unknown> = Promise.resolve()
+  /** Reads the chosen day, or reads it again. */
   const load = () => (reading = read())
   async function read() {
     const day = date.value
@@ -153,6 +153,7 @@ export function wagePayments({
     return target !== null && target !== undefined
   }
 
+  /** Pays all ticked employees, after asking how. */
   const payAll = once(async () => {
     await reading
     const chosen = selected()
@@ -216,5 +217,11 @@ export function wagePayments({
     }).map(([key, act]) => ({ key, when: cursor.isHere, act: () => void act() })),
     { key: 'Enter', when: () => cursor.isHere() && here().matches('input'), act: () => void pay(list.rowOf(here())!) },
   ])
-  return { list, load, payAll, focus: () => void first() }
+  return {
+    list,
+    load,
+    payAll,
+    /** Moves the cursor to the first row. */
+    focus: () => void first(),
+  }
 }

@@ -7,13 +7,16 @@ export const monthText = (day: Day) => `${monthNames[Number(day.slice(5, 7)) - 1
 /** "Sat Oct 11 2025" */
 export const dayText = (day: Day) => `${weekdays[weekday(day)]} ${months[Number(day.slice(5, 7)) - 1]} ${day.slice(8, 10)} ${day.slice(0, 4)}`
 
-/**
- * Returns the `days` of a month, each with its `text`, such as "Sat Oct 11 2025", and whether the employee worked. `present` is the number of worked days, and
- * `weeks` has that number for days 1 to 7, 8 to 14 and so on.
- */
+/** Returns the days of a month, each with a text such as "Sat Oct 11 2025", and whether the employee worked. */
 export function monthAttended(rows: readonly MonthDay[]) {
   const days = rows.map(row => ({ ...row, text: dayText(row.date), isPresent: row.finished === 1 }))
   const count = (some: typeof days) => some.filter(({ isPresent }) => isPresent).length
   const weeks = Array.from({ length: Math.ceil(days.length / 7) }, (_, week) => count(days.slice(week * 7, week * 7 + 7)))
-  return { days, present: count(days), weeks }
+  return {
+    days,
+    /** The number of worked days. */
+    present: count(days),
+    /** The same for days 1 to 7, 8 to 14 and so on. */
+    weeks,
+  }
 }

@@ -19,9 +19,8 @@ const FULL = 'The server has not taken the order, and this PC could not keep it.
 type Around = Pick<Host, 'folder' | 'cloud' | 'session'> & { windows: Pick<Host['windows'], 'warn'> }
 
 /**
- * Keeps held orders on this PC, and sends them until the server has them. Adds to `origins` how a billed order is closed. Returns `work`, the operations
- * for held orders; `leave`, which releases the orders that a window has open, to be called when it shows another page; and `close`, which stops sending.
- * `leaveUnpaid` must end the save of a bill that is paid later. `keptBillOrigins` returns the origins of the bills that wait on this PC.
+ * Keeps held orders on this PC, and sends them until the server has them. Adds to `origins` how a billed order is closed. `leaveUnpaid` must end the save of a
+ * bill that is paid later. `keptBillOrigins` returns the origins of the bills that wait on this PC.
  */
 export function openHeldOrders(
   host: Around,
@@ -178,8 +177,9 @@ export function openHeldOrders(
 
   return {
     work,
+    /** Calls off the next try to send. */
     close: stop,
-    /** Releases the orders that this window had open, because it shows another page. They stay as they were saved. */
+    /** Releases the orders that this window had open. Call this when it shows another page. They stay as they were saved. */
     leave(window: Page) {
       for (const [key, { at }] of open) if (at === window) release(key)
     },

@@ -48,8 +48,8 @@ export function isPlaceBilled({ tableId, partyNo }: HeldOrder, floor: ApiReply, 
 type Around = Pick<Host, 'cloud' | 'session'> & { windows: Pick<Host['windows'], 'warn'> }
 
 /**
- * Returns `sendWaiting`, which sends all that waits and resolves when each was tried; `sendLater`, which does so after 15 seconds; and `stop`, which ends that.
- * `here` must return the present company's waiting orders, and `keptBillOrigins` what the bills that wait on this PC were made of.
+ * Returns the functions that send the held orders waiting on this PC. `here` must return the present company's waiting orders, and `keptBillOrigins` what the
+ * bills that wait on this PC were made of.
  */
 export function waitingSender({ cloud, session, windows }: Around, here: () => WaitingOrders, keptBillOrigins: () => Origins[]) {
   let again: NodeJS.Timeout | undefined
@@ -59,7 +59,10 @@ export function waitingSender({ cloud, session, windows }: Around, here: () => W
   }
 
   let sending: Promise<void> | undefined
-  /** Sends all that waits. A run that has begun before is finished first, and then everything is sent once more: the line may be back by now. */
+  /**
+   * Sends all that waits, and resolves once that was tried. A run that has begun before is finished first, and then everything is sent once more: the line may
+   * be back by now.
+   */
   async function sendWaiting() {
     await sending
     await (sending ??= sendAll().finally(() => (sending = undefined)))
@@ -97,5 +100,11 @@ export function waitingSender({ cloud, session, windows }: Around, here: () => W
     }
   }
 
-  return { sendWaiting, sendLater: () => void (again ??= setTimeout(sendAgain, AGAIN_MS).unref()), stop: () => clearTimeout(again) }
+  return {
+    sendWaiting,
+    /** Sends all that waits after 15 seconds. */
+    sendLater: () => void (again ??= setTimeout(sendAgain, AGAIN_MS).unref()),
+    /** Calls off what `sendLater` has planned. */
+    stop: () => clearTimeout(again),
+  }
 }
