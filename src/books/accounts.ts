@@ -103,10 +103,7 @@ export async function advanceOfBill(db: Database, trade: Trade, inv_id: number) 
   return advance ?? null
 }
 
-/**
- * Returns how a saved bill was settled: its accounts, with `acc_id` null when there are none, and its payment (`old_det`). `linkedAdvance` is the advance made
- * of money paid beyond the bill, `settlementAmount` the money for older bills. A deleted bill has its former accounts in `deleted`.
- */
+/** Returns how a saved bill was settled. Without accounts `acc_id` is null; a deleted bill has its former ones in `deleted`. */
 export async function accountsBefore(db: Database, trade: Trade, inv_id: unknown) {
   const accounts = await accountsOf(db, trade, inv_id)
   // Its accounts take the taxes of the party's card, which may have changed since the page read it.
@@ -130,8 +127,11 @@ export async function accountsBefore(db: Database, trade: Trade, inv_id: unknown
     acc_id,
     old_inv_amt,
     settlement_group_id,
+    /** The payment. */
     old_det: await splitOf(db, trade, acc_id),
+    /** The advance made of money paid beyond the bill. */
     linkedAdvance: await advanceOfBill(db, trade, Number(inv_id)),
+    /** The money for older bills. */
     settlementAmount: settlementAmount ?? null,
   }
 }

@@ -37,10 +37,7 @@ const sold = ['CASE l.part WHEN 1 THEN 0 ELSE -l.qty END', '-l.qty * l.book_valu
 /** SQL for all that was bought and sold of assets, line by line. */
 export const assetMoves = `(${[linesOf('purchase', 'l.qty + COALESCE(l.free_qty, 0)', 'l.tot_price'), linesOf('sale', ...sold), linesOf('feeBill', ...sold)].join(' UNION ALL ')})`
 
-/**
- * Returns a row for each asset: the value of one piece as typed on its card (`card`), and the value (`held`) and number (`pieces`) of all its pieces in the
- * books. `ids`: only for these assets.
- */
+/** Returns the values and the number of pieces of each asset. `ids`: only for these assets. */
 export const assetWorths = (db: Database, ids?: readonly unknown[]) =>
   db.query<AssetWorth>(
     `SELECT i.id, i.prod_price AS card, i.revalued + COALESCE(SUM(m.worth), 0) AS held, COALESCE(SUM(m.pieces), 0) AS pieces

@@ -85,8 +85,8 @@ export async function usesOfCredit(db: Database, { from, to }: Span) {
 }
 
 /**
- * Returns the documents of a period that have another tax on the tax heads than in the GST return, each with the difference (`igst`, `cgst`, `sgst`) and the
- * `reason`. Bills whose payment was never finished are also there, with all their tax.
+ * Returns the documents of a period that have another tax on the tax heads than in the GST return, each with the difference. Bills whose payment was never
+ * finished are also there, with all their tax.
  */
 export async function taxEntries(db: Database, span: Span): Promise<TaxEntry[]> {
   const found: TaxEntry[] = []

@@ -327,8 +327,11 @@ interface Paper {
 }
 
 export interface PaperSeries {
+  /** The first number. */
   from: string
+  /** The last number. */
   to: string
+  /** How many there are, cancelled ones included. */
   total: number
   cancelled: number
 }
@@ -345,10 +348,7 @@ function seriesOf(papers: readonly Paper[]): PaperSeries[] {
   })
 }
 
-/**
- * Returns the series of numbers that were given in a period, as `invoices` and `creditNotes`. Each series has its first and last number (`from`, `to`), how
- * many there are (`total`), and how many of them are `cancelled`.
- */
+/** Returns the series of numbers that were given to invoices and credit notes in a period. */
 export async function papersIssued(db: Database, { from, to }: Span) {
   const bills = await db.query<Paper>(
     `SELECT b.inv_num AS number, b.del_flag FROM bill_mas b WHERE ${isDeclared} AND b.inv_num <> '' AND b.inv_date BETWEEN ? AND ? ORDER BY b.inv_date, b.id`,

@@ -171,7 +171,7 @@ const askedFor = {
 }
 
 /**
- * Returns in `left` what all journals have put on a head, less what they took off. `least`: the lowest that this sum ever was, at most 0. `own`: the part of
+ * Adds up what all journals have put on a head, less what they took off. `left`: this sum; `least`: the lowest that it ever was, at most 0; `own`: the part of
  * the journal with the id `journal`. Lines that settle expenses don't count.
  */
 export async function accrued(db: Database, head: string, journal?: number) {

@@ -23,10 +23,7 @@ export interface Split {
 /** Returns a day with the present time, "2026-12-24 15:04:05", so that entries of a day keep their order. */
 export const moment = (day: Day, now = new Date()) => `${day.slice(0, 10)} ${indiaClock(now).slice(11, 19)}`
 
-/**
- * Returns how a document is settled: all that was paid so far in cash (`in_cash`) and by bank (`in_bank`), and the rest of its amount as `in_credit`, also when
- * that was waived or set off. Null when no payment is saved.
- */
+/** Returns how a document is settled, with all that was paid so far. Null when no payment is saved. */
 export async function splitOf(db: Database, kind: Paid, doc: number) {
   const { money, link } = documents[kind]
   const [own] = await db.query<Split & Row>(`SELECT * FROM ${money} WHERE ${link} = ? AND entry_stat = 0 AND del_flag = 0`, doc)
@@ -35,6 +32,7 @@ export async function splitOf(db: Database, kind: Paid, doc: number) {
   return {
     in_cash: own.in_cash + later.in_cash,
     in_bank: own.in_bank + later.in_bank,
+    /** The rest of the amount, also when that was waived or set off. */
     in_credit: (own.in_credit ?? 0) - later.in_cash - later.in_bank,
     in_provision: own.in_provision,
     org_bank_id: own.org_bank_id,

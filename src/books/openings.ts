@@ -160,6 +160,7 @@ export interface LedgerOpening extends OpenLedger {
   key: string
   /** The sum of the openings. */
   existing: number
+  /** `locked` says why an opening can't be changed, and is empty when it can. */
   entries: { id: number; date: Day; amt: number; locked: string }[]
 }
 
@@ -173,10 +174,7 @@ async function whyLocked(db: Database, { ledger, ledger_id, amt, op_date }: Open
   return block && compareMoney(block.blk_amt, amt) < 0 ? 'Assets of this block were sold or taken out' : ''
 }
 
-/**
- * Returns all ledgers of a kind, in the order of their groups, each with the sum of its openings (`existing`) and the openings themselves (`entries`). `locked`
- * says why one can't be changed, and is empty when it can.
- */
+/** Returns all ledgers of a kind with their openings, in the order of their groups. */
 export async function ledgerOpenings(db: Database, kind: OpeningKind): Promise<LedgerOpening[]> {
   const ledgers = await db.query<OpenLedger>(`SELECT * FROM (${ledgerLists[kind]}) l ORDER BY "group", place, id`)
   const opened = await db.query<OpenedLedger>('SELECT * FROM opening_mas WHERE del_flag = 0 ORDER BY op_date, id')

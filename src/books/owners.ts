@@ -114,14 +114,12 @@ export interface OpenedCapital {
   from: Day
   to: Day
   owners: { investor_name: string; invest_date: Day; opening_amt: number }[]
+  /** The value of the opening stock. */
   goods: number
   /** What all openings together have beyond what the owners have entered. */
   difference: number
 }
-/**
- * Returns the opening capital that owners have entered: a row for each financial year of a period, with the `owners` and the value of the opening stock
- * (`goods`). `difference`: what all openings come to, less what the owners have entered. Years without such an entry have no row.
- */
+/** Returns the opening capital that owners have entered: a row for each financial year of a period. Years without such an entry have no row. */
 export async function openedCapital(db: Database, { from = '', to }: Span): Promise<OpenedCapital[]> {
   const rows = await db.query<OpenedCapital['owners'][number]>(
     `SELECT investor_name, invest_date, opening_amt FROM invest_mas WHERE invest_type = ${CAPITAL} AND opening_amt > 0 AND del_flag = 0 ORDER BY id`,

@@ -69,7 +69,7 @@ export interface WagesDue {
   paid: number
   pending: number
 }
-/** Returns for each employee the net wages of a day (`total`), what of them is `paid`, and what is still `pending`. */
+/** Returns each employee's net wages of a day, and how much of them is paid and still pending. */
 export const wagesDue = (db: Database, day: Day) =>
   db.query<WagesDue>(
     `SELECT h.emp_id, e.emp_name, ROUND(SUM(m.own), 2) AS total, ROUND(SUM(m.paid), 2) AS paid, ROUND(SUM(m.own - m.paid), 2) AS pending

@@ -264,8 +264,8 @@ async function needReturnable(db: Database, kind: ReturnKind, day: Day, items: S
 }
 
 /**
- * Saves a return with its lines, new or corrected, and moves its goods, but not its refund. Returns its id (`sales_rt_id`), its number (in the field that
- * `returnKinds` names), and the taxes that it had before (`old_cgst`, `old_sgst`). Refuses more than can still come back.
+ * Saves a return with its lines, new or corrected, and moves its goods, but not its refund. Refuses more than can still come back. Returns its id, its number
+ * (in the field that `returnKinds` names), and the taxes that it had before.
  */
 export async function saveReturn(db: Database, kind: ReturnKind, sent: SentReturn) {
   const { header, lines, number, trade } = returnKinds[kind]

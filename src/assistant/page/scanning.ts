@@ -39,10 +39,7 @@ export function guardClosing(modal: HTMLElement, title: string) {
   return work
 }
 
-/**
- * Covers the page with the paper that is being read. Returns `cancelled`, which resolves when the user presses Cancel, `finish`, which ticks all steps, and
- * `close`.
- */
+/** Covers the page with the paper that is being read, until `close` is called. */
 export function showScanning(dataUrl: string, name = 'Invoice.pdf') {
   const isPdf = /^data:application\/pdf/i.test(dataUrl)
   const modal = addElement(html`<div class="modal scanning" tabindex="-1" aria-label="Scanning invoice"><div class="modal-dialog"><div class="modal-content">
@@ -73,6 +70,7 @@ export function showScanning(dataUrl: string, name = 'Invoice.pdf') {
   const closed = openModal(modal, { stays: true })
   const cancelled = new Promise<undefined>(done => the('button', modal).addEventListener('click', () => done(undefined)))
   return {
+    /** Resolves when the user presses Cancel. */
     cancelled,
     /** Ticks all steps, and ends a moment later. */
     async finish() {

@@ -159,7 +159,7 @@ export function matchDrawer({
         picks.add(candidate)
         box.focus()
       },
-      enter: picks.selectFirst,
+      enter: picks.selectFirstAmount,
     })
     box.focus()
   }

@@ -33,8 +33,7 @@ interface Options {
 }
 
 /**
- * Lists in the drawer the entries that the user picks for a bank line, with their sums. Returns `begin`, which forgets the picks and shows another line; `add`,
- * which picks an entry; `all`, which returns the picks; and `selectFirst`, which selects the first amount. The caller handles clicks on `#matchBtn`.
+ * Lists in the drawer the entries that the user picks for a bank line, with their sums. Call `begin` for each line. The caller handles clicks on `#matchBtn`.
  */
 export function pickedEntries(drawer: HTMLElement, { pendingOf, isOpen }: Options) {
   const foot = the('footer', drawer)
@@ -87,6 +86,7 @@ export function pickedEntries(drawer: HTMLElement, { pendingOf, isOpen }: Option
   ])
 
   return {
+    /** Forgets the picks, and shows another line. */
     begin(next: LineNow) {
       line = next
       picks = []
@@ -95,12 +95,12 @@ export function pickedEntries(drawer: HTMLElement, { pendingOf, isOpen }: Option
       <div class="verdict"><span></span><button type="button" class="btn btn-primary" id="matchBtn">Match <span class="key">ENTER</span></button></div>`.text
       draw()
     },
-    /** The amount is what is open on both the entry and the line. */
+    /** Picks an entry, with the amount that is open on both the entry and the line. */
     add({ entry, pending }: Candidate) {
       picks = [...picks, { entry, amount: fitting(line!, pending, picks) }]
       draw()
     },
     all: (): readonly Pick[] => picks,
-    selectFirst: () => select(boxes()[0]),
+    selectFirstAmount: () => select(boxes()[0]),
   }
 }

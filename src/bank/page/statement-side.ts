@@ -54,10 +54,7 @@ interface Options {
   clear: () => unknown
 }
 
-/**
- * Makes the list of bank lines in `into`. Returns `draw`, which shows the lines as they are matched; `select`, which puts the cursor on a line; and
- * `selectNext`, which puts it on the first open line after another one.
- */
+/** Makes the list of bank lines in `into`. Call `draw` to fill it. */
 export function statementSide(into: HTMLElement, { open, active, clear }: Options) {
   let matching: Matching | undefined
   let filter: State | 'all' = 'all'
@@ -123,14 +120,16 @@ export function statementSide(into: HTMLElement, { open, active, clear }: Option
     })
   search.addEventListener('input', () => list.rows().length === 0 && draw()) // the text of an empty list depends on the search, too
 
+  /** Puts the cursor on a line. */
   const select = ({ id }: LineNow) => cursor.markRow(`line:${id}`)
   return {
+    /** Shows the lines as they are matched. */
     draw(fresh: Matching) {
       matching = fresh
       draw()
     },
     select,
-    /** Without an argument the first open line of all is selected. Enter then opens it. */
+    /** Puts the cursor on the next open line after this one, or on the first of all. Enter then opens it. */
     selectNext(after?: LineNow) {
       const lines = matching?.now.lines ?? []
       const place = lines.findIndex(({ id }) => id === after?.id) + 1

@@ -106,10 +106,7 @@ export const contrasSay =
 export const depositsSay =
   "What you paid into an FD, RD or Pigmy deposit, or got back from it, can't be matched: your company's server doesn't list it here. If it is entered, don't enter it again."
 
-/**
- * Returns the text above each list of the report: `reconciled`, `inBooks` (not in the bank) and `inBank` (not in the books). For an empty list the text says
- * so.
- */
+/** Returns the text above each list of the report, by the name of the list. For an empty list the text says so. */
 export function listTexts({ period: { to }, hasStatement, listsDeposits, ...report }: Report) {
   const until = dmy(to)
   return {

@@ -38,10 +38,11 @@ export interface Open {
 export interface Report {
   period: Period
   balances: BankBalance[]
+  /** What was matched in the period, by the bank's date or the voucher's. */
   reconciled: Reconciled[]
-  /** Entries of the books that the bank doesn't show yet. */
+  /** Entries of the books that the bank doesn't show by the last day. */
   inBooks: (Open & { entry: Entry })[]
-  /** Lines of the bank that the books don't have yet. */
+  /** Lines of the bank up to that day that the books don't have yet. */
   inBank: (Open & { line: StatementLine })[]
   /** The bank's balance on the last day; null when no statement says it. */
   closing: number | null
@@ -71,9 +72,8 @@ function allocationsBy({ allocations }: Store, field: 'key' | 'lineId') {
 }
 
 /**
- * Returns the reconciliation of a period: what was matched in it (`reconciled`), and what is open on its last day, in the books (`inBooks`) and at the bank
- * (`inBank`). `store`: the bank's lines, and what they are matched with. `entries`: all entries of the books up to that day. `listsDeposits`: false when the
- * server leaves out fixed deposits and the like.
+ * Returns the reconciliation of a period. `store`: the bank's lines, and what they are matched with. `entries`: all entries of the books up to the last day.
+ * `listsDeposits`: false when the server leaves out fixed deposits and the like.
  */
 export function reportOf(store: Store, entries: readonly Entry[], balances: BankBalance[], period: Period, listsDeposits = true): Report {
   const { from, to } = period

@@ -20,10 +20,8 @@ export async function openMap(stops: Point[]) {
 }
 
 /**
- * Returns what the buttons for a whole beat do: `startBeat`, `completeBeat`, `extraBeat`, which adds another beat to the day, and `route`, which shows the beat
- * on the map.
- * `leaveVisit` is called for each open visit before the beat is completed. It must ask about an unsaved order, and then call `goOn`; otherwise the beat isn't
- * completed.
+ * Returns what the buttons for a whole beat do. `leaveVisit` is called for each open visit before the beat is completed. It must ask about an unsaved order,
+ * and then call `goOn`; otherwise the beat isn't completed.
  */
 export function beatActions(day: DayState, leaveVisit: (call: Call, goOn: () => Promise<unknown>) => Promise<unknown>) {
   const startBeat = once(async () => {
@@ -75,6 +73,7 @@ export function beatActions(day: DayState, leaveVisit: (call: Call, goOn: () => 
     return true
   }
 
+  /** Lets the user start another beat on the same day. */
   const extraBeat = once(async () => {
     if (!day.isOpen() || !(await day.isStillToday())) return
     const answer = await ui.busy('Loading beats...', () => must('beatList', { active_only: 1 })).catch((error: Error) => error)
@@ -105,6 +104,7 @@ export function beatActions(day: DayState, leaveVisit: (call: Call, goOn: () => 
     await day.show({ beat: chosen })
   })
 
+  /** Shows the beat on the map. */
   const route = () => {
     const stops = stopsOf(day.run?.customers ?? [])
     if (stops.length > 0) return openMap(stops)

@@ -80,9 +80,8 @@ function offeredList(list: HTMLElement) {
 }
 
 /**
- * Lets the user choose a beat's customers and their order in the lists of `customersMarkup`, which `form` contains. `all`: the customers to choose from.
- * Returns `show`, which fills the lists for a beat, and `ids`, which returns the beat's customers in their order. `changed` is called when the user has changed
- * them.
+ * Lets the user choose a beat's customers and their order in the lists of `customersMarkup`, which `form` contains. Call `show` for each beat. `all`: the
+ * customers to choose from. `changed` is called when the user has changed the beat's customers.
  */
 export function beatCustomers(form: HTMLElement, all: readonly BeatCustomer[], changed: () => void) {
   const box = (id: string) => the(`#${id}`, form)
@@ -157,6 +156,7 @@ export function beatCustomers(form: HTMLElement, all: readonly BeatCustomer[], c
       drawShops(true)
       drawChosen()
     },
-    ids: () => customers,
+    /** Returns the chosen customers in their order. */
+    customerIds: () => customers,
   }
 }

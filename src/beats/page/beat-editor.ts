@@ -55,7 +55,7 @@ export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, cl
       beat_name: box('beatName').value.trim(),
       area: box('beatArea').value,
       remarks: box('beatRemarks').value,
-      customers: visits.ids(),
+      customers: visits.customerIds(),
       schedules: schedule.lines(),
       salesman_id: Number(box('beatOwner').value),
       frequency: Number(box('beatFrequency').value),

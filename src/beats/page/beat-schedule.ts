@@ -28,10 +28,7 @@ interface Around {
   /** Is called when the user has changed a line. */
   changed: () => void
 }
-/**
- * Lets the user change the schedule in the table of `scheduleMarkup`, which `form` contains. Returns `show`, which fills the table with saved lines, or with a
- * new one; and `lines`, which returns them as they are to be saved.
- */
+/** Lets the user change the schedule in the table of `scheduleMarkup`, which `form` contains. Call `show` for each beat. */
 export function beatSchedule(form: HTMLElement, { salesmen, today }: BeatMeta, { newFrequency, changed }: Around) {
   const body = the('.schedule tbody', form)
   let lines: ScheduleToSave[] = []
@@ -71,6 +68,7 @@ export function beatSchedule(form: HTMLElement, { salesmen, today }: BeatMeta, {
   })
 
   return {
+    /** Fills the table with the saved lines, or with a new one. */
     show(saved?: SavedBeat['schedules']) {
       lines = saved?.map(line => editedSchedule(line, today)) ?? [newSchedule(today)]
       draw()

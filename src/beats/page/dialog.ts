@@ -20,10 +20,7 @@ interface Dialog {
   steps?: Parameters<typeof focusFlow>[1]
 }
 
-/**
- * Adds a pop-up with boxes to the page. Returns `open`, which shows it under a title and resolves when it has closed; `box`, which finds a box by its name; and
- * its element (`modal`). The pop-up closes once `submit` returns true.
- */
+/** Adds a pop-up with boxes to the page. Call `open` to show it. It closes once `submit` returns true. */
 export function dialog({ id, body, note = '', save, submit, size, steps = [] }: Dialog) {
   const modal = addElement(
     html`<div class="modal field-dialog" id="${id}" tabindex="-1" aria-labelledby="${id}Title"><div class="modal-dialog ${size}"><form class="modal-content" autocomplete="off" novalidate>
@@ -46,6 +43,7 @@ export function dialog({ id, body, note = '', save, submit, size, steps = [] }: 
   focusFlow(`#${id}`, [...steps, { at: 'input:not([type=checkbox]), select', Enter: along(formStops) }])
   return {
     modal,
+    /** Finds a box by its name. */
     box: <E extends HTMLElement = HTMLInputElement>(name: string) => the<E>(`[name=${name}]`, modal),
     /** Opens the pop-up, and resolves when it has closed. */
     open(title: string) {

@@ -51,10 +51,7 @@ function fitTotals(note: string) {
   the('#amountInWords').insertAdjacentHTML('beforebegin', html`<p class="muted">${note}</p>`.text)
 }
 
-/**
- * Makes the pop-up for the order of a visit. Returns `open`, which opens it and returns the order's total; undefined when nothing was saved.
- * An unsaved order is kept, and is there again when the pop-up opens. `waiting` returns its number of products, `forget` drops it.
- */
+/** Makes the pop-up for the order of a visit. An unsaved order is kept, and is there again when the pop-up opens. */
 export function orderDialog(day: DayState) {
   const { org_cfg, me, today } = day.meta
   const facts = {

@@ -5,9 +5,8 @@ const atOnce = 3
 const NEAR = '300px'
 
 /**
- * Returns `watch`, which loads the photos within an element as they come into view, and `get`, which returns one photo by its id, or undefined when it can't be
- * read. `startAnew` must be called first, and whenever other visits are shown. `show` gets each loaded photo and its element, which has the photo's id in
- * `data-photo`.
+ * Loads the photos of visits. Call `startAnew` first, and whenever other visits are shown. `show` gets each photo that `watch` has loaded and its element,
+ * which has the photo's id in `data-photo`.
  */
 export function photoLoader(show: (element: HTMLElement, image: string) => void) {
   const known = new Map<number, string>()
@@ -49,7 +48,7 @@ export function photoLoader(show: (element: HTMLElement, image: string) => void)
 
   return {
     get,
-    /** Starts anew for other visits: photos that are still waiting are no longer asked for. */
+    /** Forgets the watched elements, and the photos that are still waiting. */
     startAnew() {
       watcher?.disconnect()
       for (const { done } of waiting.splice(0)) done()
@@ -65,6 +64,7 @@ export function photoLoader(show: (element: HTMLElement, image: string) => void)
         { rootMargin: NEAR },
       )
     },
+    /** Loads the photos within an element as they come into view. */
     watch(within: Element) {
       for (const element of within.querySelectorAll('[data-photo]')) watcher!.observe(element)
     },

@@ -22,10 +22,7 @@ export async function tellAndReload(day: DayState, message?: string) {
   void day.load(true)
 }
 
-/**
- * Returns `start`, which starts a visit or opens an ended one again, and returns its id; `end`, which ends it and marks the next shop; and `notThere`, which
- * notes that nobody was available. Each returns undefined when the user cancels or the server refuses.
- */
+/** Returns functions that start and end visits. Each returns undefined when the user cancels or the server refuses. */
 export function visitsOf(day: DayState) {
   /** Starts a visit, or opens one again that was ended. Returns its id. */
   async function start({ run, shop }: Call) {
@@ -75,6 +72,7 @@ export function visitsOf(day: DayState) {
     })
   }
 
+  /** Ends a visit, and marks the next shop. Asks for a reason if nothing was ordered. */
   async function end(call: Call) {
     const { id, orders } = call.shop.visit!
     const chosen = orders > 0 ? { reason: '' } : await whyNoOrder(call)
@@ -83,6 +81,7 @@ export function visitsOf(day: DayState) {
     return close(call, { visit_id: id, visit_stat: visited, ...(reason && { no_order_reason: reason }) }, 'Ending visit...')
   }
 
+  /** Ends a visit, started or not, because nobody was available. */
   async function notThere(call: Call) {
     const given = await ui.form({
       title: 'Customer not available?',

@@ -42,10 +42,7 @@ export const idAt = (element: Element) => Number(element.closest<HTMLElement>('[
 const failure = ({ saysNo, message }: Unanswered) =>
   html`<p>Couldn't load this customer's buying history.</p><p class="muted">${saysNo ? `${message}.` : 'Check the connection / restart the API server, then pick the customer again.'}</p>`
 
-/**
- * Returns functions for the panel `dock`, which shows what the customer has bought. `draw` draws the panel and `drawFoot` only its foot, from the history that
- * `answer` returns. `inBill` returns a product's quantity on the open bill, and `toAdd` the quantity to add.
- */
+/** Makes the panel `dock` show what the customer has bought. `answer` returns the history; call `draw` when it has changed. */
 export function historyView(bill: Bill, dock: HTMLElement, answer: () => HistoryAnswer) {
   const history = () => {
     const now = answer()
@@ -60,6 +57,7 @@ export function historyView(bill: Bill, dock: HTMLElement, answer: () => History
   }
   const nameOf = (id: number, otherwise?: string) =>
     productOf(id)?.prod_name ?? history()?.products.find(({ prod_id }) => prod_id === id)?.prod_name ?? otherwise ?? `Item ${id}`
+  /** Returns a product's quantity on the open bill. */
   const inBill = (id: number) => bill.now.lines.reduce((sum, line) => (line.id === id ? sum + line.qty : sum), 0)
   /** The quantity to put on the bill: the typed one, else that of the last purchase. */
   const toAdd = ({ prod_id, last_qty }: BoughtProduct, { typed }: Pick<Choices, 'typed'>) =>

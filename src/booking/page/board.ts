@@ -106,11 +106,7 @@ interface Does {
 
 export type ShownBoard = ReturnType<typeof showBoard>
 
-/**
- * Draws the board of rooms in `boardMarkup`, still empty. `open` and `housekeeping` are called with the room that the user picks. Returns `load`, which reads
- * the board; `now`, the board that was read; `day`, which returns the chosen day; `focus`, which puts the cursor on a room; and `cover`, which adds photos to
- * the tiles.
- */
+/** Makes the board of rooms in `boardMarkup`. Call `load` to fill it. `open` and `housekeeping` are called with the room that the user picks. */
 export function showBoard({ open, housekeeping, addRoom }: Does) {
   const pane = the('#boardPane')
   const box = the('#floors')
@@ -206,14 +202,15 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
   return {
     load,
     /** Draws the rooms with their covers. `photoOf` returns the address of a room's small photo. */
-    cover(photoOf: typeof cover) {
+    showCovers(photoOf: typeof cover) {
       cover = photoOf
       draw()
     },
+    /** The board that was read. */
     get now() {
       return board
     },
-    day: shownDay,
+    shownDay,
     /** Puts the cursor on this room, else on the first one. */
     focus: (id?: number) => (box.querySelector<HTMLElement>(`[data-room="${id}"]`) ?? tiles()[0])?.focus(),
   }

@@ -56,7 +56,7 @@ addKeys([
   { key: 'Alt+N', label: 'New booking', act: () => does(({ newBooking }) => newBooking()) },
   { key: 'Alt+L', label: 'Bookings', act: () => does(({ open }) => open('list')) },
   { key: 'Alt+F', label: 'Search', act: ['#roomSearch', '#bookSearch', '#cardSearch', '#itemSearch'] },
-  { key: 'Alt+G', label: 'Load again', when: () => now === 'board' || now === 'list', act: () => does(({ again }) => again()) },
+  { key: 'Alt+G', label: 'Load again', when: () => now === 'board' || now === 'list', act: () => does(({ reloadTab }) => reloadTab()) },
 ])
 
 const query = new URLSearchParams(location.search)

@@ -9,9 +9,8 @@ import type { Stepped } from './guest-step.ts'
 const CLASH_MS = 250
 
 /**
- * Says below the dates of a booking if its room is taken. Call `check` when room or dates have changed, and `stop` at the end. `clash` waits for the server,
- * and returns the other booking that has the room; null when it is free. `unanswered` must return the new booking that was sent and got no answer: it is no
- * clash.
+ * Says below the dates of a booking if its room is taken. Call `check` when room or dates have changed, and `stop` at the end. `unanswered` must return the new
+ * booking that was sent and got no answer: it is no clash.
  */
 export function clashCheck(wizard: Stepped, unanswered: () => BookingToSave | undefined) {
   let clash: Clash | null = null
@@ -42,7 +41,7 @@ export function clashCheck(wizard: Stepped, unanswered: () => BookingToSave | un
       }
       waiting = setTimeout(() => void (looking = look()), CLASH_MS)
     },
-    /** Waits for the server's answer, so that a quick user can't go on before that. */
+    /** Waits for the server, and returns the other booking that has the room; null when there is none. */
     async clash() {
       if (waiting) looking = look()
       clearTimeout(waiting)

@@ -22,10 +22,7 @@ function readPhotos({ rooms }: Hotel) {
   return ask('roomPhotos', ids)
 }
 
-/**
- * Reads the hotel. Returns it as `hotel`, and functions: `room`, `photosOf` and `guest` look these up by id, `price` returns a product's price on a bill, and
- * `renew` reads the hotel again. `gst` is true when the hotel has a GSTIN, `addsGst` when GST is added to its prices.
- */
+/** Reads the hotel, and returns it with its photos and prices. */
 export async function openDesk() {
   const [first, org, settings] = await Promise.all([readHotel(), must('getOrganisation'), must('getSettings').then(settingsOf)])
   const { gst, priceWithGst, noSellingPrice } = productFacts(org, settings)

@@ -24,9 +24,8 @@ export type FrontDesk = Awaited<ReturnType<typeof openFrontDesk>>
 const panes = { list: bookingsMarkup, rooms: roomsMarkup, fac: facilitiesMarkup, wizard: wizardMarkup }
 
 /**
- * Adds the tabs beside the board, and the wizard. `show` must show a tab; without a name, the wizard. `now` must return the name of the tab on show.
- * Returns `open`, which leads to a tab; `again`, which reads the tab on show anew; `openRoom`, which shows a room's guest or begins a booking; `housekeeping`,
- * which changes a room's status; `addRoom` and `newBooking`, which open the forms; and `resume`, which opens the booking that waited for an advance.
+ * Adds the tabs beside the board, and the wizard for bookings. `show` must show a tab; without a name, the wizard. `now` must return the name of the tab on
+ * show.
  */
 export async function openFrontDesk(board: ShownBoard, { show, now }: { show: (name: Tab | undefined) => void; now: () => Tab | undefined }) {
   const desk = await needed(openDesk())
@@ -45,14 +44,14 @@ export async function openFrontDesk(board: ShownBoard, { show, now }: { show: (n
   const rooms = showRoomMaster(desk, view)
   const facilities = showFacilities(desk)
   const wizard = bookingWizard(desk, view, {
-    boardDay: board.day,
+    boardDay: board.shownDay,
     openFacilities: () => open('fac'),
     async closed(roomId) {
       await open('board')
       board.focus(roomId)
     },
   })
-  board.cover(id => desk.photosOf(id)[0]?.small)
+  board.showCovers(id => desk.photosOf(id)[0]?.small)
 
   const load: Record<Tab, () => unknown> = { board: () => board.load(), list: bookings.load, rooms: rooms.draw, fac: facilities.draw }
   /** Opens a tab, and drops the booking in the wizard. */
@@ -69,6 +68,7 @@ export async function openFrontDesk(board: ShownBoard, { show, now }: { show: (n
 
   // ---- rooms of the board
 
+  /** Shows the booking of a room, or begins one if the room is free. */
   async function openRoom({ id, room_no, state, booking }: BoardRoom) {
     if (booking) return drawer.open(booking.id)
     if (state === 'available') return book(desk.room(id))
@@ -85,6 +85,7 @@ export async function openFrontDesk(board: ShownBoard, { show, now }: { show: (n
     if (way === 'yes') await setStatus({ id, room_no }, READY)
     if (way === 'other') book(desk.room(id))
   }
+  /** Lets the user change a room's status. */
   async function housekeeping({ id, room_no, room_stat }: BoardRoom) {
     const chosen = await ui.form<number>({
       title: `Room ${room_no} · Housekeeping`,
@@ -103,6 +104,7 @@ export async function openFrontDesk(board: ShownBoard, { show, now }: { show: (n
     await board.load()
     board.focus(id)
   }
+  /** Opens the form for a new room. */
   async function addRoom() {
     await open('rooms')
     await rooms.add()
@@ -126,7 +128,7 @@ export async function openFrontDesk(board: ShownBoard, { show, now }: { show: (n
     housekeeping,
     addRoom,
     newBooking,
-    again: () => void load[now()!](),
+    reloadTab: () => void load[now()!](),
     /** Goes on with the booking that waited for an advance. Without one, shows the tab `otherwise`. */
     resume(otherwise: Tab) {
       show(undefined)

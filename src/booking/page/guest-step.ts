@@ -86,11 +86,7 @@ interface Does {
   unanswered(): BookingToSave | undefined
 }
 
-/**
- * Connects the boxes in `guestMarkup` to the booking in the wizard. Returns `fill`, which shows the booking in the boxes, and `draw`, which shows the sum of
- * room and facilities. `approved` resolves to true when nothing is missing; otherwise it tells the user, and resolves to false. Call `stop` when the wizard
- * closes.
- */
+/** Connects the boxes in `guestMarkup` to the booking in the wizard. Call `fill` when a booking is opened, and `stop` when the wizard closes. */
 export function guestStep(wizard: Stepped, { desk, view, openFacilities, openAdvances, unanswered }: Does) {
   const input = (id: string) => the<HTMLInputElement>(`#${id}`)
   const edit = (changes: Partial<Draft>) => wizard.change({ ...wizard.now, ...changes, dirty: true })
@@ -144,6 +140,7 @@ export function guestStep(wizard: Stepped, { desk, view, openFacilities, openAdv
   ticks.addEventListener('click', ({ target }) => void ((target as Element).id === 'toFacilities' && openFacilities()))
 
   return {
+    /** Shows the booking in the boxes. */
     fill() {
       const { now } = wizard
       input('bookingRoom').innerHTML = roomOptions(bookable(desk.hotel.rooms, now)).text

@@ -24,10 +24,7 @@ function card(room: Room, photos: readonly Photo[]) {
     <small class="muted"><i class="bi bi-receipt"></i> ${room.prod_name || '—'}${gst > 0 && ` · GST ${gst}%`}</small></button>`
 }
 
-/**
- * Lets the user add, change and delete rooms in `roomsMarkup`, which is on the page already. Returns `draw`, which shows the rooms as the desk has them, and
- * `add`, which opens the form for a new room.
- */
+/** Lets the user add, change and delete rooms in `roomsMarkup`, which is on the page already. Call `draw` to show the rooms. */
 export function showRoomMaster(desk: Desk, view: PhotoViewer) {
   const search = the<HTMLInputElement>('#cardSearch')
   const cards = keptRows(the('#roomCards'))
@@ -52,5 +49,9 @@ export function showRoomMaster(desk: Desk, view: PhotoViewer) {
     const id = (target as Element).closest<HTMLElement>('[data-card]')?.dataset.card
     if (id) void open(desk.room(Number(id)))
   })
-  return { draw, add: () => open() }
+  return {
+    draw,
+    /** Opens the form for a new room. */
+    add: () => open(),
+  }
 }

@@ -22,10 +22,7 @@ function photosOf(room: Room, photos: readonly Photo[]) {
 const aboutRoom = (room: Room, rate: number) => html`<div class="room-about"><b>Room ${room.room_no}</b><strong>${rateText(rate)}</strong>
           <span>${[`${room.room_type} Room`, room.floor_name, `up to ${room.max_adults} adults`].filter(Boolean).join(' · ')}</span>${room.descr && html`<small class="muted">${room.descr}</small>`}</div>`
 
-/**
- * Returns `show`, which shows the booked room, with another photo every few seconds; `showRate`, which shows the booking's rate; and `stop`, after which the
- * photo stays the same.
- */
+/** Shows the booked room, with another photo every few seconds. Call `show` when the room has changed, and `stop` at the end. */
 export function roomView(wizard: Stepped, desk: Desk, view: PhotoViewer) {
   const box = the('#roomBox')
   /** The place of the photo on show. */

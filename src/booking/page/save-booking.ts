@@ -10,10 +10,7 @@ import { type Desk, doneOr, readOrAlert } from './desk.ts'
 import { sendToKitchen } from './kitchen.ts'
 import type { WizardSteps } from './wizard-steps.ts'
 
-/**
- * Returns `save`, which saves the open booking; `saveItems`, which saves only its room service; and `sendOrders`, which sends new room service to the kitchen.
- * The first two return true when that worked. The wizard stays open.
- */
+/** Returns functions that save the open booking. The wizard stays open. */
 export function bookingSaver(steps: WizardSteps, desk: Desk) {
   const named = ({ bookingId: id, roomId, cus }: Draft) => ({ id, room_no: desk.room(roomId)?.room_no ?? '', cus_name: cus?.cus_name ?? '' })
 
@@ -38,7 +35,7 @@ export function bookingSaver(steps: WizardSteps, desk: Desk) {
   }
 
   return {
-    /** `checkInNow`: the guest is checked in with it. */
+    /** Returns true when the booking is saved. `checkInNow`: the guest is checked in with it. */
     async save(checkInNow = false) {
       if (!(await steps.approved()) || !(await joinOthers()) || !(await steps.approved())) return false
       const tried = steps.draft!
@@ -59,6 +56,7 @@ export function bookingSaver(steps: WizardSteps, desk: Desk) {
       })
       return true
     },
+    /** Saves only the room service, and offers to send it to the kitchen. Returns true when it is saved. */
     async saveItems() {
       if (!(await joinOthers())) return false
       const tried = steps.draft!
@@ -71,6 +69,7 @@ export function bookingSaver(steps: WizardSteps, desk: Desk) {
         await sendToKitchen(named(tried))
       return true
     },
+    /** Sends new room service to the kitchen. */
     async sendOrders() {
       const { bookingId } = steps.draft!
       await sendToKitchen(named(steps.draft!))

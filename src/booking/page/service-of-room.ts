@@ -5,16 +5,14 @@ import { ui } from '../../toolkit/page/ui.ts'
 import type { Room } from '../operations.ts'
 import type { roomService } from '../rules/rooms.ts'
 
-/**
- * Returns `save`, which saves the service that bills the room in the form. `beginWith` must be called when the form opens. `saved`: the saved room, or for a
- * new one the service that an earlier try has saved. `hasArrived` asks the server whether a save without an answer has arrived.
- */
+/** Saves the service that bills the room in the form. Call `beginWith` when the form opens. */
 export function serviceOfRoom() {
   let kept: Room | undefined
   /** The name of a new service whose save got no answer. */
   let inDoubt = ''
 
   return {
+    /** The saved room, or for a new one the service that an earlier try has saved. */
     get saved() {
       return kept
     },
@@ -22,7 +20,7 @@ export function serviceOfRoom() {
       kept = room
       inDoubt = ''
     },
-    /** True when the service with this name was saved for the room in the form, although the answer was lost. */
+    /** Asks the server. True when the service with this name was saved for the room in the form, although the answer was lost. */
     async hasArrived(name: string) {
       if (kept || inDoubt !== name) return false
       const found = (await must('getProducts')).find(product => product.prod_name === name)

@@ -17,10 +17,7 @@ import type { Stepped } from './guest-step.ts'
 export const serviceMarkup = html`<div class="service"><div class="service-find"><input type="search" class="form-control" id="itemSearch" placeholder="Search items" aria-label="Search items" autocomplete="off">${categoryStrip}<div class="dishes"></div></div>
   <div class="sheet service-lines"><div class="service-scroll"><ul id="orderedItems"></ul></div><div class="stay-total"><span>Items Total</span><b id="itemsSum"></b></div></div></div>`
 
-/**
- * Connects the tiles and lines of room service to the booking in the wizard. Returns `fill`, which shows the products at the guest's prices; `draw`, which
- * shows what is ordered; and `focus`.
- */
+/** Connects the tiles and lines of room service to the booking in the wizard. Call `fill` when the step opens. */
 export function serviceStep(wizard: Stepped, desk: Desk) {
   const pane = the('.service')
   const search = the<HTMLInputElement>('#itemSearch')
@@ -117,6 +114,7 @@ export function serviceStep(wizard: Stepped, desk: Desk) {
       strip.show(categoriesOf(products))
       offer(true)
     },
+    /** Shows what is ordered. */
     draw() {
       const { items } = wizard.now
       tiles.mark(new Map(items.map(({ prod_id, qty }) => [prod_id, qty])))

@@ -64,11 +64,7 @@ interface Does {
 
 export type WizardSteps = ReturnType<typeof wizardSteps>
 
-/**
- * Returns the booking in the wizard (`draft`, undefined while none is open) and the functions that change it. `start` opens a booking at its step, `close`
- * forgets it, and `go` leads to a step unless one before it isn't complete. `approved` resolves to true when guest and stay are complete; otherwise it tells
- * the user. `note` takes over what a save has changed; call `fill` and `redraw` to show that.
- */
+/** Shows the steps of the booking in the wizard. Call `start` first. */
 export function wizardSteps(desk: Desk, view: PhotoViewer, { openFacilities, openAdvances }: Does) {
   const form = the('#bookingForm')
   const foot = the('.wizard-foot')
@@ -117,12 +113,14 @@ export function wizardSteps(desk: Desk, view: PhotoViewer, { openFacilities, ope
   foot.addEventListener('change', ({ target }) => void (needsCleaning = (target as HTMLInputElement).checked))
 
   const steps = {
+    /** The open booking. */
     get draft() {
       return draft
     },
     get needsCleaning() {
       return needsCleaning
     },
+    /** Opens a booking at its step. */
     start(next: Draft) {
       stay.stop()
       draft = next
@@ -132,11 +130,12 @@ export function wizardSteps(desk: Desk, view: PhotoViewer, { openFacilities, ope
       panels.show(next.step)
       opened(next.step)
     },
+    /** Forgets the booking. */
     close() {
       stay.stop()
       draft = undefined
     },
-    /** Notes what a save has changed in the booking. Nothing is drawn. */
+    /** Notes what a save has changed in the booking. Call `fill` and `redraw` to show that. */
     note: (changes: Partial<Draft>) => void (draft = { ...draft!, ...changes }),
     /** Notes the new booking that was sent and got no answer. */
     noteUnanswered: (asked: BookingToSave) => void (unanswered = asked),
@@ -144,6 +143,7 @@ export function wizardSteps(desk: Desk, view: PhotoViewer, { openFacilities, ope
     fill: stay.fill,
     /** Draws the open step. */
     redraw: () => opened(draft!.step),
+    /** Opens a step, unless one before it isn't complete. */
     async go(step: number) {
       await panels.go(step)
       if (draft && draft.step !== panels.now) opened(panels.now)

@@ -28,10 +28,7 @@ interface Does {
   boardDay(): string
 }
 
-/**
- * Makes the wizard for bookings. Returns `book`, which opens it for a new booking; `edit`, for a saved one; and `resume`, for the booking that waited for an
- * advance. `mayClose` asks about unsaved changes; `drop` closes the wizard without asking. `closed` runs with the room's id when the user has left the wizard.
- */
+/** Makes the wizard for bookings. `book`, `edit` and `resume` open it. */
 export function bookingWizard(desk: Desk, view: PhotoViewer, { closed, openFacilities, boardDay }: Does) {
   const steps = wizardSteps(desk, view, { openFacilities, openAdvances: goToAdvance })
   saveFirst(() => steps.draft?.dirty === true && 'ask')
@@ -42,6 +39,7 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { closed, openFacil
     steps.close()
     return closed(roomId)
   }
+  /** Asks about unsaved changes. True when there are none, or the user discards them. */
   const mayClose = async () =>
     !steps.draft?.dirty ||
     ui.ask({ title: 'Discard changes?', text: 'The booking changes are not saved yet.', yes: 'Discard', no: 'Keep Editing', loses: true })
@@ -122,10 +120,12 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { closed, openFacil
     get isOpen() {
       return steps.draft !== undefined
     },
+    /** Opens a new booking. */
     book(chosen: Room | undefined) {
       const now = new Date()
       steps.start(newDraft(chosen, { shown: boardDay(), today: today(now), now: indiaClock(now).slice(11, 16) }))
     },
+    /** Opens a saved booking. */
     edit(saved: Booking, what: 'edit' | 'items' | 'checkout') {
       const guest = desk.guest(saved.cus_id)
       const step = { edit: STAY, items: SERVICE, checkout: REVIEW }[what]

@@ -136,8 +136,8 @@ export const rateOf = ({ facRates }: Pick<Draft, 'facRates'>, { id, rate_day }: 
   facRates.find(([agreed]) => agreed === id)?.[1] ?? rate_day
 
 /**
- * Returns what the booking costs: the chosen facilities with their rates (`chosen`), the number of `nights`, the amounts of `room`, `facilities` and room
- * service (`items`), and their `total`. A facility that was deleted since then counts if its rate was agreed.
+ * Returns what the booking costs, as `amountsOf` does. `chosen`: its facilities with their rates. A facility that was deleted since then counts if its rate was
+ * agreed.
  */
 export function chargesOf(draft: Draft, facilities: readonly Facility[]) {
   const chosen = draft.facIds.flatMap(id => {

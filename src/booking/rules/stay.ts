@@ -23,7 +23,7 @@ interface Charged extends Nights {
   facilities: readonly { rate_day: number }[]
   items: readonly { qty: number; rate: number }[]
 }
-/** Returns the number of `nights`, the amounts of the `room`, the `facilities` and the room service (`items`), and their `total`. GST isn't added. */
+/** Returns the number of nights and the amounts of a stay. `items`: its room service. GST isn't added. */
 export function amountsOf(stay: Charged) {
   const nights = nightsOf(stay)
   const room = roundMoney(stay.room_rate * nights)
@@ -73,8 +73,8 @@ export function clashOf<Booking extends Held>(stay: Held, bookings: readonly Boo
 }
 
 /**
- * Returns the `state` of a room on a day, the `booking` that has it then, whether that guest is `overdue`, and in `next_in` the day of the next arrival, or "".
- * `bookings`: those of this room. `room_stat`: its housekeeping status, which counts when no guest has the room.
+ * Returns the state of a room on a day, and the booking that has it then. `bookings`: those of this room. `room_stat`: its housekeeping status, which counts
+ * when no guest has the room.
  */
 export function stateOn<Booking extends Held>(day: Day, bookings: readonly Booking[], { room_stat, today }: { room_stat: number; today: Day }) {
   const holds = (one: Booking, stat: number) => {
@@ -89,15 +89,15 @@ export function stateOn<Booking extends Held>(day: Day, bookings: readonly Booki
   const later = bookings.flatMap(one => (one.book_stat === RESERVED && one !== booking && one.check_in >= day ? one.check_in : []))
   return {
     state: booking?.book_stat === INSIDE ? 'occupied' : booking && (day !== today || own === 'available') ? 'reserved' : own,
+    /** The guest should have left before that day. */
     overdue: booking?.book_stat === INSIDE && booking.check_out < day,
     booking,
+    /** The day of the next arrival, or "". */
     next_in: later.sort()[0] ?? '',
   } satisfies { state: RoomState; [field: string]: unknown }
 }
 
-/**
- * Returns how many rooms are in each state, by the state's name, and how many guests arrive (`arrivals`), leave (`departures`) and are `overdue` on that day.
- */
+/** Returns how many rooms are in each state, and how many guests arrive, leave and are overdue on that day. */
 export function countsOf(day: Day, rooms: readonly { state: RoomState }[], bookings: readonly Held[], today: Day) {
   const inState = (state: RoomState) => rooms.filter(room => room.state === state).length
   const own = (has: (one: Held) => boolean) => bookings.filter(has).length
