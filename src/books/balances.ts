@@ -13,7 +13,7 @@ interface Moved {
   amount: number
 }
 
-/** Adds an amount to a head's balance in the financial year of a day; refuses a closed year. */
+/** Adds an amount to a head's balance in the financial year of a day; refuses a closed year. An amount above 0 raises the balance, of Sales as of Purchases. */
 export async function moveHead(db: Database, head: number, amount: number, day: Day) {
   const year = await openYear(db, day)
   const row = { per_id: head, fy: year.id, del_flag: 0 }

@@ -94,7 +94,10 @@ const partyParts = (sides: PartySide[]) => ({
   heads: sides.flatMap((side): number[] => partySides[side].heads),
 })
 
-/** Returns a ledger's entries on the `debit` and the `credit` side, picked from `all`, the documents of a period. `nameOf` names the ledger of a posting. */
+/**
+ * Returns a ledger's entries on the `debit` and the `credit` side, picked from `all`, the documents of a period. `nameOf` names the ledger of a posting. Empty
+ * for `stock` and `surplus`: use `ledgerAccount`.
+ */
 export function ledgerLines(key: LedgerKey, all: Document[], nameOf: Names): Lines {
   const lines: Lines = { debit: [], credit: [] }
   const add = ({ entry }: Document, side: 'debit' | 'credit', against: string, amount: number) => {

@@ -107,8 +107,8 @@ interface StoredPayment {
 }
 
 /**
- * Returns payments of wages. `which` chooses them, a condition in SQL that calls payments `m` and wages `h`; `values` are bound to it. A payment that covers
- * several entries of wages for one day is one row.
+ * Returns payments of wages, without those made by journals. `which` chooses them, a condition in SQL that calls payments `m` and wages `h`; `values` are bound
+ * to it. What a payment pays an employee for one day is one row.
  */
 export const wagesPayments = (db: Database, which: string, ...values: (string | number)[]) =>
   db.query<StoredPayment & { org_bank_name: string | null; org_acc_no: string | null }>(

@@ -123,8 +123,8 @@ export async function valuePurchase(db: Database, pur_id: number) {
 }
 
 /**
- * Returns what a unit of a product has cost in the purchase `doc_id`, with which `qty` units came; 0 for a service. Saves the purchase's costs if they are
- * missing.
+ * Returns what a unit of a product has cost in the purchase `doc_id`, with which `qty` units came; 0 for a service. If the purchase's costs are missing, saves
+ * them on its lines and in the stock.
  */
 export async function unitCost(db: Database, { doc_id, prod_id, qty }: { doc_id: number; prod_id: number; qty: number }) {
   const read = async () => (await paidFor(db, doc_id, 'AND l.prod_id = ?', prod_id))[0]?.paid ?? 0

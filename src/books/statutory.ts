@@ -67,8 +67,8 @@ async function borneOf(db: Database, head: number, due: { id: number; day: Day; 
 }
 
 /**
- * Works out anew how much of each due to the state, such as PF, the company itself bears: all that wages don't keep back. Call this after wages of a `day` were
- * saved; earlier dues stay.
+ * Works out anew how much the company itself bears of each due to the state from `day` on, such as PF: all that wages don't keep back. Call this after wages of
+ * that day were saved.
  */
 export async function updateDueCosts(db: Database, day: Day) {
   const later = await db.query<{ id: number; head: number; day: Day; amount: number; extra: number; own: number }>(

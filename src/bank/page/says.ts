@@ -14,7 +14,10 @@ export function addFoot(into: HTMLElement) {
   return foot
 }
 
-/** Returns the content of a list's foot: how many lines or entries are open, and their sums in and out. `open`: the amount of each, with its side (CR or DR). */
+/**
+ * Returns the content of a list's foot: how many lines or entries are open, and their sums. `open`: the amount of each, with its side: CR is money in, DR money
+ * out.
+ */
 export function sumsOfOpen(word: 'lines' | 'entries', open: readonly [amount: number, side: string][]) {
   const sum = (side: string) => sumOf(open.flatMap(([amount, own]) => (own === side ? amount : [])))
   return html`<span>${grouped(open.length)} ${word} open</span>${['CR', 'DR'].map(side => html`<span><b>${money(sum(side))}</b><small>${side === 'CR' ? 'Cr' : 'Dr'}</small></span>`)}`

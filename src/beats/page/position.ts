@@ -54,8 +54,8 @@ let round = 0
 export const stopLooking = () => void round++
 
 /**
- * Looks for this PC's position for up to two more minutes, while the salesman works, and sends it to the server once it is found. `moment`: whether it belongs
- * to the start or the end of the run or visit.
+ * Looks for this PC's position for up to two more minutes, while the salesman works, and sends it to the server as that of the start or end (`moment`) of the
+ * run or visit. Call `stopLooking` when the next visit starts.
  */
 export async function sendPositionLater(runOrVisit: RunOrVisit, moment: 'start' | 'end') {
   const own = round

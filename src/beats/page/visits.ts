@@ -99,7 +99,7 @@ export function visitsOf(day: DayState) {
   return { start, end, notThere }
 }
 
-/** Returns the function that opens the pop-up for a visit's notes, with the reason why nothing was ordered. */
+/** Returns the function that opens the pop-up for the notes on a visit that has begun, with the reason why nothing was ordered. */
 export function noteDialog(day: DayState): (call: Call) => Promise<unknown> {
   let call: Call
   const { modal, box, open } = dialog({

@@ -212,8 +212,10 @@ export interface BillContent extends SaleState {
 
 /** What a bill needs to be saved, beside its content: from the company, its user and the customer's type. */
 export interface Billed {
+  /** Whether the company charges GST. */
   taxed: boolean
   userId: number
+  /** 0 retailer, 1 distributor, 2 wholesaler. */
   customerType: number
   totals: BillTotals
 }

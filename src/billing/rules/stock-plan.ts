@@ -35,7 +35,9 @@ export function quantitiesByProduct(lines: readonly StockLine[]): Map<number, nu
 /** Sums of kilograms and metres would else end in digits like 0.30000000000000004. */
 const round = (qty: number) => Number(qty.toFixed(4))
 
-/** Returns what the lines take of a product: a row with batch and quantity for each line that has it. A single row with 0 when none has. */
+/**
+ * Returns what the lines take of a product, free goods included: a row with batch and quantity for each line that has it. A single row with 0 when none has.
+ */
 export function takenByBatch(lines: readonly StockLine[], prod_id: number): BatchTaken[] {
   const taken = lines.flatMap(line => (line.prod_id === prod_id ? { batch_id: line.batch_id || null, qty: round(line.qty + (line.free_qty || 0)) } : []))
   return taken.length > 0 ? taken : [{ batch_id: null, qty: 0 }]

@@ -57,8 +57,8 @@ type Coming = Pick<Booking, 'check_in' | 'checked_in_at' | 'created_at'>
 /** If the server doesn't say when a stay was booked, invoices up to so many days before the arrival may belong to it. */
 const AHEAD = 60
 /**
- * Returns the earliest day on which an invoice for this stay can have been made. That is the day of the booking, for guests may pay in advance; if it is
- * unknown, 60 days before the arrival.
+ * Returns the earliest day on which an invoice for this stay can have been made: that of the booking, or of the arrival if that was earlier. If the server
+ * doesn't send the booking's time, 60 days before the arrival.
  */
 export function bookedOn(stay: Coming) {
   const came = cameOn(stay)

@@ -36,8 +36,8 @@ type OwnWork = WorkOf<typeof capital> & {
 }
 
 /**
- * Returns the operations that save and delete money of owners, lenders and deposits, save entries of reserve funds, and save workbooks in which the user can
- * fill in opening balances.
+ * Returns the operations that save entries of owners, lenders, deposits and reserve funds, delete withdrawals, and save workbooks in which the user can fill in
+ * opening balances.
  */
 export function capitalWork(documents: Documents, unfinished: Unfinished): OwnWork {
   const entries = ownersEntries(unfinished)

@@ -18,7 +18,7 @@ export const emptied = (withdrawal: Withdrawal): Withdrawal => ({ ...withdrawal,
 
 /**
  * Returns the message for the user when an owner draws more than the investment has; undefined when the withdrawal is allowed. `left`: what the investment has
- * without this withdrawal. Loans, and owners without an investment, have no limit.
+ * without this withdrawal. Loans, and owners without an investment (`invest_own_id` 0), have no limit.
  */
 export const whyNotDrawn = ({ invest_withdrawal_id, invest_own_id, amt }: Pick<Withdrawal, 'invest_withdrawal_id' | 'invest_own_id' | 'amt'>, left: number) =>
   !isLoan({ invest_withdrawal_id }) && invest_own_id > 0 && compareMoney(amt, left) > 0
@@ -27,8 +27,8 @@ export const whyNotDrawn = ({ invest_withdrawal_id, invest_own_id, amt }: Pick<W
 
 export const isBank = (asset: string) => /bank/i.test(asset)
 /**
- * Returns the message for the user when money that comes back from a deposit can't be saved; undefined when it can. `left`: the balance of the deposit. No more
- * than that may come back, apart from interest.
+ * Returns the message for the user when money that comes back from a deposit can't be saved; undefined when it can. `amt` includes the `interest`; the rest may
+ * not be more than `left`, the balance of the deposit.
  */
 export function whyNotReceived(
   { amt, interest, asset_type, org_bank_id }: Pick<DepositWithdrawal, 'amt' | 'interest' | 'asset_type' | 'org_bank_id'>,

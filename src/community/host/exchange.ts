@@ -48,8 +48,9 @@ function untilHeard<Row>(folder: string, send: (user: UserCloud, row: Row) => Pr
 }
 
 /**
- * Returns `work`, the operations that share bills with partners, and `rememberCustomer`. Call that before a bill is cancelled or goes to another customer, and
- * afterwards the function that it returns, which tells the former customer, if he is a partner. Adds to `origins` the bills that partners have shared.
+ * Returns `work`, the operations that share bills with partners, and `rememberCustomer`. Call that before a bill is cancelled, made an estimate or given to
+ * another customer, and afterwards the function that it returns: it tells the former customer, if he is a partner. Adds partners' bills to `origins`, the
+ * documents that others are made of.
  */
 export function openBillSharing({ folder, cloud, session }: Pick<Host, 'folder' | 'cloud' | 'session'>, origins: OriginTable) {
   // ---- sending

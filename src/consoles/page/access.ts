@@ -9,8 +9,8 @@ import '../../organisation/page/people.css'
 export const accessButton = html`<button type="button" class="btn btn-row access-btn" title="Menu & widget permissions per user type">🛡 Access</button>`
 
 /**
- * Makes each access button open a pop-up in which the rights of its company's user types are changed. `title` is shown before the company's name, `says` after
- * its code.
+ * Makes each access button open a pop-up that changes the rights of its company's user types. Its heading is `title` and the company's name, and below that
+ * stand the company's code and `says`.
  */
 export function installAccess(console: Console, mode: 'support' | 'owner', title: string, says: string) {
   const open = ({ org_name, secure_code }: Client) =>

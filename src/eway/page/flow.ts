@@ -27,8 +27,8 @@ const notDone: FlowEnd = { success: false }
 const browse = (url: string) => void (/^https?:/i.test(url) && window.open(url))
 
 /**
- * Saves the PDF at `url` in Downloads as `filename`, and opens it. If it can't be saved, the browser opens the address instead. Without a `url` the user is
- * told that there is no PDF.
+ * Saves the PDF at `url` in Downloads as `filename`, opens it, and tells the user so. If it can't be saved, the browser opens the address instead. Without a
+ * `url` the user is told that there is no PDF.
  */
 export async function downloadPaper(url: string | undefined, filename: string) {
   if (!url) return ui.alert('Error', 'No PDF available', 'error')

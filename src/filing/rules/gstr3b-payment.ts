@@ -58,7 +58,10 @@ export const payableLines = ({ net_tax_pay, nettaxpay }: TaxPayment): PaymentLin
     const name = row.tran_desc || row.trans_desc || kindOf(row)
     return [name, ...heads.map(head => sum([head?.tx])), sum(heads.map(head => head?.intr)), sum(heads.map(head => head?.fee))]
   })
-/** Returns what is paid in cash: a line for each kind, such as reverse charge, with IGST, CGST, SGST, cess, interest and late fee. Empty when nothing is. */
+/**
+ * Returns what is paid in cash: a line for each kind, such as reverse charge, with IGST, CGST, SGST, cess, interest and late fee. Kinds with nothing to pay are
+ * lines of zeros.
+ */
 export const cashLines = ({ pdcash }: Pick<TaxPayment, 'pdcash'>): PaymentLine[] =>
   (pdcash ?? []).map(
     (row): PaymentLine => [kindOf(row), ...taxed.map(name => sum([row[name]])), sum(interest.map(name => row[name])), sum(lateFees.map(name => row[name]))],

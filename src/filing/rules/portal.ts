@@ -11,7 +11,10 @@ const codes: Record<string, Omit<StepStatus, 'code'>> = {
   IP: { label: 'In progress', done: false, ok: false },
   REC: { label: 'Received', done: false, ok: false },
 }
-/** Returns what a status code of the portal means: "PE" → done, with errors. A code that Nivra doesn't know counts as not done, and is its own label. */
+/**
+ * Returns what a status code of the portal means: "PE" → done, with errors. Only "P" is `ok`. A code that Nivra doesn't know counts as not done, and is its own
+ * label.
+ */
 export function statusFromCode(given: string): StepStatus {
   const code = given.toUpperCase()
   return { code, ...(codes[code] ?? { label: code, done: false, ok: false }) }

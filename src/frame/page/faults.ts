@@ -4,10 +4,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import './faults.css'
 
-/**
- * Shows `text` at the end of the page until the user leaves it, with a button that calls `go`. The cursor stays where it is, so that the user can still save
- * what was typed.
- */
+/** Adds a note to the end of the page, below earlier ones, with a button that calls `go`. The cursor stays where it is. */
 export function showNote(text: string, buttonLabel: string, go: () => void) {
   document.body.insertAdjacentHTML(
     'beforeend',

@@ -89,7 +89,7 @@ export function addTitlePill(id: string, leadsTo: string, press: () => void) {
   ;(document.querySelector('.action-buttons') ?? document.body).prepend(pill)
   pill.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays in its box
   pill.addEventListener('click', press)
-  return (now?: { tone: string; text: string } | null) => {
+  return (now?: { tone: 'good' | 'warn' | 'bad'; text: string } | null) => {
     pill.hidden = !now
     pill.dataset.tone = now?.tone ?? ''
     pill.textContent = now?.text ?? ''

@@ -172,8 +172,8 @@ function timesOf(day: Day, shift: Shift | undefined, times: Times, half: number,
 const parts: Partial<Record<Code, number>> = { P: 1, OD: 1, HD: 0.5 }
 
 /**
- * Returns the result of a day, as far as it is known at `now`: its code, such as P or A, the minutes of work, lateness, early leaving and overtime, and which
- * parts of the day were worked, on leave and paid.
+ * Returns the result of a day, as far as it is known at `now`, India's time ("2026-12-22 09:04:00"): its code, such as P or A, the minutes of work, lateness,
+ * early leaving and overtime, and which parts of the day were worked, on leave and paid.
  */
 export function judged(day: Day, { plan: { off, shift }, isHoliday, entry, leave }: Facts, now: string): Judged {
   const free = isHoliday ? 'H' : off ? 'WO' : undefined

@@ -19,7 +19,10 @@ export type ReadOpen<Asked> = (cloud: UserCloud, asked: Asked) => Promise<Open[]
 const row = (id: number, name: string | null, due: number): Open => ({ id, name, due })
 export const always = { fd: '1970-01-01', td: '9999-12-31' }
 
-/** Returns a row for each bill with what is open on it, before the party's credits are taken off. The credits are rows too, below 0 and with id 0. */
+/**
+ * Returns two rows for each bill: what is open on it before the party's credits are taken off, and these credits, below 0 and with id 0. `credits` follow as
+ * such rows too.
+ */
 export const openAmounts = (bills: readonly PendingBill[], credits: readonly ReturnCredit[] = []) => [
   ...bills.flatMap(({ acc_id, cus_name, final_credit, less_credit: { amount } = { amount: 0 } }) => [
     row(acc_id, cus_name, final_credit + amount),

@@ -16,8 +16,8 @@ import './drawer.css'
 
 export type Drawer = ReturnType<typeof openDrawer>
 
-/** Returns a module's icon as HTML; a student's cap when the icon's name is unknown. */
-export function moduleIcon({ icon }: Pick<Module, 'icon'>) {
+/** Returns a module's icon; a student's cap when the icon's name is unknown. */
+export function moduleIcon({ icon }: Pick<Module, 'icon'>): Markup {
   const code = (icons as Record<string, number>)[icon?.replace(/^bi-/, '') ?? ''] ?? icons.mortarboard
   return html`<i class="bi named-icon" data-icon="${String.fromCodePoint(code)}"></i>`
 }

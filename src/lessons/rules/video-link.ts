@@ -24,7 +24,7 @@ const youtube = 'https://www.youtube.com'
 /** True when the link opens as a web page, not in the player of a video site. */
 const isPage = (link: Link) => !idOf(link) || kindOf(link) === kinds.link
 
-/** Returns the address that the player opens for a lesson; undefined when the link can't be played. */
+/** Returns the address that shows a lesson: the video site's player, or the web page itself; undefined when that isn't safe to open. */
 export function playAddress(link: Link) {
   const [id, start] = [idOf(link), startOf(link)]
   if (isPage(link)) return maySafelyPlay(link.video_url) ? link.video_url : undefined

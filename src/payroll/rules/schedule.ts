@@ -28,7 +28,7 @@ export function nextDue(schedule: Schedule, from: Day): Day {
   return day
 }
 
-/** Returns the days of a period on which the schedule fills in wages; none when `from` is ''. */
+/** Returns the days from `from` to `to` on which the schedule fills in wages; none when `from` is ''. */
 export function dueDays(schedule: Schedule, from: Day, to: Day) {
   const days: Day[] = []
   for (let day = from && nextDue(schedule, from); day && day <= to; day = nextDue(schedule, addDays(day, 1))) days.push(day)

@@ -9,8 +9,8 @@ const plain = (text: unknown) =>
     .toLowerCase()
 
 /**
- * Returns the `code` and the `qty` in a typed text: "4a*1.5" is code 4a, quantity 1.5. "1-2" is quantity -2: two are taken off the bill. Without a quantity,
- * `qty` is 0. `isBarcode` says whether a whole text is a barcode, which may have a minus in it.
+ * Returns the `code` and the `qty` in a typed text: "4a*1.5" or "4a+1.5" is code 4a, quantity 1.5. "1-2" is quantity -2: two are taken off the bill. Without a
+ * quantity, `qty` is 0. `isBarcode`: whether a text is a barcode, which may have a minus in it.
  */
 export function splitQty(typed: string, isBarcode: (text: string) => boolean) {
   const text = typed.trim()

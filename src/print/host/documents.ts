@@ -16,7 +16,7 @@ const isOneSheet = (pdf: Uint8Array) => /\/Type \/Pages\s+\/Count 1\b/.test(Buff
 
 export type Documents = ReturnType<typeof openDocuments>
 
-/** Returns the functions that take a document, add its pictures and stamp, and print it, show or save it as a PDF, or copy that to the clipboard. */
+/** Returns the functions that print a document with its pictures and stamp, and that show, save or copy files, such as its PDF. */
 export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocStamp) {
   const billPrinter = openBillPrinter(host)
   const printHalfPageDirect = openHalfPrint(host, billPrinter)

@@ -7,7 +7,7 @@ import { type Printing, printPayload } from '../rules/print-payload.ts'
 import { readSettings, termsOf } from './bill-settings.ts'
 import { InvoiceDirectPrint } from './direct-print.ts'
 
-/** Returns the print data of the bill on the screen. `printing`: what the customer owed before, and which units the lines have. */
+/** Returns the print data of the bill on the screen. `printing`: what the customer owed before, and whether to print the unit he bought by. */
 export async function printDataOf(bill: SaleBill, settings: Settings, printing: Omit<Printing, 'terms'>) {
   const billed = { userId: bill.facts.userId, customerType: bill.pricing().customerType, totals: bill.totals() }
   const payload = printPayload({ ...bill.now, party: bill.now.party! }, billed, { terms: await termsOf(settings), ...printing })
@@ -17,7 +17,10 @@ export async function printDataOf(bill: SaleBill, settings: Settings, printing: 
 /** Returns the id of the template to print with: the one `chosen`, or template 1 for a school's fees when the chosen one can't print them. */
 export const templateFor = ({ side }: { side: { fees?: true } }, chosen: string) => (side.fees && Number(chosen) > 6 ? '1' : chosen)
 
-/** Prints the bill on the screen, with what the customer owes. True when it was printed or opened as a PDF, false when that failed. */
+/**
+ * Prints the bill on the screen, with what the customer owes on other bills, except for school fees. True when it was printed or opened as a PDF, false when
+ * that failed.
+ */
 export async function printWithBalance(bill: SaleBill) {
   const settings = await readSettings()
   if (!settings) return false
@@ -28,8 +31,8 @@ export async function printWithBalance(bill: SaleBill) {
 }
 
 /**
- * Prints the bill on the screen, and returns the printer's answer. The fields in `own` replace those of the bill's print data, to print it as a challan for
- * example. When the settings can't be read, nothing happens.
+ * Prints the bill on the screen, and returns the printer's answer; tells the user when printing fails. The fields in `own` replace those of the print data, to
+ * print a challan for example. When the settings can't be read, nothing happens.
  */
 export async function printOpen(bill: SaleBill, own: Partial<InvoiceData>) {
   const reply = await ask('getSettings')

@@ -29,7 +29,7 @@ async function openPrintDialog({ html }: { html: string }) {
   frame.remove()
 }
 
-/** Adds a line with the user and the time to the screen whenever the screen itself is printed, by Ctrl+P or Alt+P. The line is only on paper. */
+/** Prints a line with the user and the time whenever the screen itself is printed, by Ctrl+P or Alt+P. Every screen runs this already. */
 export function installPrintStamp() {
   requestIdleCallback(async () => {
     user = await ask('docStamp:me')

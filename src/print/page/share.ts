@@ -43,7 +43,10 @@ export async function offerToPaste(
 /** The programs in which the people of a company write to each other. */
 export const officeApps = apps.filter(([app]) => ['whatsapp', 'telegram', 'outlook', 'gmail', 'folder'].includes(app))
 
-/** Copies the document's PDF to the clipboard and offers programs to paste it into. False when no PDF could be made, after a message to the user. */
+/**
+ * Copies the document's PDF to the clipboard and offers programs to paste it into. False when no PDF could be made, after a message to the user. `templateId`:
+ * the company's.
+ */
 export async function shareInvoice(templateId: string | undefined, invoiceData: InvoiceData) {
   const isFee = !invoiceData.docType && invoiceData.org_new_stat === 1
   const invoice = invoiceData.docType === 'PURCHASE' ? 'purchase invoice' : isFee ? 'receipt' : 'invoice'

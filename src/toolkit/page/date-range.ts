@@ -95,8 +95,8 @@ const forPairs = (act: (box: HTMLInputElement, pair: Pair) => void) => (event: E
 }
 
 /**
- * Keeps the From date of every pair of date boxes from being after its To date: the box that the user leaves is set back, with a note. If the To box has
- * `data-follows`, a later From date sets it to the same day instead.
+ * Keeps the From date of each pair of date boxes, such as `from_date` and `to_date`, from being after its To date: the box that the user leaves gets its former
+ * date again, with a note. A To box with `data-follows` moves along instead. Every screen runs this already.
  */
 export function installDateRange() {
   const leave = forPairs(keepOrder)

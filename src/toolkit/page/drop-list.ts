@@ -7,7 +7,9 @@ const inView = 10
 /** How many more rows are drawn above and below those in view. */
 const spare = 3
 
-/** Draws the rows that are in view when the list is `scrolled` by so many pixels, and leaves room above and below for all others. */
+/**
+ * Draws the rows that are in view when the list is `scrolled` by so many pixels, and leaves room above and below for all others. Rows must be 30 pixels high.
+ */
 export function rowsInView<Row>(rows: readonly Row[], scrolled: number, draw: (row: Row, place: number) => Markup) {
   const from = Math.max(0, Math.floor(scrolled / rowHeight) - spare)
   const drawn = rows.slice(from, from + inView + 2 * spare)

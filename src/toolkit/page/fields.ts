@@ -1,6 +1,6 @@
-// Checks the phone, PIN, GSTIN, PAN and amount boxes of every screen: only what fits can be typed, a wrong value is marked when its box is left, and nothing
-// is saved while there is one, or a text in a select's box that is no choice. What a saved record brought along counts only once the user changes it, except
-// for PANs and the PINs of masters.
+// Checks the phone, PIN, GSTIN, PAN and amount boxes of every screen: only what fits can be typed, a wrong value is marked when its box is left, and nothing is
+// saved while there is one (except a GSTIN), or a text in a select's box that is no choice. What a saved record brought along counts only once the user changes
+// it, except for PANs and the PINs of masters.
 import { amountBoxes, isGstinBox, isMasterPinBox, isPhoneBox, isPinBox, panBoxes } from '../rules/field-names.ts'
 import { amount, choice, type FieldRule, gstin, pan, phone, pin } from '../rules/fields.ts'
 import { enterValue } from './dom.ts'
@@ -164,7 +164,9 @@ function emptyBadGstins(title: string) {
   bad[0]?.focus()
 }
 
-/** Checks phone, PIN, GSTIN, PAN and amount boxes as they are typed into, and stops saves with wrong values. */
+/**
+ * Lets only what fits be typed into phone, PIN, GSTIN, PAN and amount boxes, and stops saves with wrong values, except GSTINs. Every screen runs this already.
+ */
 export function installFields() {
   watch(panBoxes, boxes => {
     for (const box of boxes) prepare(box as Box, kindOf(box)!)

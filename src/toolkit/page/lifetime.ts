@@ -39,7 +39,7 @@ export function untilEnd() {
 }
 
 /**
- * Returns a function that calls `make` the first time, such as to build a pop-up, and returns that same result each time. What `make` adds to the page is
+ * Returns a function that builds something when it is first called, such as a pop-up, and returns the same object each time. What `make` adds to the page is
  * removed when the lifetime ends in which `onDemand` was called.
  */
 export function onDemand<T extends object>(make: () => T) {

@@ -139,7 +139,7 @@ export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = f
   }
 }
 
-/** Returns the totals that a bill was saved with. What an old bill didn't keep is summed up from `lines`. */
+/** Returns the totals that a bill was saved with; `grandTotal` has paise, `rounded` hasn't. What an old bill didn't keep is summed up from `lines`. */
 export function savedTotals(saved: SavedBill, lines: readonly BillingItem[]): BillTotals {
   const sum = (of: (line: BillingItem) => number) => lines.reduce((all, line) => all + of(line), 0)
   const discount = saved.discount_amt || 0

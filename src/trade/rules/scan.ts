@@ -12,7 +12,7 @@ export const noBurst: Burst = { text: '', startedAt: 0, lastAt: 0 }
 /** A scanner that sends no Enter is done when this many milliseconds have passed. */
 export const quietAfter = 80
 
-/** Returns the burst with one more character, typed at the time `at`. If `isOver` is true for that time, start from `noBurst`. */
+/** Returns the burst with one more character, typed at the time `at`. If the burst `isOver` by then, pass `noBurst` instead. */
 export const withCharacter = ({ text, startedAt }: Burst, character: string, at: number): Burst => ({
   text: text + character,
   startedAt: text === '' ? at : startedAt,

@@ -185,8 +185,8 @@ export function stepForm({ choice = 1 }: VoiceCommand) {
 let savedIn: number | undefined
 
 /**
- * Saves the open form, or shows and says what is missing there. If the page asks something first, returns `halt`: the caller stops, and the answer runs
- * `doRest(rest)`.
+ * Saves the open form, or shows and says what is missing there. If the page asks something first, returns `halt`, and `doRest(rest)` runs once the form is
+ * saved.
  */
 export async function saveForm(form: OpenForm, rest: VoiceCommand[], doRest: DoRest) {
   const word = form.id === customerForm ? 'customer' : form.id === productForm ? 'product' : 'entry'

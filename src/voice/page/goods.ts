@@ -20,7 +20,7 @@ import { later } from './queue.ts'
 import { fail, ok } from './say.ts'
 import { untilAsked, wordsOf } from './until-asked.ts'
 
-/** Does the commands that follow in the sentence. */
+/** Does the commands that follow in the sentence. A handler that returns `halt` runs this later; after any other result its caller goes on. */
 export type DoRest = (rest: VoiceCommand[]) => unknown
 
 /** A command that names a line knows the line itself: others may have been added since it was said. */

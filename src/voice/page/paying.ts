@@ -46,17 +46,17 @@ async function numbered({ bill }: Desk) {
 }
 
 /**
- * Generates the invoice and opens the payment popup, then runs `doRest`. With `thenSave` it saves the bill in that way instead, such as "print", as soon as the
- * user says how it is paid. Refused without a customer.
+ * Generates the invoice and opens the payment popup. `then` is a function that runs next, or a way to save the bill, such as "print", as soon as the user says
+ * how it is paid. Refused without a customer.
  */
-export async function generate(doRest: () => unknown, thenSave?: SaveKind) {
+export async function generate(then: SaveKind | (() => unknown)) {
   const now = desk()
   const { bill, payment, toPay } = now
   if (!bill.now.party) return fail('Select a customer first')
   await numbered(now)
   if (payment.onShow()) {
     ok(popupIsOpen) // the user has pressed the button meanwhile
-    return doRest()
+    return typeof then === 'function' && then()
   }
   if (generateButton().disabled) return fail(notReady)
   now.isTouched = true
@@ -70,12 +70,10 @@ export async function generate(doRest: () => unknown, thenSave?: SaveKind) {
     const { noted } = now
     now.noted = []
     const isPaid = noted.length > 0 && noted.map(applyPayment).every(Boolean)
-    if (thenSave && isPaid) return finish(thenSave)
-    if (thenSave) {
-      now.saves = thenSave
-      return bar.log('Say "cash", "bank" or "credit" to finish')
-    }
-    return doRest()
+    if (typeof then === 'function') return then()
+    if (isPaid) return finish(then)
+    now.saves = then
+    return bar.log('Say "cash", "bank" or "credit" to finish')
   }
   const first = await untilAsked(isToPay)
   if ('ended' in first) return opened(first.ended)
@@ -240,7 +238,7 @@ export async function saveBill({ action }: VoiceCommand, rest: VoiceCommand[], d
   if (form) return kind === 'save' ? saveForm(form, rest, doRest) : fail('Save or close the open form first')
   if (bill.now.lines.length === 0) return fail('Add some items first')
   if (generateButton().hidden) return fail(notReady)
-  return questions.confirm(`${saving[kind].asks} this bill of ₹${total()}?`, () => generate(() => {}, kind))
+  return questions.confirm(`${saving[kind].asks} this bill of ₹${total()}?`, () => generate(kind))
 }
 
 // ---- other papers
