@@ -30,7 +30,7 @@ interface Own extends TileParts {
   /** Buttons beside the number of companies. */
   tools?: Markup
   /** Returns what stands behind the number of companies. */
-  countMore?: (clients: readonly Client[]) => string
+  afterCount?: (clients: readonly Client[]) => string
   /** Runs after the list was read anew and its tiles are drawn. */
   listed?: (clients: readonly Client[]) => void
 }
@@ -78,7 +78,7 @@ function sayRefused(client: Client, { message, locked }: Opened) {
 }
 
 /** Draws the page of a console, still empty. Call `open` to fill it. `clients`, `tiles` and `clientAt` are those of `clientTiles`. */
-export function openConsole(profile: Profile, { canOpen = () => true, tools, countMore, listed, ...parts }: Own = {}) {
+export function openConsole(profile: Profile, { canOpen = () => true, tools, afterCount, listed, ...parts }: Own = {}) {
   const { mode, many, none, noMatch } = profile
   const askClients = (refresh: boolean) => ask(lists[mode], { refresh })
   const [session, early] = [ask(`${mode}GetSession`), askClients(false)]
@@ -104,7 +104,7 @@ export function openConsole(profile: Profile, { canOpen = () => true, tools, cou
     if (!isRead) return
     const shown = companies.find(search.value.trim().toLowerCase())
     const isEmpty = clients().length === 0 && none !== undefined
-    the('#count').textContent = isEmpty ? '' : `${shown} of ${clients().length} ${many}${countMore?.(clients()) ?? ''}`
+    the('#count').textContent = isEmpty ? '' : `${shown} of ${clients().length} ${many}${afterCount?.(clients()) ?? ''}`
     say(isEmpty ? html`<b>${none.title}</b><p>${none.hint}</p>` : shown === 0 ? `${noMatch} "${search.value.trim()}"` : '')
   }
   function draw(now: readonly Client[]) {

@@ -23,7 +23,7 @@ const console = openConsole(support, {
     available
       ? html`${self_registered && html`<span class="badge-soft">Self-registered</span>`}${accessButton}`
       : html`<span class="badge-soft grey">${error || 'Unavailable'}</span>`,
-  countMore: clients => ` · ${clients.filter(({ available }) => available).length} reachable`,
+  afterCount: clients => ` · ${clients.filter(({ available }) => available).length} reachable`,
   tools: html`${tool('newOrgBtn', 'New organisation', 'ALT+N')}${tool('newLoginBtn', 'New login', 'ALT+L')}${tool('otpBtn', 'OTP list', 'ALT+O')}${tool('shopBtn', 'Shop Servers')}${tool('voiceBtn', 'Voice usage')}${tool('eventsBtn', 'Events')}${tool('tutorialsBtn', 'Tutorials')}`,
 })
 installAccess(console, 'support', 'Access', 'menus / widgets per user type')
