@@ -146,8 +146,8 @@ async function accountsThen(db: Database, trade: Trade, inv_id: number) {
 }
 
 /**
- * Returns what a party owes on open bills, less its credit (`balance`), and how much of its advances is left (`advances`). `without`: the id of a bill that
- * counts for neither.
+ * Returns what a party owes on open bills, less its credit (`balance`), and how much of its advances is left (`advances`). Advances aren't taken off `balance`.
+ * `without`: the id of a bill that counts for neither.
  */
 export async function balanceAndAdvances(db: Database, trade: Trade, cus_id: unknown, without?: number) {
   const balance = balanceOf(await billsAndCredits(db, trade, { party: Number(cus_id), without }))

@@ -215,7 +215,7 @@ export async function findBill(db: Database, trade: Trade, id: number) {
   return bill
 }
 
-/** Returns the customer or supplier of a bill; undefined when unknown. Its `tax_type` is that of the day when the bill was saved. */
+/** Returns the customer or supplier of a bill; undefined when there is no such record. Its `tax_type` is that of the day when the bill was saved. */
 export async function partyOf(db: Database, trade: Trade, { id, cus_id }: Pick<Bill, 'id' | 'cus_id'>) {
   const [party] = await db.query<Rows['cus_mas']>('SELECT * FROM cus_mas WHERE id = ?', cus_id)
   const [accounts] = await db.find<{ tax_type: number | null }>(documents[trade].header, { inv_id: id, del_flag: 0 })

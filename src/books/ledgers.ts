@@ -212,8 +212,8 @@ function openedLines({ from, owners, difference }: OpenedCapital): Lines {
 }
 
 /**
- * Returns a ledger's entries of a period on the `debit` and the `credit` side, with the balance brought down as the first one. `lastYear`: the previous year's
- * result, if the screen has worked it out.
+ * Returns a ledger's entries of a period on the `debit` and the `credit` side, beginning with the balance brought down. `lastYear`: the previous year's result,
+ * if known: where a year begins, the owners' ledger then shows it as an entry.
  */
 export async function ledgerAccount(db: Database, key: LedgerKey, span: Required<Span>, lastYear?: NetResult): Promise<Lines> {
   const eve = addDays(span.from, -1)

@@ -252,8 +252,8 @@ export async function investOpenings(db: Database): Promise<InvestOpening[]> {
 const sameText = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase()
 
 /**
- * Saves the opening of an owner's capital or of a loan, in place of an earlier one of the same owner or lender. Returns true, or false when nothing has
- * changed. Refuses to change an opening from which money was taken out or paid back.
+ * Saves the opening of an owner's capital or of a loan. It replaces the opening `op_id` or, when that is 0, an earlier one of the same owner or lender. Returns
+ * false when nothing has changed. Refuses to change one from which money was taken out or paid back.
  */
 export async function saveInvestOpening(db: Database, sent: Omit<InvestOpening, 'invest_type_name' | 'os_amt' | 'locked'>, created_usr: number) {
   const { op_id, invest_type, investor_id, investor_name, op_date, invest_descr } = sent

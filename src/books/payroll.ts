@@ -121,8 +121,8 @@ export const wagesPayments = (db: Database, which: string, ...values: (string | 
   )
 
 /**
- * Pays an employee's wages of a day, and returns the id of the payment. Refuses more than is owed. `replaces`: the id of an earlier payment that this one
- * replaces.
+ * Pays an employee's wages of a day, and returns the id of the payment. Refuses more than is owed. `replaces`: the id of an earlier payment, which is changed
+ * to this one and keeps its id.
  */
 export async function payWages(db: Database, { emp_id, payroll_date, entry_date, ...paid }: WagesPayment, replaces: number | null = null) {
   const amount = roundMoney(paid.in_cash + paid.in_bank)

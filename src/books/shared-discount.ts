@@ -79,8 +79,8 @@ function givenOn(rates: readonly { rate: number; amount: number }[], whole: numb
 }
 
 /**
- * Divides the discounts that the lines of one GST rate share in a purchase. Returns a part for each line, 0 where there is none. The second argument has the
- * totals of the whole purchase.
+ * Divides the discounts that lines of one GST rate share in a purchase. Returns a part for each line, 0 where there is none. `lines`: all of the purchase; the
+ * second argument has its totals.
  */
 export function sharedParts(lines: readonly SharingLine[], { taxable, tax, discount }: Booked): number[] {
   const whole = roundMoney(sumOf(lines.map(({ amount }) => amount)) - taxable)

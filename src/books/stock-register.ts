@@ -39,8 +39,8 @@ const otherNumbers = `CASE m.kind WHEN 'transfer' THEN 'Transfer ' || m.doc
   WHEN 'purchaseReturn' THEN (SELECT purchase_return_inv_num FROM purchase_return_mas WHERE id = m.doc) END`
 
 /**
- * Returns what moved in a period, a line for each product, document and day. `type` is the register's column in which the line stands, such as "sales".
- * `place`: only movements there.
+ * Returns what moved in a period, a line for each product, document and day. `type` is the register's column, such as "sales"; `registerColumns[type]` has the
+ * sign of `qty`. `place`: only movements there; without it, no transfers.
  */
 export const stockRegisterLines = (db: Database, from: Day, to: Day, place?: number) =>
   db.query<RegisterLine>(

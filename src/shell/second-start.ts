@@ -36,13 +36,13 @@ const listen = (place: string, answer: (call: Socket) => void) =>
 export interface First {
   /** The windows are closed, but there is still work: a Nivra that starts now waits until `close`. */
   closing(): void
+  /** Ends the wait: a Nivra that was started meanwhile goes on. */
   close(): Promise<void>
 }
 
 /**
- * Makes this Nivra the only one that uses the folder. Returns undefined when another one is running: then this one should end. `secondStart` is called each
- * time that the user starts Nivra again. Call the returned `closing` once the windows are closed: a Nivra that starts then waits. Call `close` once all work is
- * done.
+ * Makes this Nivra the only one that uses the folder. Returns undefined when another one is running: then this one should end. `secondStart` is called whenever
+ * the user starts Nivra again. Call `closing` once the windows are closed, and `close` once all work is done.
  */
 export async function comeFirst(folder: string, secondStart: () => void): Promise<First | undefined> {
   const place = meetingPlace(folder)

@@ -60,8 +60,8 @@ export function gapText(gap: number | null | undefined) {
 export const quantityText = (quantity: number) => String(roundQuantity(quantity))
 
 /**
- * Returns a summary of a customer's history: "4 bills · 7 items · last yesterday · 2 due". `isListed` tells whether a product is still sold; only such products
- * count as due.
+ * Returns a summary of a customer's history: "4 bills · 7 items · last yesterday · 2 due", or "No earlier purchases." `isListed` tells whether a product is
+ * still sold; only such products count as due.
  */
 export function historySummary({ summary, products }: BuyHistory, isListed: (id: number) => boolean) {
   if (products.length === 0) return 'No earlier purchases.'

@@ -27,8 +27,8 @@ export function withOrderTax(line: OrderLine, estimate: boolean, pricing: Pricin
 }
 
 /**
- * Returns a line with the GST rates of its product, when an estimate becomes an ordinary bill with this `pricing`. Lines that have a GST rate, and lines from a
- * sales order, stay as they are; all do when `pricing` is `taxFree`.
+ * Returns a line with the GST rates of its product and new amounts, when an estimate becomes an ordinary bill with this `pricing`. Lines with a GST rate or
+ * from a sales order stay as they are; all do when `pricing` is `taxFree`.
  */
 export function withProductTax(line: OrderLine, product: Pick<Product, 'cgst' | 'sgst'> | undefined, pricing: Pricing): OrderLine {
   if (line.__soGst || pricing.taxFree || !product || line.cgst || line.sgst) return line

@@ -61,7 +61,7 @@ export async function openDesk() {
   return desk
 }
 
-/** Runs `work`, which reads something, and returns its answer. Undefined when there is none, after a message. */
+/** Runs `work`, which reads something, and returns its answer. Without an answer, tells the user and returns undefined; other errors are thrown. */
 export async function readOrAlert<T>(work: () => Promise<T>) {
   try {
     return await work()

@@ -29,7 +29,7 @@ export function actsOf(draft: Draft): [act: Act, says: string, key?: string][] {
   return [edit, ['save', 'Save Booking', 'ALT+S'], ...(comesToday ? [['checkin', 'Save & Check In', 'ENTER'] as [Act, string, string]] : [])]
 }
 
-/** Returns `draw`, which shows the wizard's booking with all its charges, to check before it is saved or billed. */
+/** Returns `draw`, which fills `reviewMarkup` with the wizard's booking and all its charges, to check before it is saved or billed. */
 export function reviewStep(wizard: Stepped, desk: Desk) {
   return {
     draw() {

@@ -17,7 +17,10 @@ import type { Stepped } from './guest-step.ts'
 export const serviceMarkup = html`<div class="service"><div class="service-find"><input type="search" class="form-control" id="itemSearch" placeholder="Search items" aria-label="Search items" autocomplete="off">${categoryStrip}<div class="dishes"></div></div>
   <div class="sheet service-lines"><div class="service-scroll"><ul id="orderedItems"></ul></div><div class="stay-total"><span>Items Total</span><b id="itemsSum"></b></div></div></div>`
 
-/** Connects the tiles and lines of room service to the booking in the wizard. Call `fill` when the step opens. */
+/**
+ * Connects the tiles and lines of room service to the booking in the wizard. Call `fill` when the step opens, and `draw` then and whenever the booking has
+ * changed.
+ */
 export function serviceStep(wizard: Stepped, desk: Desk) {
   const pane = the('.service')
   const search = the<HTMLInputElement>('#itemSearch')

@@ -26,8 +26,8 @@ const told = async <T>(reading: Promise<T>, failed: Failed) => {
 }
 
 /**
- * Reads what the company shares with others into `known`, and sends the user's requests: `answer`, `request`, `revoke` and `setOptIn` return the same as
- * `done`.
+ * Reads what the company shares with others into `known`, and sends the user's requests: `answer`, `request`, `revoke` and `setOptIn` return whether that
+ * succeeded.
  */
 export function openExchange() {
   const known: Known = {}

@@ -132,7 +132,7 @@ ${field('makeMobile', 'Mobile', html` type="tel"`)}${field('makeEmail', 'Email',
 
 const kinds: Record<LoginKind, string> = { auditor: 'Auditor Login', owner: 'Owner Login' }
 
-/** Opens a box in which the support team makes the login of an auditor or owner. */
+/** Opens a box in which the support team makes the login of an auditor or owner, confirmed by a one-time password. */
 export function newLogin(console: Console) {
   /** The kind of login that the last one-time password was sent for. */
   let kind: LoginKind = 'auditor'

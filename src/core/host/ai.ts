@@ -64,8 +64,8 @@ export function aiAddress(path: string): { address: string; headers: { authoriza
 }
 
 /**
- * Sends a request to the AI service, once. Returns the JSON that comes back in `reply`, or in `failed` why there is none; it never throws. `patience`:
- * milliseconds for all of it.
+ * Sends `body` to the AI service, once, as JSON or `FormData`. Returns the JSON that comes back in `reply`, or in `failed` why there is none; it never throws.
+ * `patience`: milliseconds for all of it.
  */
 export async function askAi(path: string, body: object, patience: number): Promise<AiAnswer> {
   const road = aiAddress(path)

@@ -4,7 +4,7 @@ import { html } from '../../toolkit/rules/html.ts'
 
 const digitsOf = (text: string) => text.replace(/\D/g, '')
 
-/** Empties the six boxes for a one-time password and puts the cursor into the first one. `own`: the page's own box, which holds the whole code. */
+/** Empties `own` and the six boxes that `otpBoxes` has put in its place, and puts the cursor into the first one. */
 export function emptyOtp(own: HTMLInputElement) {
   own.value = ''
   own.focus()

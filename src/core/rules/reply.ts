@@ -81,7 +81,7 @@ const isRouters = (endpoint: string, { status, message = '' }: ApiReply) =>
 
 /**
  * Returns the server's reply from its JSON `text`, with each field in the form that its type says. Undefined when the text is no reply, such as a proxy's error
- * page. But if the HTTP status (`code`) is 404, a reply comes back that says: the server doesn't offer this.
+ * page; but with the HTTP status (`code`) 404, a reply that says: the server doesn't offer this.
  */
 export function readReply(endpoint: string, text: string, code = 0): ApiReply | undefined {
   let reply: ApiReply | null = null

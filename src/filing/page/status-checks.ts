@@ -20,7 +20,7 @@ interface Options<Own> {
   redraw: () => void
 }
 
-/** Asks the portal how far it is with a step that was sent, and notes the answers in `sent` of the `visit`. */
+/** Returns functions that ask the portal how far it is with a step that was sent, and note the answers in `sent` of the `visit`. */
 export function statusChecks<Own>({ call, isOpen, works, reread, refreshLog, redraw }: Options<Own>) {
   const timers = new Map<Sending, ReturnType<typeof setTimeout>>()
 

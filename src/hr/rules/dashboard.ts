@@ -60,7 +60,7 @@ export const celebrations = ({ birthdays, anniversaries }: Pick<Dashboard, 'birt
     .slice(0, 7)
     .map(({ emp_name, date, second }) => ({ name: emp_name, second, figure: dayText(date).slice(0, 5) }))
 
-/** Returns the rows of the card "Needs attention": who came late today, which documents expire, and whose probation ends. */
+/** Returns the rows of the card "Needs attention": who came late today, which documents expire or have expired before `today`, and whose probation ends. */
 export const needsAttention = ({
   late_today,
   expiring_docs,

@@ -101,7 +101,7 @@ export function dayBookEntries(rows: readonly DayBookRow[], filter: DayBookFilte
   return entries
 }
 
-/** Returns the total of all entries on the debit or the credit side. A document whose whole amount is in several entries counts once. */
+/** Returns the total of all entries on the debit or the credit side. A document that several entries show with its whole amount is added only once. */
 export function comesTo(entries: readonly DayBookEntry[], side: 'debit' | 'credit') {
   const counted = new Set<string>()
   const amounts = entries.map(({ whole, [side]: amount }) => {

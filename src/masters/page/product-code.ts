@@ -17,7 +17,10 @@ let kept: Promise<boolean> | undefined
 /** Whether the server keeps such codes. */
 const areKept = () => (kept ??= ask('suggestProdCode', { prod_name: '' }).then(({ enabled }) => enabled))
 
-/** Makes a form's box `prod_code` propose a code from the product's `name`, and warn when a typed code is taken. Call `begin` once the box is on the page. */
+/**
+ * Makes a form's box `prod_code` propose a code from the product's `name`, and warn when a typed code is taken. Call `begin` once the box is on the page and
+ * `nameChanged` when the name changes, and save what `toSave` returns.
+ */
 export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, name: () => string) {
   const box = () => form.box('prod_code') as HTMLInputElement
   const hint = () => document.getElementById(`${box().id}_hint`)!

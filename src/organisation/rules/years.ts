@@ -11,8 +11,9 @@ export const spelledDay = (value: unknown) => (/^\d{4}-\d\d-\d\d/.test(String(va
 const EARLIER_YEARS = 5
 
 /**
- * Returns in `offered` the financial years that can be added, newest first, and in `chosen` the one to propose: `preferred`, if it can be added. Each year is
- * given by the calendar year in which it begins. `have`: the years that exist; `current`: today's, the latest that can be added.
+ * Returns in `offered` the financial years that can be added, newest first, and in `chosen` the one to propose: `preferred`, else the year after the newest
+ * that exists, else the newest offered. A year is named by the calendar year in which it begins. `have`: the years that exist; `current`: today's, the latest
+ * to add.
  */
 export function yearsToAdd(have: readonly number[], current: number, preferred?: number) {
   const newest = have.length > 0 ? Math.max(...have) : current - 1

@@ -23,7 +23,7 @@ type Typed = readonly [Pick<Nature, 'id' | 'stat'>, DueTexts]
 /** Returns the sum of one column of boxes over all lines. */
 export const partSum = (lines: readonly Typed[], part: DuePart) => roundMoney(lines.reduce((sum, [, texts]) => sum + amountIn(texts, part), 0))
 
-/** Returns the sum that is due under a head. For GST it is the output tax less the input tax credit. */
+/** Returns the sum that is due under a head. For GST it is the output tax less the input tax credit. `head`: its id, such as "3" for PF. */
 export function dueOf(head: string, lines: readonly Typed[]) {
   if (head !== GST) return partSum(lines, 'other_amt')
   return roundMoney(lines.reduce((sum, [nature, texts]) => sum + (isFirst(nature) ? 1 : -1) * taxedIn(texts), 0))

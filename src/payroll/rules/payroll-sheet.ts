@@ -82,8 +82,8 @@ export function payrollLines(cells: readonly SheetCell[][], known: readonly { id
 }
 
 /**
- * Sets the `warning` of each line that would pay days a second time; other lines keep theirs. `hints`: the wages that the server suggests for the day, with
- * what was paid already.
+ * Sets the `warning` of each line that would pay days a second time; other lines keep theirs. `hints`: the wages that the server suggests for the day, and what
+ * of the month is paid already.
  */
 export function warnOfPaid(lines: readonly PayrollLine[], hints: readonly WageHint[]) {
   for (const line of lines) {

@@ -98,8 +98,8 @@ export async function askNewTicket(count: number, printer: Printer) {
 }
 
 /**
- * Before an order is given up, asks whether to cancel its dishes in the kitchen. Returns the `ticket` for that, which the caller prints, or an empty record for
- * no ticket; undefined when the user goes back. `skip`: the text of the button for no ticket. `numbers`: the tickets by which the dishes were ordered.
+ * Before an order is given up, asks whether to cancel the `dishes` that the kitchen has. Returns the `ticket` for that, which the caller prints, or an empty
+ * record for no ticket; undefined when the user goes back. `skip`: the text of the button for no ticket. `numbers`: the tickets that ordered the dishes.
  */
 export async function askCancelTicket(
   dishes: readonly Dish[],

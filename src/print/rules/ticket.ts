@@ -23,8 +23,8 @@ function dish(name: string, qty: unknown, { cols }: Grid) {
 }
 
 /**
- * Returns the rows of a kitchen ticket, from which printer commands and pages are made. `stamp`, a text on who ordered and when, is the last row; only printer
- * commands have it, as a page gets its stamp later.
+ * Returns the rows of a kitchen ticket, from which printer commands and pages are made. A `heading` takes the place of the ticket's number. `stamp`, who
+ * ordered and when, is the last row, only for printer commands.
  */
 export function kotRows({ kotNo, heading, notes = [], customerName, items }: KotRequest, stamp = ''): Row[] {
   const rule: Row = { rule: true }

@@ -19,7 +19,7 @@ export const purchaseColumns: Column<PurchaseReportRow>[] = [
 export const purchaseFound = ({ inv_num, cus_name, grand_tot_amt, inv_date }: PurchaseReportRow) =>
   [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n')
 
-/** Returns the report of purchases as a document to print or save. `sums`: the total of each column, by its name. */
+/** Returns the report of purchases to print or save (`document`), and its file's `name`. `sums`: the totals for the last row, by field, such as `av_amt`. */
 export const purchaseDocument = (purchases: readonly PurchaseReportRow[], sums: Record<string, number>, period: Period, now: Date) =>
   billsDocument(
     { title: 'Purchase Report', party: 'Supplier Name' },

@@ -20,7 +20,7 @@ export const actions = [
   'Logged Out',
 ]
 
-/** "15:05:30" → "3:05 PM". A text that is no time stays as it is. */
+/** "15:05:30" or "15:05" → "3:05 PM". A text that is no time stays as it is. */
 export function shortTime(time: string) {
   const [hour, minute = '0'] = time.split(':')
   if (!time || Number.isNaN(Number(hour))) return time

@@ -88,8 +88,8 @@ export const sumOfShares = (bills: readonly Share[]): Share => ({
 })
 
 /**
- * Makes the table of `spreadMarkup` work. Call `show` with the bills. `toSpread` returns the amount and discount to be spread. `changed` gets all shares
- * whenever they may have changed.
+ * Makes the table of `spreadMarkup` work. Call `show` with the bills. `toSpread` must return the amount and discount to spread. `changed` gets the bills with
+ * their shares each time the table is drawn.
  */
 export function spreadTable(words: SpreadWords, toSpread: () => Share, changed: (bills: readonly SharedBill[]) => void) {
   const { entry, entries, typed } = words

@@ -42,8 +42,8 @@ export const effectOfMany = (saved: Group<SettlementGroupData>): ReceiptEffect |
   })
 
 /**
- * Returns a text that tells the user what happens when a receipt or payment is taken back: "Bill A/7 owes ₹ 500.00 again." `entry`: the word for a document, in
- * this example "Bill".
+ * Tells what happens when a receipt or payment is taken back: "Bill A/7 owes ₹ 500.00 again." Several bills come with their sum. `entry`: the word for a
+ * document, here "Bill".
  */
 export function takeBackText(word: 'receipt' | 'payment', entry: string, { bills, advance }: ReceiptEffect) {
   const numbers = few(bills.map(({ number }) => number))

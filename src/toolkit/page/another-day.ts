@@ -32,8 +32,8 @@ let now: Times = { day: rightDay() }
 const followers: ((now: Times, before?: Times) => unknown)[] = []
 
 /**
- * Calls `act` with today (`day`) and the financial year that takes entries (`year`), at once and after each change of either. Its second argument has both as
- * they were before; undefined at the first call.
+ * Calls `act` with today (`day`) and the financial year that takes entries (`year`), at once and after each change of either. `year` is undefined until it is
+ * read, which only screens that date entries do. The second argument: both as they were before; undefined at first.
  */
 export function whenAnotherDay(act: (typeof followers)[number]) {
   followers.push(act)

@@ -112,8 +112,8 @@ export async function filterReady(list: AnyList) {
 }
 
 /**
- * Changes a list's conditions, or the details shown below its rows (`notes`); what `changed` leaves out stays. Conditions on columns work at once, those on
- * details when these have been read. Resolves to true then, or to false if the filter was changed again meanwhile.
+ * Changes a list's conditions, or the details shown below its rows (`notes`); what `changed` leaves out stays. Resolves to true once all conditions work, or to
+ * false if it was changed again meanwhile.
  */
 export function setFilter(list: AnyList, changed: Partial<Filter>) {
   const { conditions, notes } = { ...filterOf(list), ...changed }

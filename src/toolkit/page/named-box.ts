@@ -13,8 +13,8 @@ export interface NamedBoxOptions<Row> extends Omit<Suggestions<Row>, 'rows' | 'f
 export type NamedBox = ReturnType<typeof namedBox>
 
 /**
- * Lets a text box search for records, but also take any other text. `pick` gets the record that the user chooses or whose name he has typed. Returns `known`,
- * to be awaited before a save: then `pick` has got the record of a typed name, if there is one. `put` sets the text without a search.
+ * Lets a text box search for records, but also take any other text. `pick` gets the record that the user chooses or whose name he has typed; Enter also takes
+ * the only one that fits.
  */
 export function namedBox<Row>(box: HTMLInputElement, { rows, isOffer = () => false, unknown, pick, ...of }: NamedBoxOptions<Row>) {
   /** True while nobody has checked yet which record the typed name stands for. */
@@ -68,7 +68,7 @@ export function namedBox<Row>(box: HTMLInputElement, { rows, isOffer = () => fal
   }
 
   return {
-    /** Resolves once it is known which record the text stands for: call it before a save. */
+    /** Calls `pick` if the typed name has a record; throws when that can't be found out. Await it before a save. */
     known: () => known(),
     /** Sets the text without a search. */
     put(text: string) {

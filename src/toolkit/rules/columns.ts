@@ -63,7 +63,10 @@ export const isFigure = ({ kind }: Pick<Column<never>, 'kind'>) => kind === 'amo
 /** The value of a cell as a number, also where it is stored as a text; else 0. */
 export const cellAmount = <Row>(column: Column<Row>, row: Row) => Number(cellValue(column, row)) || 0
 
-/** Returns the text of a cell: amounts with two decimals, days as "22 Aug 2026"; empty when the row has no value there. */
+/**
+ * Returns the text of a cell: the column's `words`, else amounts with two decimals and days as "22 Aug 2026"; empty when the row has no value there. The page
+ * shows `shownCell`.
+ */
 export function cellText<Row>(column: Column<Row>, row: Row) {
   if (column.words) return column.words(row)
   const value = cellValue(column, row)

@@ -48,7 +48,10 @@ export function isPinBox(box: BoxWithNames) {
 /** True when a box is for the PIN code of a party, the organisation, a godown or a branch. There the server refuses wrong ones, too. */
 export const isMasterPinBox = (box: BoxWithNames) => /(cus|org|cm|sup|supplier|branch)_pin|godown[_-]pin/i.test(pinKey(box))
 
-/** True when a box is for a GSTIN, judging by its id and name. With the attribute `data-gst-guard` it always is one, with `data-no-gst-guard` never. */
+/**
+ * True when a box is for a GSTIN, judging by how its id or name ends, as in "gst_num". With the attribute `data-gst-guard` it always is one, with
+ * `data-no-gst-guard` never.
+ */
 export function isGstinBox(box: BoxWithNames) {
   if (has(box, 'data-no-gst-guard')) return false
   if (has(box, 'data-gst-guard')) return true

@@ -61,8 +61,8 @@ export async function withHeader(old: OldInvoiceDetails, read: (acc_id: number) 
 }
 
 /**
- * Returns why a saved bill can't go to this party: the bill was deleted, or later bills have used an advance that it made. Undefined when it can, and for a new
- * bill, without `old`.
+ * Returns why a saved bill can't be saved with this party: it was deleted, or it gets another party though later bills have used its advance. Undefined when it
+ * can, and for a new bill, without `old`.
  */
 export const whyStays = (old: OldInvoiceDetails | null, partyId: number) =>
   old?.deleted

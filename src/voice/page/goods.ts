@@ -78,8 +78,8 @@ export async function pickCustomer(command: VoiceCommand, rest: VoiceCommand[], 
 // ---- what is bought
 
 /**
- * Adds the product that a command names to the bill. If the name is unclear or unknown, or the quantity unusual, asks the user and returns `halt`; his answer
- * runs `doRest(rest)`.
+ * Adds the product that a command names to the bill. If the name is unclear or unknown, or the quantity unusual, asks the user and returns `halt`. His answer
+ * runs `doRest(rest)`; if he cancels, `rest` is dropped.
  */
 export async function addItem(command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const { item, choices } = judgedProduct(await names.find('product', command), command.name ?? '')

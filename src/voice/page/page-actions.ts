@@ -177,7 +177,7 @@ export const readMessage = async () => {
 
 // ---- date, note, serial numbers, discount, and who walked in
 
-/** Sets the bill's date to the day that was said. When the bill is locked, or the day isn't allowed, the user is told so instead. */
+/** Sets the bill's date to the day that was said, such as "15 October". When the bill is locked, or the day isn't allowed, the user is told so instead. */
 export function setDate({ date = '' }: VoiceCommand) {
   const { bill } = desk()
   const box = document.querySelector<HTMLInputElement>('#invoiceDate')

@@ -223,8 +223,9 @@ export const noEway = lacks('taxPortals') ? 'E-way bills are made in a cloud, an
 const kinds: Partial<Record<VoiceCommand['action'], SaveKind>> = { print_bill: 'print', share_bill: 'share', save_eway: 'eway' }
 
 /**
- * Saves the bill in the open payment popup, and prints or shares it if that was said. Without that popup, saves the open form. With neither open, asks whether
- * to generate the bill, and saves it as soon as the user says how it is paid. `rest`, the commands that follow, is done after a form, and dropped after a bill.
+ * Saves the bill in the open payment popup, and prints or shares it if that was said. Without that popup, saves the open form. With neither, asks whether to
+ * generate the bill, and saves it once the user says how it is paid. Returns `halt` when the caller must not do `rest`, the commands that follow: a bill drops
+ * them, a form runs `doRest(rest)` later.
  */
 export async function saveBill({ action }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const { bill, payment } = desk()

@@ -1,7 +1,7 @@
 // Tells how well a spoken name fits one that the shop has. Speech writes names as it hears them: "biskut" is a Biscuit. Names that are compared often are kept
 // with their words, for 100,000 products share some thousands of them.
 
-/** Returns a text in lower case, without punctuation and without what is in brackets. */
+/** Returns a text for comparing: in lower case, without what is in brackets. Only a–z, digits and Indian letters stay. */
 export const norm = (text: string | null | undefined) =>
   (text ?? '')
     .toLowerCase()

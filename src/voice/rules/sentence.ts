@@ -251,7 +251,10 @@ function withPaise(command: VoiceCommand, numbers: ReadonlyMap<string, string> =
   return sums.length > 0 ? { ...command, ...Object.fromEntries(sums) } : command
 }
 
-/** Returns the commands of a sentence in Latin letters, English or Hindi. Undefined when one of its clauses isn't understood, or it is in another script. */
+/**
+ * Returns the commands of a sentence in Latin letters, English or Hindi. Undefined when one of its clauses isn't understood, or it is in another script.
+ * `known`: what is on the bill and the screen.
+ */
 export async function inEnglish(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   if (!isLatin(said)) return
   const [, text] = note.exec(said) ?? []

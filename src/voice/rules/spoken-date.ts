@@ -18,7 +18,7 @@ const two = (number: number) => String(number).padStart(2, '0')
 
 /**
  * Returns the day that was said: "today", "15 October", "15/10/26", "2nd". Where year or month is missing, the present one is meant. Undefined when it is no
- * day.
+ * day, such as "31/9"; but "31 September" is 1 October.
  */
 export function spokenDate(said: string, now: Date): Day | undefined {
   const text = said
