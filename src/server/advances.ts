@@ -15,16 +15,15 @@ import { done, type Request, type Subsystem } from './answers.ts'
  */
 export async function headsLike(db: Database, text: string) {
   const own = Object.values(heads).filter(head => head <= heads.igst)
-  const expenseGroups = groupsFor('directExpenses', 'indirectExpenses')
   const like = `%${text.toLowerCase()}%`
   const found = await db.query<{ id: number; name: string }>(
-    `SELECT id, p_name AS name FROM per_mas WHERE del_flag = 0 AND id NOT IN (${own}, 8) AND acc_map_id IN ${expenseGroups}
+    `SELECT id, p_name AS name FROM per_mas WHERE del_flag = 0 AND id NOT IN (${own}, 8) AND acc_map_id IN ${groupsFor('directExpenses', 'indirectExpenses')}
      AND LOWER(p_name) LIKE ? ORDER BY p_name`,
     like,
   )
   const further = await db.query<{ id: number; name: string; per_id: number }>(
     `SELECT s.id, s.per_sub_name AS name, s.per_id FROM per_sub s JOIN per_mas m ON m.id = s.per_id AND m.del_flag = 0
-     WHERE s.del_flag = 0 AND m.acc_map_id IN ${expenseGroups} AND LOWER(s.per_sub_name) LIKE ? ORDER BY s.per_sub_name`,
+     WHERE s.del_flag = 0 AND LOWER(s.per_sub_name) LIKE ? ORDER BY s.per_sub_name`,
     like,
   )
   return [...found.map(row => ({ ...row, type: 'mas' })), ...further.map(row => ({ ...row, type: 'sub' }))]
