@@ -9,7 +9,7 @@ import { counted } from '../../toolkit/rules/counted.ts'
 import type { Bill } from '../../trade/page/bill.ts'
 import type { BoughtProduct, EarlierBill } from '../rules/buy-history.ts'
 import { addBought, type Wanted } from './add-bought.ts'
-import { type Choices, type HistoryAnswer, historyView, idAt, isHistory, panelFrame } from './history-view.ts'
+import { type Choices, type HistoryAnswer, historyView, idAt, panelFrame } from './history-view.ts'
 
 /** What the user has chosen, apart from the text of the search. It begins anew each time the panel opens. */
 const nothingChosen = () => ({ tab: 'items' as Choices['tab'], ticked: new Set<number>(), typed: new Map<number, string>() })
@@ -83,13 +83,8 @@ export function historyPanel(bill: Bill, answerOf: (party: Party) => HistoryAnsw
   let chosen = nothingChosen()
   let isAdding = false
 
-  const answer = () => shown && answerOf(shown)
-  function history() {
-    const now = answer()
-    return isHistory(now) ? now : undefined
-  }
-  const view = historyView(bill, dock, answer)
-  const { productOf, nameOf } = view
+  const view = historyView(bill, dock, () => shown && answerOf(shown))
+  const { history, productOf, nameOf } = view
   const choices = (): Choices => ({ ...chosen, search: search.value, isAdding })
   const draw = (fromTop = false) => shown && view.draw(shown, choices(), fromTop)
 

@@ -135,5 +135,5 @@ export function historyView(bill: Bill, dock: HTMLElement, answer: () => History
     drawFoot(choices)
   }
 
-  return { productOf, nameOf, inBill, toAdd, draw, drawFoot }
+  return { history, productOf, nameOf, inBill, toAdd, draw, drawFoot }
 }

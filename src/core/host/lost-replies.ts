@@ -1,5 +1,5 @@
-// Finds out what became of writes whose reply got lost. A server keeps its reply to a write under the write's key, and refuses the write if that arrives after it
-// was asked for.
+// Finds out what became of writes whose reply got lost. A server keeps its reply to a write under the write's key. A write that arrives only after its reply was
+// asked for is refused.
 import { type ApiReply, isUnknown, Refusal } from '../../toolkit/rules/operations.ts'
 import type { Login, Send } from './cloud.ts'
 

@@ -123,6 +123,7 @@ export function openStatementDocuments() {
       if (statement && tab === 'log') tab = 'b2b'
       draw()
     },
+    draw,
     /** Shows how the documents agree with the books. `found`: the result for each invoice. */
     showMatch(found: readonly Gstr2bMatchRow[]) {
       match = found

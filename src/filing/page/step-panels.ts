@@ -46,11 +46,11 @@ function noteOf<Own>(key: string, step: Step<Own>, now: Visit<Own>) {
 
 /** A row in the list of steps. */
 function stepRow<Own>(key: string, number: number, step: Step<Own>, now: Visit<Own>, isCurrent: boolean): KeptRow {
-  const [isDone, isRefused] = [step.isDone(now), isFailed(step, now)]
-  const look = [isRefused ? 'failed' : isDone && 'done', isCurrent && 'current'].filter(Boolean).join(' ')
+  const [isDone, hasFailed] = [step.isDone(now), isFailed(step, now)]
+  const look = [hasFailed ? 'failed' : isDone && 'done', isCurrent && 'current'].filter(Boolean).join(' ')
   return [
     key,
-    html`<li class="${look}"><button type="button" data-go="${key}" title="${step.title}"${isCurrent && html` aria-current="step"`}><span class="step-mark">${isRefused ? '✕' : isDone ? '✓' : number}</span><b>${step.title}</b><small>${noteOf(key, step, now)}</small></button></li>`,
+    html`<li class="${look}"><button type="button" data-go="${key}" title="${step.title}"${isCurrent && html` aria-current="step"`}><span class="step-mark">${hasFailed ? '✕' : isDone ? '✓' : number}</span><b>${step.title}</b><small>${noteOf(key, step, now)}</small></button></li>`,
   ]
 }
 

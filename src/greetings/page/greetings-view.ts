@@ -120,13 +120,14 @@ export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }:
     const day = greeting.event_date ?? ''
     find('.greet-stage b').textContent = greetingName(greeting)
     find('.greet-stage .muted').textContent = `${longDate(day)} · ${relativeDay(day, now)}`
-    stage.innerHTML = frameMarkup({ ...onShow(greeting), preview: true }, knownShape).text
+    const shown = onShow(greeting)
+    stage.innerHTML = frameMarkup({ ...shown, preview: true }, knownShape).text
     watchShape(stage)
     applySound(stage, isSoundOn())
 
     const at = choices.scrollTop
     const focused = choices.contains(document.activeElement) ? Object.entries((document.activeElement as HTMLElement).dataset)[0] : undefined
-    choices.innerHTML = choicesOf(onShow(greeting), greeting).text
+    choices.innerHTML = choicesOf(shown, greeting).text
     choices.scrollTop = at
     if (focused) choices.querySelector<HTMLElement>(`[data-${focused[0]}="${CSS.escape(focused[1]!)}"]`)?.focus()
   }

@@ -1,5 +1,5 @@
 // The ledger page with the accounts behind a row of a statement, such as the customers behind "Sundry Debtors".
-import { roundMoney } from '../../toolkit/rules/inr.ts'
+import { sumOf } from '../../toolkit/rules/inr.ts'
 import type { BankBalance, Period } from '../operations.ts'
 import { isNamedInEntries, type LedgerRef, type Rollup } from '../rules/ledger-kinds.ts'
 import { shortName } from '../rules/names.ts'
@@ -11,7 +11,7 @@ import { bankMembers, type Member, namedMembers, partyMembers } from './read-mem
 /** Returns the foot of the list. `isWhole`: all accounts have been read, so they can be summed. */
 function footOf(members: readonly Member[], isWhole: boolean): FootRow[] {
   if (!isWhole) return [{ text: `${members.length} accounts so far…`, figures: {} }]
-  const sum = (name: 'opening' | 'debit' | 'credit' | 'closing') => roundMoney(members.reduce((total, member) => total + member[name], 0))
+  const sum = (name: 'opening' | 'debit' | 'credit' | 'closing') => sumOf(members.map(member => member[name]))
   const figures = {
     opening: { balance: sum('opening') },
     debit: { amount: sum('debit') },

@@ -10,7 +10,7 @@ import { findByName } from '../rules/product.ts'
  * Asks whether to add a new batch to the saved product `name`. Returns "batch" for yes, "existing" for the other button, and undefined for Cancel.
  * `existingLabel`: the text of the other button; there is none when left out.
  */
-async function askAddAsBatch(name: string, { existingLabel }: { existingLabel?: string } = {}) {
+async function askAddAsBatch(name: string, existingLabel?: string) {
   const answer = await ui.choose({
     title: 'Product already exists',
     text: html`<b>${name}</b> is already in your product list.<br>Add this as a <b>new batch</b> of that product?<br>
@@ -27,9 +27,9 @@ interface Ways {
   severalBatches: boolean
   /** Returns the products that the page has read. */
   products: () => readonly Product[]
-  /** Runs when the user picks the saved product itself. */
+  /** Runs when the user picks the saved product itself; without a question where the company allows only one batch. */
   existing?: (product: Product) => Promise<unknown>
-  /** Runs when the user wants a new batch of the saved product. True when the entry isn't to be saved as it is. */
+  /** Runs when the user wants a new batch of the saved product. Returns true to stop the save, false to let it go on. */
   asBatch: (product: Product) => boolean
 }
 
@@ -47,7 +47,7 @@ export async function takenName({ id, prod_name }: Pick<Product, 'id' | 'prod_na
     return true
   }
   if (!existing) return { title: 'Product already exists', text: `${prod_name.trim()} is already in your product list.`, field: 'prod_name' }
-  const answer = await askAddAsBatch(existing.prod_name, { existingLabel: known && 'Add Purchase Qty' })
+  const answer = await askAddAsBatch(existing.prod_name, known && 'Add Purchase Qty')
   if (answer === 'existing') await known!(existing)
   return answer === 'batch' ? asBatch(existing) : true
 }

@@ -101,7 +101,7 @@ export function scheduleTable(modal: HTMLElement) {
     /** Returns the name of an employee whose schedule lacks its first day; undefined when there is none. */
     nameWithoutStart() {
       const found = withOwnSchedule([...own.values()]).find(({ start_date }) => !start_date)
-      return found && (employees.find(({ id }) => id === found.emp_id)?.emp_name ?? 'the employee')
+      return found && (employees.find(({ id }) => id === found.emp_id)?.emp_name || 'the employee')
     },
   }
 }

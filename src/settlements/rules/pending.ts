@@ -3,7 +3,7 @@
 import { classAndRoll } from '../../masters/rules/student.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { grouped, money, roundMoney, spacedRupees } from '../../toolkit/rules/inr.ts'
+import { grouped, money, roundMoney, spacedRupees, sumOf } from '../../toolkit/rules/inr.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
 import type { PendingBill, ReturnCredit } from '../../trade/operations.ts'
 
@@ -110,7 +110,7 @@ export function holdsText({ credit, called, net }: Card) {
 }
 
 /** Returns what all parties together owe, after their credits. */
-export const totalDue = (cards: readonly Card[]) => roundMoney(cards.reduce((sum, { net }) => sum + net, 0))
+export const totalDue = (cards: readonly Card[]) => sumOf(cards.map(({ net }) => net))
 
 const outstanding = html`<b>Total outstanding</b>`
 

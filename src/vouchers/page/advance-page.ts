@@ -3,6 +3,7 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import type { Fault } from '../../toolkit/page/record-form.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -47,12 +48,6 @@ export interface AdvanceProfile {
   serverDecides?: true
   /** Deletes an advance without a question. */
   deletesAtOnce?: true
-}
-
-interface Fault {
-  title: string
-  text: string
-  icon?: 'warning' | 'error'
 }
 
 /** Returns the error when an advance can't be saved. `missing`: the error when it has no party, if one is needed. */
@@ -159,7 +154,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
     }),
     async approved(advance) {
       const fault = await faultOf(advance, part, serverDecides ? undefined : party.missing())
-      if (fault) await ui.alert(fault.title, fault.text, fault.icon ?? 'warning')
+      if (fault) await ui.alert(fault.title, fault.text, fault.icon)
       return !fault
     },
     focus: () => dateBox('adv_date').focus(),

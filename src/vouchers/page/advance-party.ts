@@ -2,12 +2,13 @@
 import { classAndRoll } from '../../masters/rules/student.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import type { Fault } from '../../toolkit/page/record-form.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Advance, Payee } from '../operations.ts'
 import { type AdvanceType, payeeId } from '../rules/advance.ts'
 
-const missing: Record<AdvanceType, { title: string; text: string; icon: 'warning' | 'error' }> = {
+const missing: Record<AdvanceType, Fault> = {
   receive: { title: 'Customer Required', text: 'Please select a customer', icon: 'warning' },
   pay: { title: 'Expense/Supplier Not Found', text: 'Failed', icon: 'error' },
   employee: { title: 'Employee Required', text: 'Please select an employee', icon: 'warning' },
