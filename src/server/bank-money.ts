@@ -14,7 +14,7 @@ const moved: Record<string, string> = {
   'withdrawal_mas.org_bank_id': '(in_bank <> 0 OR interest <> 0)',
 }
 
-/** Enters the company's bank account in all payments by bank that name no account. Does nothing unless the company has exactly one account. */
+/** Enters the company's bank account in all payments by bank that have no account. Does nothing unless the company has exactly one bank account. */
 export async function nameOnlyAccount(db: Database) {
   const [only, second] = await db.query<{ id: number }>('SELECT id FROM org_bank WHERE del_flag = 0 ORDER BY id LIMIT 2')
   if (!only || second) return

@@ -35,8 +35,8 @@ function toNextParty(entry: HeldOrder, floor: ApiReply): HeldOrder | undefined {
 }
 
 /**
- * True when the order's place is only taken by orders that were billed on this PC. The server doesn't know these bills yet, so the order has to wait. `floor`:
- * the server's reply with the tables.
+ * True when an order must wait for its place at the table: the orders there were billed on this PC, and the server hasn't got these bills yet. `floor`: the
+ * server's reply with the tables. `waitingBills`: the origins of the bills that wait here.
  */
 export function isPlaceBilled({ tableId, partyNo }: HeldOrder, floor: ApiReply, waitingBills: readonly Origins[]) {
   const { holds = [] } = floorIn(floor) ?? {}
@@ -48,8 +48,8 @@ export function isPlaceBilled({ tableId, partyNo }: HeldOrder, floor: ApiReply, 
 type Around = Pick<Host, 'cloud' | 'session'> & { windows: Pick<Host['windows'], 'warn'> }
 
 /**
- * Returns the functions that send the held orders waiting on this PC. `here` must return the present company's waiting orders, and `keptBillOrigins` what the
- * bills that wait on this PC were made of.
+ * Returns functions that send the held orders waiting on this PC, now or later. `here`: must return the waiting orders of the present company.
+ * `keptBillOrigins`: must return the origins of the bills that wait on this PC.
  */
 export function waitingSender({ cloud, session, windows }: Around, here: () => WaitingOrders, keptBillOrigins: () => Origins[]) {
   let again: NodeJS.Timeout | undefined

@@ -42,7 +42,10 @@ async function fillWith(bill: SaleBill, entry: HeldOrder, isHere: boolean) {
  */
 const usualDay = ({ date }: SaleBill['now']) => (date === today(new Date()) ? date : undefined)
 
-/** Keeps what belongs to the order on the bill: its key, what the kitchen has, and what was saved. */
+/**
+ * Returns an object about the order on the bill: its key, what the kitchen has, and whether anything isn't saved. `toSearch`: puts the cursor into the search
+ * for products.
+ */
 export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown) {
   let cooking = nothingCooked
   /** The order's signature when it was opened or saved. */
