@@ -19,10 +19,7 @@ import { narrowedBy } from './reports.ts'
 import { groupPaymentAnswer, listOpen, payMany, payOne } from './settlements.ts'
 import { columns } from './tables.ts'
 
-/**
- * Returns the students in the order of their names, each with the name of his class. `which`: further conditions in SQL on the student `c`, such as " AND c.id
- * = ?".
- */
+/** Returns the students, sorted by name, each with the name of his class. `which`: further conditions in SQL on the student `c`, such as " AND c.id = ?". */
 export const students = (db: Database, which = '', ...values: (string | number)[]) =>
   db.query<{ id: number; cus_name: string; roll_no: string; class_id: number }>(
     `SELECT c.*, k.class_name FROM cus_mas c LEFT JOIN class_mas k ON k.id = c.class_id AND k.del_flag = 0

@@ -27,7 +27,7 @@ const menus: Record<number, (name: ScreenName) => boolean> = {
 const widgets: Record<number, number[]> = { [salesPerson]: [1, 4, 17, 18] }
 const hasTile = (user_type: number, { widget, opens }: Tile) =>
   widgets[user_type]?.includes(widget) ?? (opens === undefined || menus[user_type]?.(opens) !== false)
-/** Returns the menu entries and the tiles on Home that a user type of a new company may open (`stat` 1) or not (0), until somebody changes them. */
+/** Returns what a user type may open in a new company: menu entries and tiles on Home. `stat`: 1 for yes, 0 for no. */
 export const firstAccess = (user_type: number): Access => ({
   menu: (Object.keys(screens) as ScreenName[]).flatMap(name => {
     const menu_id = screens[name].menu
@@ -79,7 +79,7 @@ async function row(db: Database, named: Record<string, string>) {
 }
 const movedToday = (head: number) => `SELECT ROUND(SUM(amount), 2) FROM ${postings} p WHERE head = ${head} AND day = now.today`
 
-/** Returns two tests for Home: `sees` says whether the user may see a tile, `shows` whether a figure is on any tile that he may see. */
+/** Returns two tests for Home. `sees(tile)`: may the user see the tile? `shows(figure)`: is the figure on any tile that he may see? */
 export async function seenTiles(db: Database, user: User) {
   const { tiles: rights } = await accessOf(db, user)
   const sees = ({ widget }: Tile) => isAllowedTile(widget, rights)

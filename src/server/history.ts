@@ -261,8 +261,8 @@ interface Touched {
 }
 
 /**
- * Watches what a user's request changes. The request must write through the returned `db`. `hasWritten` says whether it has changed anything; `end`, called
- * once it has succeeded, writes the new versions of records and the entry of the audit trail.
+ * Notes what a user's request changes. The request must write through the returned `db`. Call `end` after the request has succeeded: it writes the new versions
+ * of records, and the entry in the audit trail. `hasWritten()`: has the request changed anything?
  */
 export function watched(db: Database, user: User) {
   const { id: by } = user
@@ -447,7 +447,7 @@ export function watched(db: Database, user: User) {
   }
 }
 
-/** Returns when (`at`) and by whom (`usr_id`) records of a table were made, by the records' ids. Records from before versions were kept are missing. */
+/** Returns a Map from a record's id to when it was created (`at`) and by which user (`usr_id`). Old records, of which no versions were stored, are missing. */
 export async function madeBy(db: Database, table: string, ids: readonly unknown[]) {
   const kind = links.get(table)?.kind ?? ''
   const rows = await db.query<{ row_id: number; at: string; usr_id: number }>(

@@ -73,7 +73,7 @@ async function takeBack(db: Database, row: Kept) {
   await db.update('harlo_increment', { id: row.id }, { counts: 0 })
 }
 
-/** Gives employees the new pay and designation of all increments whose day has come and that don't count yet. */
+/** Gives employees their new pay and designation, from increments whose day has come. */
 export async function applyDueIncrements(db: Database, now = today(new Date())) {
   const due = await db.query<Kept>('SELECT * FROM harlo_increment WHERE counts = 0 AND eff_date <= ? AND del_flag = 0 ORDER BY eff_date, id', now)
   for (const row of due) await apply(db, row)
@@ -118,7 +118,7 @@ const dayOf = (sent: unknown) => (isDay(sent) ? sent : today(new Date()))
 const condOf = (sent: unknown, other: keyof typeof conditions) => (typeof sent === 'string' && Object.hasOwn(conditions, sent) ? sent : other)
 
 /**
- * Returns which employee was given which asset of the company, and when, the newest first. `emp_id`: only this employee's, 0 for all. `open`: only assets that
+ * Returns which employee was given which asset of the company, the newest first. `emp_id`: only this employee's assets, 0 for all. `open`: only assets that
  * aren't back yet.
  */
 export const allocationsOf = (db: Database, { emp_id = 0, open = false } = {}) =>

@@ -16,14 +16,14 @@ import { columns } from './tables.ts'
 const NEW_DAYS = 90
 const DUE_DAYS = 7
 
-/** Returns a candidate by his id. The request is refused when there is none. */
+/** Returns the candidate with this id. Throws a `Refusal` when there is none. */
 export async function candidateOf(db: Database, id: unknown) {
   const [found] = await db.find('harlo_candidate', { id: Number(id) || 0, del_flag: 0 })
   if (!found) throw new Refusal('This candidate no longer exists')
   return found
 }
 
-/** Gives a new employee the tasks of HR's checklist and returns how many they are. An employee who has tasks already gets none: 0. */
+/** Gives a new employee the tasks of HR's checklist, and returns their number. An employee who has tasks already gets none: then 0 is returned. */
 export async function startOnboarding(db: Database, emp_id: number) {
   if ((await db.find('harlo_onboard_task', { emp_id, del_flag: 0 })).length > 0) return 0
   const tasks = listIn<OnboardTask>((await hrSettings(db)).onboard_checklist)
@@ -38,7 +38,9 @@ export const onboardTaskChange: Change = {
   keeps: ({ is, was }) => (is && Number(is.done) !== Number(was?.done ?? 0) ? { done_at: Number(is.done) ? indiaTime(new Date()) : '' } : {}),
 }
 
-/** Returns the dashboard's figures: how many jobs are open, their `openings`, and in `pipeline` how many candidates are neither hired nor rejected. */
+/**
+ * Returns the dashboard's figures about hiring. `openings`: how many people the open jobs need. `pipeline`: how many candidates are neither hired nor rejected.
+ */
 export async function hiringNow(db: Database) {
   const [jobs, candidates] = await Promise.all([listOf<Job>(db, 'job'), listOf<Candidate>(db, 'candidate')])
   const open = jobs.filter(({ status }) => status === 'open')

@@ -24,7 +24,7 @@ const companyOf = async (db: Database) =>
 
 const amount = (value: unknown) => (Number(value) > 0 ? wholeRupees(Number(value)) : '')
 
-/** Returns an employee's values that the templates of letters can name, as texts, such as `designation`, `doj` (joined on) and `lwd` (last working day). */
+/** Returns an employee's values for the templates of letters, as texts. Examples: `designation`, `doj` (joined on), `lwd` (last working day). */
 export async function letterValues(db: Database, id: number): Promise<Known> {
   const { emp_name: name, phone, address } = await employeeOf(db, id)
   const person = (await staffOf(db)).find(({ emp_id }) => emp_id === id)!

@@ -68,7 +68,7 @@ async function timesAsked(db: Database, { emp_id, att_date, req_in, req_out }: P
   return typedTimes(att_date, on, asked, 'Correction')
 }
 
-/** Returns all requests that this user can decide now: a list for each kind, and their number in `count`. */
+/** Returns all requests that this user can decide now, in a list for each kind. `count`: their number. */
 export async function waitingFor(db: Database, who: Who): Promise<Waiting> {
   const shown = await requestFilter(db, who)
   const open = async <R extends { emp_id: number; status: number }>(rows: Promise<R[]>) => shown(await rows).filter(({ can_decide }) => can_decide)

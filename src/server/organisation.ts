@@ -198,7 +198,7 @@ const mailed = async (db: Database) =>
 const guard = async (db: Database) =>
   (await db.query<{ edit_password: string | null }>("SELECT edit_password FROM org_mas WHERE del_flag = 0 AND edit_password <> '' LIMIT 1"))[0]?.edit_password
 
-/** Returns an organisation without its passwords, which never leave the server. Use this also for a record that was sent, so that it can't set them. */
+/** Returns an organisation without its passwords. Use this for records that leave the server, and for records that were sent to it. */
 export function withoutPasswords(org: Request | undefined) {
   if (!org) return
   const { edit_password, edit_otp, otp_wrong, ...rest } = org

@@ -25,8 +25,8 @@ export const unfilledTables = { table_unfilled: columns({ text: 'name' }), table
 export type Outside = Omit<At, 'db' | 'user' | 'code'>
 
 /**
- * Returns a server made of subsystems. Call `furnish` for a company's books before the first `answer`. `differently` replaces the handlers of some endpoints:
- * each function gets the usual handler and returns the new one, which must check the fields of requests itself.
+ * Returns a server made of subsystems. Call `furnish` for a company's books before the first `answer`. `differently`: replaces the handlers of some endpoints.
+ * Each function gets the usual handler and returns the new one, which must check the request's fields itself.
  */
 export function openServer<More = unknown>(subsystems: Subsystem<More>[], differently: Record<string, (usual: Answer<More>) => Answer<More>> = {}) {
   for (const { tables } of subsystems) addTables(tables)

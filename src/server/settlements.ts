@@ -12,8 +12,8 @@ import { type Answer, done, type Request, refuse, type Subsystem } from './answe
 import { columns } from './tables.ts'
 
 /**
- * Returns which open documents a request asks for: with only a past day `td`, those that were open on that day, else those dated from `fd` to `td` that are
- * open now. `cus_id`: only this party's; `exclude_inv_id`: without this document.
+ * Returns which open documents a request asks for. These are dated from `fd` to `td` and open now. With only a past day `td`, they were open on that day.
+ * `cus_id`: only this party's documents. `exclude_inv_id`: leaves out this document.
  */
 export const pendingFilter = ({ fd, td, cus_id, exclude_inv_id }: Request): PendingFor => ({
   ...(td && td < today(new Date()) && (!fd || fd === '1970-01-01') ? { on: td } : { from: fd, to: td }),
@@ -22,8 +22,8 @@ export const pendingFilter = ({ fd, td, cus_id, exclude_inv_id }: Request): Pend
 })
 
 /**
- * Returns the request handler that lists the open documents of a kind, such as unpaid bills. `as` turns each document into the fields to send. When a past day
- * is asked for, `open_now` says how much of each document is still open today.
+ * Returns the request handler that lists the open documents of a kind, such as unpaid bills. `as`: turns a document into the fields to send. If the request
+ * names a past day, `open_now` says how much of a document is still open today.
  */
 export const listOpen =
   <D extends Due>(due: D, as: (row: Awaited<ReturnType<typeof pending<D>>>[number]) => object = row => row): Answer =>
@@ -53,7 +53,7 @@ const received = ({ mode, amount, in_cash = mode === 'bank' ? 0 : amount, in_ban
 })
 
 /**
- * Returns the request handler that saves a payment for one document, such as a bill. `due`: the kind of the document. `idField`, `partyField`: the request's
+ * Returns the request handler that saves a payment for one document, such as a bill. `due`: the kind of the document. `idField` and `partyField`: the request's
  * fields with the ids of the document and of its party.
  */
 export const payOne =
@@ -66,8 +66,8 @@ export const payOne =
   }
 
 /**
- * Saves one payment for several documents of a party, such as bills, and returns the reply with the payment's `group_id`. `due`: the kind of the documents;
- * `user`, `party`: their ids.
+ * Saves one payment for several documents of a party, such as bills. Returns the reply, with the payment's id in `group_id`. `due`: the kind of the documents.
+ * `user` and `party`: their ids.
  */
 export async function payMany(db: Database, due: Due, user: number, request: Request, party: unknown) {
   const { payments, discounts } = request
@@ -92,8 +92,7 @@ const savedOne =
   }
 
 /**
- * Returns the request handler that gives a saved payment: its amounts, in `payments` how much was paid of each document, and in `discounts` how much was waived
- * of each.
+ * Returns the request handler that gives a saved payment. `payments`: how much was paid of each document. `discounts`: how much was waived of each document.
  */
 export const groupPaymentAnswer =
   (due: Due): Answer =>
