@@ -15,6 +15,8 @@ const AGAIN_MS = 15_000
 export const isSilent = (reply: ApiReply) => reply.status === undefined
 /** True while the company's Shop Server is away: orders can be read then, but not saved. */
 export const isPaused = ({ status }: ApiReply) => status === 423
+/** True when the server itself has failed, such as for a busy database. It may take the same request later. */
+const hasFailed = ({ status }: ApiReply) => Number(status) >= 500
 /** True when the server takes no order at all now, also because the login has ended. */
 const takesNothing = (reply: ApiReply) => isSilent(reply) || isPaused(reply) || reply.status === 401
 
@@ -72,8 +74,10 @@ export function waitingSender({ cloud, session, windows }: Around, here: () => W
     const kept = here()
     const user = cloud.asNow()
     for (const end of kept.ended) {
-      if (takesNothing(await sendEnd(user, end))) return void kept.write()
-      kept.change({ ended: kept.ended.filter(other => other !== end) })
+      const reply = await sendEnd(user, end)
+      if (takesNothing(reply)) return void kept.write()
+      if (hasFailed(reply)) kept.write()
+      else kept.change({ ended: kept.ended.filter(other => other !== end) })
     }
     for (const { entry, from, isOpen, refused } of kept.orders) {
       if (isOpen || refused) continue

@@ -17,7 +17,7 @@ export type Ended = { hold_key: string; bill_id?: number } | { visit_id: number;
 
 interface Kept {
   orders: Waiting[]
-  /** What the server must still learn. Each stays here until the server has answered, for it may have got the request although its answer was lost. */
+  /** What the server must still learn. Each stays here until the server has done or refused it. */
   ended: Ended[]
 }
 
