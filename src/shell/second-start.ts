@@ -1,12 +1,15 @@
 // Lets one Nivra run for each user-data folder. A second start brings the first to the front, or waits until one that is closing has ended. They meet at a
 // socket in that folder, not at a network port.
 import { createHash } from 'node:crypto'
-import { rmSync } from 'node:fs'
+import { rmSync, statSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { join, resolve } from 'node:path'
 
 const meetingPlace = (folder: string) =>
   process.platform === 'win32' ? `\\\\.\\pipe\\nivra-${createHash('sha256').update(resolve(folder)).digest('hex').slice(0, 16)}` : join(folder, 'running.sock')
+
+/** When the socket at this place was created. Undefined when there is none, and always on Windows, where nothing is left behind. */
+const createdAt = (place: string) => (process.platform === 'win32' ? undefined : statSync(place, { bigint: true, throwIfNoEntry: false })?.ctimeNs)
 
 const here = 'here'
 
@@ -58,9 +61,11 @@ export async function comeFirst(folder: string, secondStart: () => void): Promis
       return await listen(place, answer)
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
+      const created = createdAt(place)
       const found = await call(place)
       if (found === 'here') return
-      if (found === 'nobody') rmSync(place, { force: true }) // left behind by a Nivra that was cut off
+      // Left behind by a Nivra that was cut off. Another Nivra that starts now may have taken the place meanwhile.
+      if (found === 'nobody' && createdAt(place) === created) rmSync(place, { force: true })
       return begin()
     }
   }
