@@ -44,7 +44,7 @@ export function prepareFolder(folder: string, room = ROOM) {
   }
 }
 
-/** Shows the user the error's message, in a window or the system's own message box, and ends the program once the user has closed it. */
+/** Shows the user the error's message, in a window or the system's own message box. Ends the program after the user has closed it. */
 export async function endWith({ message }: Error): Promise<never> {
   console.error(message)
   try {

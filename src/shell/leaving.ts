@@ -14,7 +14,7 @@ const NOTED_MS = 5000
 
 /**
  * Asks the user before a page with unsaved entries is left. After a yes the page is left as the user wanted: by closing, going back or following a link.
- * `frame` is the id of the window's main frame. The question waits for `saved`, which resolves when no save is under way.
+ * `frame`: the id of the window's main frame. `saved`: must resolve when no save is under way. The question waits for that.
  */
 export async function guardLeaving(window: CDPSession, frame: string, saved: () => Promise<unknown>) {
   let begun: { at: number; again: () => Promise<unknown> } | undefined

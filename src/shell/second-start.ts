@@ -44,8 +44,8 @@ export interface First {
 }
 
 /**
- * Makes this Nivra the only one that uses the folder. Returns undefined when another one is running: then this one should end. `secondStart` is called whenever
- * the user starts Nivra again. Call `closing` once the windows are closed, and `close` once all work is done.
+ * Makes this Nivra the only one that uses the folder. Returns undefined when another Nivra is running: then this one must end. `secondStart`: called whenever
+ * the user starts Nivra again. Call `closing` after the windows were closed, and `close` after all work is done.
  */
 export async function comeFirst(folder: string, secondStart: () => void): Promise<First | undefined> {
   const place = meetingPlace(folder)

@@ -36,7 +36,7 @@ async function dress({ control }: Window, { title, unreachable }: Shown) {
   ]).catch(() => {})
 }
 
-/** Returns functions for websites outside Nivra. `browse` opens an address in the default browser. */
+/** Returns functions that show outside websites in windows of their own. `browse`: must open an address in the default browser. */
 export function outsideSites(main: Window, browse: (address: string) => unknown) {
   /** The sites' windows, by host. */
   const open = new Map<string, Promise<Window>>()

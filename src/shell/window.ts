@@ -23,7 +23,7 @@ export interface Window {
 }
 
 /**
- * Returns the record of a window that has just opened. `root` is the connection to the browser, and `control` the one to the window's page. `opener` is the
+ * Returns the record of a window that has just opened. `root`: the connection to the browser. `control`: the connection to the window's page. `opener`: the
  * window that has opened this one.
  */
 export const newWindow = (root: CDPSession, control: CDPSession, opener: Window | undefined): Window => ({

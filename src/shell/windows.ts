@@ -43,8 +43,8 @@ export interface Answers {
 export type Windows = Awaited<ReturnType<typeof openWindows>>
 
 /**
- * Makes `tab` the main window. Returns the functions that open, show and close windows, warn the user or ask a question there, and take files from their pages.
- * `answers` has the functions that answer the pages' requests.
+ * Makes `tab` the main window. Returns functions that open, show and close windows, warn the user or ask a question there, and take files from pages.
+ * `answers`: the functions that answer the pages' requests.
  */
 export async function openWindows(browser: Browser, tab: Tab, answers: Answers, origin = home) {
   /** All windows, by the id of their own frame. */

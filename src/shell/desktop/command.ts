@@ -16,7 +16,7 @@ export interface Command {
 /** How long PowerShell may take to begin. */
 export const BEGINS_MS = 8000
 
-/** Runs a program and returns what it wrote. Fails when the program fails, or takes longer than `limit` milliseconds; 0 sets no limit. */
+/** Runs a program and returns what it wrote. Throws when the program fails, or takes longer than `limit` milliseconds. 0: no limit. */
 export const finish = ({ program, args, env, input = '' }: Command, limit = 0) =>
   new Promise<string>((done, fail) => {
     const how = { env: { ...process.env, ...env }, windowsHide: true, maxBuffer: 1 << 26, timeout: limit }
@@ -27,14 +27,14 @@ export const finish = ({ program, args, env, input = '' }: Command, limit = 0) =
     child.stdin!.end(input)
   })
 
-/** Runs a program and returns what it wrote. When the program fails, the message of the error names its exit code and last words. */
+/** Runs a program and returns what it wrote. When the program fails, the error's message has the exit code and the program's last words. */
 export const finishOrSay = (command: Command) =>
   finish(command).catch((error: Error & { code?: unknown; said: string }) => {
     if (typeof error.code !== 'number') throw error // it didn't even start
     throw new Error(`${basename(command.program)} exited ${error.code}: ${error.said.slice(-500).trim()}`)
   })
 
-/** Runs a program that makes a dump, and writes all that comes out into the open `file`, which it closes. Fails with the program's last words. */
+/** Runs a program, writes its output into the open `file`, and closes the file. When the program fails, the error's message has its last words. */
 export const dumpInto = ({ program, args, env }: Command, file: number) =>
   new Promise<void>((done, fail) => {
     const child = spawn(program, args, { env: { ...process.env, ...env }, windowsHide: true, stdio: ['ignore', file, 'pipe'] })
@@ -46,8 +46,8 @@ export const dumpInto = ({ program, args, env }: Command, file: number) =>
   })
 
 /**
- * Starts a program that runs beside Nivra, and returns `end`, which stops it. `hear` gets each line that the program writes. When it can't be started, that is
- * only logged.
+ * Starts a program that runs beside Nivra, and returns `end`, which stops the program. `hear`: gets each line that the program writes. If the program can't be
+ * started, that is only logged.
  */
 export function attend({ program, args, env }: Command, hear: (line: string) => void) {
   const child = spawn(program, args, { env: { ...process.env, ...env }, windowsHide: true, stdio: ['ignore', 'pipe', 'ignore'] })
@@ -67,8 +67,8 @@ export const leaveRunning = ({ program, args, env }: Command) =>
   })
 
 /**
- * Runs a program, and returns whether it has worked: it has written the line `says` or, without `says`, ended without an error. With `patience`, a program that
- * still runs after so many milliseconds has worked, too.
+ * Runs a program, and returns whether it has worked. With `says`, the program must write this line. Without `says`, it must end without an error. With
+ * `patience`, a program that still runs after so many milliseconds has worked, too.
  */
 export const start = ({ program, args, env, input = '', says }: Command, patience?: number) =>
   new Promise<boolean>(done => {

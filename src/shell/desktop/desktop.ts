@@ -72,8 +72,8 @@ const UPDATING_MS = 5000
 export const sayInBox = (text: string) => finish(own.say(text)).catch(({ message }) => console.error(message))
 
 /**
- * Returns the functions with which the PC's own desktop chooses, opens, shows and copies files. `folder` is the user-data folder, where some systems keep the
- * key with which secrets are sealed.
+ * Returns functions that choose, open, show and copy files on this PC's own desktop. `folder`: the user-data folder, where some systems store the key for
+ * secrets.
  */
 export function openDesktop(folder: string, system = own): Desktop {
   return {
