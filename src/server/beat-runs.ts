@@ -76,7 +76,7 @@ export const salesmanFor = ({ id, user_type }: User, asked: unknown) => (user_ty
 /**
  * Returns a Map from a beat's id to the ids of its customers, in the order of the visits. Beats without customers are missing. `beat`: reads only this beat.
  */
-export const membersOf = async (db: Database, beat?: number) => {
+export const customersByBeat = async (db: Database, beat?: number) => {
   const rows = await db.query<{ beat_id: number; cus_id: number }>(
     `SELECT m.beat_id, m.cus_id FROM beat_cus m JOIN cus_mas c ON c.id = m.cus_id AND c.del_flag = 0
      WHERE m.del_flag = 0${beat ? ' AND m.beat_id = ?' : ''} ORDER BY m.place, m.id`,
@@ -148,7 +148,7 @@ export async function runsOf(db: Database, which: Which): Promise<KnownRun[]> {
     (await db.query<{ id: number; beat_name: string; area: string }>('SELECT id, beat_name, area FROM beat_mas')).map(beat => [beat.id, beat]),
   )
   const names = await userNames(db)
-  const members = await membersOf(db, which.beat)
+  const members = await customersByBeat(db, which.beat)
   const started = runs.flatMap(({ id }) => id || [])
   const visits = groupsOf(started.length > 0 ? await visitsOf(db, `v.run_id IN ${among(started)}`) : [], ({ run_id }) => run_id)
 
@@ -190,7 +190,7 @@ export async function keepPastRuns(db: Database, beat: number) {
   const [earliest] = await db.query<{ date: Day | null }>("SELECT MIN(date) AS date FROM beat_run WHERE beat_id = ? AND customers = '' AND del_flag = 0", beat)
   const from = [first, earliest?.date].flatMap(day => day || []).sort()[0]
   if (!from) return
-  const customers = ((await membersOf(db, beat)).get(beat) ?? []).join()
+  const customers = ((await customersByBeat(db, beat)).get(beat) ?? []).join()
   for (const run of await planned(db, { from, to: addDays(today, -1), beat }, today)) {
     if (!run.id) await db.insert('beat_run', { ...run, id: undefined, customers })
     else if (!run.customers) await db.update('beat_run', { id: run.id }, { customers })

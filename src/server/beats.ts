@@ -15,10 +15,10 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, refuse, type Subsystem, type User } from './answers.ts'
 import {
   clock,
+  customersByBeat,
   fieldUsers,
   type KnownRun,
   keepPastRuns,
-  membersOf,
   placeIn,
   positionColumns,
   posters,
@@ -81,7 +81,7 @@ async function listed(db: Database, user: User, onlyActive: boolean) {
     `SELECT b.* FROM beat_mas b WHERE b.del_flag = 0 ${onlyActive ? 'AND b.active_stat = 1' : ''} ${own ? ownBeats : ''} ORDER BY b.beat_name, b.id`,
     ...(own ? [user.id, user.id] : []),
   )
-  const [names, members] = [await userNames(db), await membersOf(db)]
+  const [names, members] = [await userNames(db), await customersByBeat(db)]
   return {
     beats: rows.map(beat => ({ ...beat, salesman_name: names.get(beat.salesman_id) ?? '', cus_count: members.get(beat.id)?.length ?? 0 })),
     schedules: await schedulesOf(
@@ -313,7 +313,7 @@ export const beats: Subsystem = {
         if (isOver) await db.update('beat_visit', { id: known.id }, { visit_stat: 1, check_out: '', end_lat: null, end_lng: null, end_acc: null, ...first })
         return done({ visit_id: known.id, start_tracked: known.start_lat !== null || start !== null })
       }
-      if (!(await membersOf(db, request.beat_id)).get(request.beat_id)?.includes(cus_id)) return refuse('This customer is no longer in this beat')
+      if (!(await customersByBeat(db, request.beat_id)).get(request.beat_id)?.includes(cus_id)) return refuse('This customer is no longer in this beat')
       const visit = { run_id: run.id, cus_id, visit_stat: 1, check_in: clock() }
       return done({
         visit_id: await db.insert('beat_visit', { ...noPosition, geo_lat: null, geo_lng: null, ...visit, ...positionColumns('start', start) }),

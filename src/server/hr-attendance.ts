@@ -15,7 +15,7 @@ import { type DayFound, type Days, daysBetween, daysIn, type KeptDay, momentNow,
 import { staffOf } from './hr-people.ts'
 import { keepFormerShift, planTables } from './hr-plans.ts'
 import { type Change, listOf } from './hr-rows.ts'
-import { harlo, whoseDays } from './hr-who.ts'
+import { hrAnswers, whoseDays } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 /** The source of times that nobody has punched: typed, or filled in from the shift. */
@@ -223,7 +223,7 @@ export const hrAttendance: Subsystem = {
   },
   indexes: { harlo_attendance: ['att_date', 'emp_id'], harlo_roster: ['roster_date'] },
 
-  answers: harlo({
+  answers: hrAnswers({
     harloAttendanceDay: async ({ date, dept_id }, { db, who }) => done(await registerOf(db, who, dayOf(date), Number(dept_id) || 0)),
 
     async harloAttendanceMonth({ ym, dept_id }, { db, who }) {

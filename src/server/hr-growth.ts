@@ -8,7 +8,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { employeeOf, saveProfile } from './hr-people.ts'
 import type { Change } from './hr-rows.ts'
-import { harlo, loginsToNotify, notify, whoseDays } from './hr-who.ts'
+import { hrAnswers, loginsToNotify, notify, whoseDays } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 // ---- goals and reviews: a manager writes them for his people, and for nobody else
@@ -135,7 +135,7 @@ export const hrGrowth: Subsystem = {
   },
   indexes: { harlo_asset_alloc: ['asset_id'], harlo_increment: ['emp_id'], harlo_training_emp: ['training_id'] },
 
-  answers: harlo({
+  answers: hrAnswers({
     async harloGoalSelfUpdate({ id, achieved, self_rating }, { db, who }) {
       const own = { id: id || 0, emp_id: who.me, del_flag: 0 }
       if (!(await db.update('harlo_goal', own, { achieved: achieved ?? '', self_rating: self_rating || 0 }))) throw new Refusal('This goal no longer exists')

@@ -9,7 +9,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { checkFile, employeeOf, hrSettings, staffOf } from './hr-people.ts'
 import { type Change, listOf } from './hr-rows.ts'
-import { harlo, loginsToNotify, notify } from './hr-who.ts'
+import { hrAnswers, loginsToNotify, notify } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 /** How many days somebody counts as a new joiner, and how many he has for his checklist. */
@@ -55,7 +55,7 @@ export const hrHiring: Subsystem = {
   tables: { harlo_resume: columns({ entered: true, whole: 'cand_id', text: 'file_b64' }) },
   indexes: { harlo_resume: ['cand_id'], harlo_onboard_task: ['emp_id'] },
 
-  answers: harlo({
+  answers: hrAnswers({
     async harloRecruitBoard(_request, { db }) {
       const [jobs, candidates, interviews] = await Promise.all([listOf<Job>(db, 'job'), listOf<Candidate>(db, 'candidate'), listOf<Interview>(db, 'interview')])
       return done({ jobs, candidates, interviews })

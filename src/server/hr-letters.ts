@@ -10,7 +10,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { candidateOf } from './hr-hiring.ts'
 import { allowedEmployee, employeeOf, staffOf } from './hr-people.ts'
-import { harlo, loginsToNotify, notify } from './hr-who.ts'
+import { hrAnswers, loginsToNotify, notify } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 const letters = (db: Database, which: string, ...values: number[]) =>
@@ -71,7 +71,7 @@ export const hrLetters: Subsystem = {
     },
   },
 
-  answers: harlo({
+  answers: hrAnswers({
     async harloLetterList({ mine }, { db, who }) {
       const own = mine || !['admin', 'hr'].includes(who.role)
       const rows = own ? (who.me ? await letters(db, 'l.emp_id = ?', who.me) : []) : await letters(db, '1 = 1')

@@ -19,7 +19,7 @@ import { done, type Request, type Subsystem } from './answers.ts'
 import { unaskedAdvances } from './hr-claims.ts'
 import { daysBetween, daysIn, monthFor } from './hr-days.ts'
 import { allowedEmployee, hrSettings, staffOf } from './hr-people.ts'
-import { harlo } from './hr-who.ts'
+import { hrAnswers } from './hr-who.ts'
 import { payBetween, payOf, savedWages, type Wage, wagesFor } from './pay-due.ts'
 
 const sums = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pt', 'net', 'paid'] as const
@@ -254,7 +254,7 @@ export async function unpaidOf(db: Database, emp_id: number) {
 
 export const hrPay: Subsystem = {
   tables: {},
-  answers: harlo({
+  answers: hrAnswers({
     harloPayslip: async ({ emp_id, ym }, { db, who }) => done(await payslip(db, allowedEmployee(who, emp_id || 0), monthIn(ym))),
     /** Lists the user's own pay slips. HR also gets another employee's, or everybody's of a month. */
     async harloMyPayslips({ emp_id, ym }, { db, who }) {

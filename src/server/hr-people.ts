@@ -18,9 +18,9 @@ import { allocationsOf, applyDueIncrements, incrementsOf } from './hr-growth.ts'
 import { balancesOf, leaveTypes } from './hr-leave.ts'
 import { keepFormerPlan, keepFormerSettings } from './hr-plans.ts'
 import { columnsFor, listOf, takenFrom } from './hr-rows.ts'
-import { harlo, hrUsers, whoseDays, whoseRequests } from './hr-who.ts'
+import { hrAnswers, hrUsers, whoseDays, whoseRequests } from './hr-who.ts'
 import { statOf } from './logins.ts'
-import { addAccess, hrAlone, mayGive } from './menus.ts'
+import { addAccess, hrAlone, mayMakeLogins } from './menus.ts'
 import { columns } from './tables.ts'
 
 interface Stored {
@@ -148,7 +148,7 @@ export async function saveRole(db: Database, user_type: number, role: string) {
 
 /** Returns a test: may this user of HR make logins of a user type? */
 async function givenBy(db: Database, who: Who, user: User) {
-  const isWithin = await mayGive(db, user.user_type)
+  const isWithin = await mayMakeLogins(db, user.user_type)
   return ({ id, harlo_role }: { id: number; harlo_role: string }) => id !== superAdmin && (harlo_role !== 'admin' || who.role === 'admin') && isWithin(id)
 }
 
@@ -194,7 +194,7 @@ export const hrPeople: Subsystem = {
   },
   indexes: { emp_profile: ['emp_id', 'user_id'] },
 
-  answers: harlo({
+  answers: hrAnswers({
     async harloBoot(_request, { db, who, user }) {
       await applyDueIncrements(db)
       const [[self], [org], employees] = await Promise.all([

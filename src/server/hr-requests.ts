@@ -14,7 +14,7 @@ import { type Days, daysBetween, momentNow } from './hr-days.ts'
 import { APPROVED, deciderName, employeeName, mayDecide, REJECTED, requestFilter, shownTo } from './hr-decide.ts'
 import { balancesOf, leaves, leaveTypes, type StoredLeave } from './hr-leave.ts'
 import type { Change } from './hr-rows.ts'
-import { decidersOf, harlo, loginsToNotify, notify, whoseDays, whoseRequests } from './hr-who.ts'
+import { decidersOf, hrAnswers, loginsToNotify, notify, whoseDays, whoseRequests } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 const CANCELLED = 3
@@ -113,7 +113,7 @@ export const hrRequests: Subsystem = {
     },
   },
 
-  answers: harlo({
+  answers: hrAnswers({
     async harloLeaveApply({ lt_id, half_day, from_date, to_date, reason, emp_id, approve_now }, { db, who, user }) {
       const id = Number(emp_id) || who.me
       if (!id) throw new Refusal('Employee is required')

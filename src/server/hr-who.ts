@@ -30,7 +30,7 @@ const notIn =
  * Returns HR's request handlers for the server, each with "_desk" added to its name. A handler runs only for users who may send the request. It also gets
  * `who`: the user's role in HR, and his id as an employee.
  */
-export const harlo = (answers: { [Name in HrRequest]?: HrAnswer<Endpoints[`${Name}_desk`]> }) =>
+export const hrAnswers = (answers: { [Name in HrRequest]?: HrAnswer<Endpoints[`${Name}_desk`]> }) =>
   Object.fromEntries(
     Object.entries(answers as Record<string, HrAnswer>).map(([name, answer]): [string, Answer] => [
       `${name}_desk`,

@@ -43,7 +43,7 @@ export async function accessOf(db: Database, { user_type }: Pick<User, 'user_typ
  * Returns a function that takes the id of a user type, and says whether users of the type `own` may make logins of that type. Managers may make all logins.
  * Others may not make managers, nor logins that open more pages than their own. HR doesn't count as such a page.
  */
-export async function mayGive(db: Database, own: number) {
+export async function mayMakeLogins(db: Database, own: number) {
   if (managers.includes(own)) return () => true
   const menus = groupsOf(await db.query<MenuAccessRow & { user_type: number }>('SELECT user_type, menu_id, stat FROM menu_access'), typeOf)
   const tiles = groupsOf(await db.query<WidgetAccessRow & { user_type: number }>('SELECT user_type, widg_id, stat FROM widget_access'), typeOf)

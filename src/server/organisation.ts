@@ -9,7 +9,7 @@ import { managers } from '../organisation/rules/lists.ts'
 import { financialYear, startYear, today, yearLabel } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, isText, type Request, refuse, type Subsystem } from './answers.ts'
-import { nameOnlyAccount } from './bank-money.ts'
+import { enterOnlyAccount } from './bank-money.ts'
 import { collection } from './collection.ts'
 import { wrongOtp } from './core.ts'
 import { columns, hasDocuments, useOf } from './tables.ts'
@@ -24,7 +24,7 @@ const godowns = collection('godown_mas', 'godown_name')
 async function keepBanks(db: Database, org_id: number, given: Request[] = [], dropped: number[] = []) {
   for (const id of dropped) await banks.remove(db, id)
   for (const { id, ...bank } of given) await (id ? banks.update(db, id, bank) : banks.add(db, { ...bank, org_id }))
-  await nameOnlyAccount(db)
+  await enterOnlyAccount(db)
 }
 
 const picture = (file: { type: string; bytes: Uint8Array } | undefined) => file && `data:${file.type};base64,${Buffer.from(file.bytes).toString('base64')}`

@@ -25,7 +25,7 @@ export const pendingFilter = ({ fd, td, cus_id, exclude_inv_id }: Request): Pend
  * Returns the request handler that lists the open documents of a kind, such as unpaid bills. `as`: turns a document into the fields to send. If the request
  * names a past day, `open_now` says how much of a document is still open today.
  */
-export const listOpen =
+export const listOpenAnswer =
   <D extends Due>(due: D, as: (row: Awaited<ReturnType<typeof pending<D>>>[number]) => object = row => row): Answer =>
   async (request, { db }) => {
     const asked = pendingFilter(request)
@@ -56,7 +56,7 @@ const received = ({ mode, amount, in_cash = mode === 'bank' ? 0 : amount, in_ban
  * Returns the request handler that saves a payment for one document, such as a bill. `due`: the kind of the document. `idField` and `partyField`: the request's
  * fields with the ids of the document and of its party.
  */
-export const payOne =
+export const payOneAnswer =
   (due: Due, idField: string, partyField: string): Answer =>
   async (request, { db, user }) => {
     const bill = Number(request[idField])
@@ -157,12 +157,12 @@ export const settlements: Subsystem = {
   indexes: { payable_det: ['pay_id'] },
   mends: { 'set-offs can be taken back': groupSetOffs },
   answers: {
-    getDebtorsList_desk: listOpen('sale'),
-    getPurchaseCreditorsList_desk: listOpen('purchase'),
-    getCreditorsList_desk: listOpen('expense', ({ acc_id, ...row }) => ({ exp_id: acc_id, ...row })),
-    getProvisionList_desk: listOpen('provision', ({ acc_id, final_credit, ...row }) => ({ exp_id: acc_id, final_provision: final_credit, ...row })),
-    getOtherReceivablesList_desk: listOpen('otherIncome', ({ acc_id, ...row }) => ({ oi_id: acc_id, ...row })),
-    getStatutoryPayables: listOpen('statutory', ({ acc_id, date, name, final_credit }) => ({
+    getDebtorsList_desk: listOpenAnswer('sale'),
+    getPurchaseCreditorsList_desk: listOpenAnswer('purchase'),
+    getCreditorsList_desk: listOpenAnswer('expense', ({ acc_id, ...row }) => ({ exp_id: acc_id, ...row })),
+    getProvisionList_desk: listOpenAnswer('provision', ({ acc_id, final_credit, ...row }) => ({ exp_id: acc_id, final_provision: final_credit, ...row })),
+    getOtherReceivablesList_desk: listOpenAnswer('otherIncome', ({ acc_id, ...row }) => ({ oi_id: acc_id, ...row })),
+    getStatutoryPayables: listOpenAnswer('statutory', ({ acc_id, date, name, final_credit }) => ({
       id: acc_id,
       pay_date: shownDay(date),
       name,
@@ -176,13 +176,13 @@ export const settlements: Subsystem = {
         ),
       ),
 
-    saveDebtorPayment_desk: payOne('sale', 'acc_id', 'cus_id'),
-    savePurchasePayment_desk: payOne('purchase', 'exp_id', 'cus_id'),
-    saveCreditorPayment_desk: payOne('expense', 'exp_id', 'per_id'),
-    saveProvisionPayment_desk: payOne('provision', 'exp_id', 'per_id'),
-    saveOtherReceivablePayment_desk: payOne('otherIncome', 'oi_id', 'cus_id'),
+    saveDebtorPayment_desk: payOneAnswer('sale', 'acc_id', 'cus_id'),
+    savePurchasePayment_desk: payOneAnswer('purchase', 'exp_id', 'cus_id'),
+    saveCreditorPayment_desk: payOneAnswer('expense', 'exp_id', 'per_id'),
+    saveProvisionPayment_desk: payOneAnswer('provision', 'exp_id', 'per_id'),
+    saveOtherReceivablePayment_desk: payOneAnswer('otherIncome', 'oi_id', 'cus_id'),
 
-    savePayablePayment: payOne('statutory', 'exp_id', 'per_id'),
+    savePayablePayment: payOneAnswer('statutory', 'exp_id', 'per_id'),
 
     saveFullSettlement_desk: (request, { db, user }) => payMany(db, 'sale', user.id, request, request.cus_id),
     async saveFullSettlementCreditor_desk(request, { db, user }) {

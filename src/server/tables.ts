@@ -67,7 +67,7 @@ export const enteredTables = () => Object.keys(known).filter(name => known[name]
  * Returns all columns that hold ids of a master's records, each with its `table`. `rows`: what messages call that table's rows, such as "sales". `master`: the
  * master's table, such as 'cus_mas'.
  */
-export const columnsNaming = (master: string) =>
+export const columnsReferringTo = (master: string) =>
   Object.entries(known).flatMap(([table, { keeps }]) =>
     Object.entries(keeps).flatMap(([column, rows]) => (masters[column as Naming] === master ? { table, column, rows } : [])),
   )
@@ -77,7 +77,7 @@ const opened: Record<string, string> = { per_mas: 'head', org_bank: 'bank', bloc
 
 /** True when the company has at least one record with a party, such as a bill, an order or a voucher. */
 export async function hasDocuments(db: Database) {
-  for (const { table } of columnsNaming('cus_mas')) if ((await db.query(`SELECT id FROM ${table} WHERE del_flag = 0 LIMIT 1`)).length > 0) return true
+  for (const { table } of columnsReferringTo('cus_mas')) if ((await db.query(`SELECT id FROM ${table} WHERE del_flag = 0 LIMIT 1`)).length > 0) return true
   return false
 }
 
@@ -91,7 +91,7 @@ function ofGoods(table: string) {
 export async function useOf(db: Database, master: string, id: number) {
   const ledger = opened[master]
   if (ledger && (await db.find('opening_mas', { ledger, ledger_id: id, del_flag: 0 })).length > 0) return 'its opening balance'
-  for (const { table, column, rows } of columnsNaming(master))
+  for (const { table, column, rows } of columnsReferringTo(master))
     if ((await db.query(`SELECT id FROM ${table} WHERE ${column} = ? AND del_flag = 0 ${ofGoods(table)} LIMIT 1`, id)).length > 0) return rows
   return null
 }

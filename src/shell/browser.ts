@@ -81,7 +81,7 @@ export function openBrowser({ headless, profile, args = [], watched = false }: S
 }
 
 /** Makes a window read and write dates as India does, whatever the PC's own zone and language. */
-export async function atHomeInIndia(window: CDPSession) {
+export async function useIndianDates(window: CDPSession) {
   // Windows that share a process share these settings too: the second one's request is refused, and not needed.
   await Promise.allSettled([
     window.send('Emulation.setTimezoneOverride', { timezoneId: 'Asia/Kolkata' }),

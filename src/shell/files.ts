@@ -37,7 +37,7 @@ export async function moveWhole(from: string, to: string) {
  * Deletes a file or folder that nobody needs any more. Never throws. If another program holds it, tries again for a moment, and then leaves it. A single file
  * is otherwise deleted at once, before the first `await`.
  */
-export async function tidy(path: string) {
+export async function deleteQuietly(path: string) {
   try {
     rmSync(path, { force: true })
   } catch {

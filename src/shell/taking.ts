@@ -3,7 +3,7 @@
 import { join } from 'node:path'
 import type { CDPSession } from 'puppeteer-core'
 import { inTurn } from '../toolkit/rules/in-turn.ts'
-import { tidy } from './files.ts'
+import { deleteQuietly } from './files.ts'
 
 interface Coming {
   folder: string
@@ -33,7 +33,7 @@ export function openTaking(root: CDPSession, arrived: (file: string, name: strin
     coming.delete(guid)
     const file = join(ended.folder, guid)
     if (state === 'completed') return ended.done(file)
-    void tidy(file)
+    void deleteQuietly(file)
     ended.fail(new Error('The file could not be written'))
   })
 

@@ -1,6 +1,6 @@
 // A window of the browser, as the shell knows it.
 import type { CDPSession } from 'puppeteer-core'
-import { run } from './run.ts'
+import { runInPage } from './run.ts'
 
 /** The page of a window, as the host knows it. What frames inside it ask counts as asked by their window; the same window is always the same object. */
 export interface Page {
@@ -31,7 +31,9 @@ export const newWindow = (root: CDPSession, control: CDPSession, opener: Window 
   opener,
   page: {
     tell: (event, detail = null) =>
-      void run(control, `void dispatchEvent(new CustomEvent(${JSON.stringify(`nivra:${event}`)}, { detail: ${JSON.stringify(detail)} }))`).catch(() => {}), // the page has gone
+      void runInPage(control, `void dispatchEvent(new CustomEvent(${JSON.stringify(`nivra:${event}`)}, { detail: ${JSON.stringify(detail)} }))`).catch(
+        () => {},
+      ), // the page has gone
   },
   closed: new Promise(done => {
     const listen = ({ sessionId }: { sessionId: string }) => {

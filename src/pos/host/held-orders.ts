@@ -9,7 +9,7 @@ import { type Accepted, both, refused } from '../../toolkit/rules/operations.ts'
 import type { Origin, OriginTable } from '../../trade/host/origins.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import { type BillToPayLater, type HeldRow, heldOrderAction, pos } from '../operations.ts'
-import { keptAfter, TAKEN } from '../rules/held-order.ts'
+import { TAKEN, whereKept } from '../rules/held-order.ts'
 import { claimOrder, whyNotBilled } from './claim-order.ts'
 import { isPlaceBilled, isSilent, waitingSender } from './send-waiting.ts'
 import { type WaitingOrders, waitingOrders } from './waiting-orders.ts'
@@ -92,7 +92,7 @@ export function openHeldOrders(
         reply.status === TAKEN &&
         keptBillOrigins().length > 0 &&
         isPlaceBilled(entry, await cloud.send(pos.loadDiningFloor, undefined as never), keptBillOrigins())
-      const where = isNext ? 'here' : keptAfter(reply)
+      const where = isNext ? 'here' : whereKept(reply)
       const waits = where === 'here'
       if (waits ? !isKept : where === 'bill') {
         kept.change({ orders: [...(before ? [before] : []), ...kept.without(key)] })

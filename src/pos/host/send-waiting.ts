@@ -6,7 +6,7 @@ import { type ApiReply, both } from '../../toolkit/rules/operations.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import { heldOrderAction, pos } from '../operations.ts'
 import { type DiningFloor, floorRows, labelOf } from '../rules/floor.ts'
-import { type HeldOrder, keptAfter, TAKEN } from '../rules/held-order.ts'
+import { type HeldOrder, TAKEN, whereKept } from '../rules/held-order.ts'
 import type { Ended, WaitingOrders } from './waiting-orders.ts'
 
 const AGAIN_MS = 15_000
@@ -98,7 +98,7 @@ export function waitingSender({ cloud, session, windows }: Around, here: () => W
         return sendAll()
       }
       const says = reply.message || 'The server refused it'
-      const where = keptAfter(reply)
+      const where = whereKept(reply)
       if (where === 'server') kept.change({ orders: kept.without(entry.key) })
       else kept.changeOrder(entry.key, where === 'bill' ? { refused: says } : { says })
     }

@@ -19,7 +19,7 @@ export function addedHere(bill: SaleBill) {
  * Makes the bill a new order at the same table, with only these lines. Removes the discount, and the links to held orders, sales orders and guests who order by
  * phone.
  */
-export function beginWith(bill: SaleBill, lines: SaleBill['now']['lines']) {
+export function startNewOrder(bill: SaleBill, lines: SaleBill['now']['lines']) {
   opened.delete(bill)
   const { seat } = bill.now
   const alone = { origins: {}, held: new Map(), proformaId: null, overallDiscount: 0, discountReason: '' }

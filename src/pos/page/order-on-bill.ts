@@ -8,7 +8,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
 import { cookingOf, type HeldOrder, heldContent, heldLines, heldOrder, productsOf, signature, withAdded } from '../rules/held-order.ts'
 import { type Cooking, nothingCooked } from '../rules/kitchen.ts'
-import { addedHere, beginWith, noteOrder } from './added-here.ts'
+import { addedHere, noteOrder, startNewOrder } from './added-here.ts'
 import type { Cart } from './cart.ts'
 import { claimNewest } from './held-steps.ts'
 import { addedText, cancelGone } from './kitchen-steps.ts'
@@ -119,7 +119,7 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     openIfHeldElsewhere,
     /** Makes these lines a new order at the same table. The kitchen has nothing of it yet. */
     keepOnly(lines: SaleBill['now']['lines']) {
-      beginWith(bill, lines)
+      startNewOrder(bill, lines)
       cart.setDiscountPercent(undefined)
       forget()
     },

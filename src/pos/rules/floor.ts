@@ -296,7 +296,7 @@ export function cardsOf(floor: DiningFloor, { table, parties, isTaken, next }: T
 
 export type Pill = 'all' | 'free' | 'taken'
 /** True when the table belongs to the chosen tab (`pill`), and its name or area contains the typed text. */
-export const passes = ({ table, isTaken }: TableRows, pill: Pill, typed: string) => {
+export const fitsFilter = ({ table, isTaken }: TableRows, pill: Pill, typed: string) => {
   const text = typed.trim().toLowerCase()
   const fits = [table.table_name, table.area].some(name => name.toLowerCase().includes(text))
   return (pill === 'all' || isTaken === (pill === 'taken')) && fits

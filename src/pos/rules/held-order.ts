@@ -281,7 +281,7 @@ export const [TAKEN, GONE, CHANGED] = [409, 410, 412]
  * Returns where a held order is after the server has replied to its save. "server": it is saved there. "bill": the server has refused it, so it stays on the
  * bill for the user to decide. "here": it waits on this PC and is sent again.
  */
-export function keptAfter(reply: ApiReply): 'server' | 'bill' | 'here' {
+export function whereKept(reply: ApiReply): 'server' | 'bill' | 'here' {
   if (both(reply)) return 'server'
   return [TAKEN, GONE, CHANGED].some(status => status === reply.status) ? 'bill' : 'here'
 }

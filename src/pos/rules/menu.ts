@@ -66,7 +66,7 @@ export function slotFault(slots: readonly Slot[]) {
  * True when guests can order the dish at the time `clock`, such as "09:30". The dish must be available. If it has `time_slots`, `clock` must be in one of them.
  * A dish without `details` can always be ordered.
  */
-export const isServed = (details: Pick<MenuDetails, 'is_available' | 'time_slots'> | null | undefined, clock: string) =>
+export const canBeOrdered = (details: Pick<MenuDetails, 'is_available' | 'time_slots'> | null | undefined, clock: string) =>
   !details ||
   (details.is_available !== 0 &&
     (details.time_slots.length === 0 || details.time_slots.some(({ start_time, end_time }) => start_time <= clock && clock < end_time)))

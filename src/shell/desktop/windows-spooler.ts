@@ -1,5 +1,5 @@
 // Prints on Windows. One PowerShell takes all jobs, because each start of one costs seconds.
-import { finish } from './command.ts'
+import { outputOf } from './command.ts'
 import type { Job, Printer } from './printers.ts'
 import { type Driver, JOB_MS, LIMIT_MS, type Spooler } from './spoolers.ts'
 import { openWorker } from './worker.ts'
@@ -97,7 +97,7 @@ const isDone = ({ waits, status }: { waits: boolean; status: string }) => !waits
 
 export const windows: Spooler = {
   async list() {
-    const written = await finish(
+    const written = await outputOf(
       {
         program: 'powershell.exe',
         args: [
