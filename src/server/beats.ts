@@ -156,7 +156,7 @@ export async function savePlace(db: Database, cus_id: number, sent: Request) {
   if (!(await db.update('cus_place', { cus_id }, at))) await db.insert('cus_place', { cus_id, ...at })
 }
 
-/** Returns a function that gives a customer's debts, last sale, and last visit earlier than `before`. It knows only these `customers`. */
+/** Returns a function that gives a customer's debts, last sale, and last visit earlier than `before`. Call the function only for these `customers`. */
 export async function factsOf(db: Database, customers: readonly number[], before: Day): Promise<(cus_id: number) => CustomerFacts> {
   const { bills, credits } = await billsAndCredits(db, 'sale', { party: customers })
   const open = groupsOf(bills, ({ cus_id }) => cus_id)

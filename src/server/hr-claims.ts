@@ -32,8 +32,8 @@ export const requestedAdvances = (db: Database, which: string, ...values: (strin
   )
 
 /**
- * Returns a function that takes an employee's id, and gives his open advances. It leaves out advances that he didn't request in HR: these are taken off his
- * wages by hand.
+ * Returns a function that takes an employee's id, and gives his open advances. Advances that he didn't request in HR are left out: they are taken off his wages
+ * by hand.
  */
 export async function recoveries(db: Database) {
   const rows = await db.query<Recovery & { emp_id: number }>(

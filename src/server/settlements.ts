@@ -12,8 +12,8 @@ import { type Answer, done, type Request, refuse, type Subsystem } from './answe
 import { columns } from './tables.ts'
 
 /**
- * Returns which open documents a request asks for. These are dated from `fd` to `td` and open now. With only a past day `td`, they were open on that day.
- * `cus_id`: only this party's documents. `exclude_inv_id`: leaves out this document.
+ * Returns the filter for the open documents that a request asks for. They are dated from `fd` to `td`, and open now. Without `fd`, a past day `td` asks for the
+ * documents that were open on that day. `cus_id`: only this party's documents. `exclude_inv_id`: leaves out this document.
  */
 export const pendingFilter = ({ fd, td, cus_id, exclude_inv_id }: Request): PendingFor => ({
   ...(td && td < today(new Date()) && (!fd || fd === '1970-01-01') ? { on: td } : { from: fd, to: td }),

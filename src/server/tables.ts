@@ -22,11 +22,7 @@ type Naming = keyof typeof masters
 export type Kind = 'whole' | 'money' | 'text'
 
 export interface Table {
-  /**
-   * Returns a table with these columns. `whole`, `money` and `text`: the names of columns with whole numbers, amounts and texts, with blanks between them.
-   * `keeps`: columns with ids of a master's records, and what messages call this table's rows. Don't repeat these columns in `whole`. `entered`: people enter
-   * the rows, so they are deleted with all data.
-   */
+  /** What each column holds; without a value it is 0 or empty. Beside them each table has `id` and `del_flag`. */
   columns: Record<string, Kind>
   /** What to call the rows ("It is used in sales"), by the columns whose records can't be deleted while a row names them. */
   keeps: Partial<Record<Naming, string>>
@@ -35,9 +31,9 @@ export interface Table {
 }
 
 /**
- * Returns a table with these columns. `whole`, `money` and `text`: the names of the columns with whole numbers, amounts and texts, with blanks between them.
- * `keeps`: columns with ids of a master's records, and what messages call the rows; they needn't be listed in `whole` again. `entered`: people enter the rows,
- * which go when all data is deleted.
+ * Returns a table with these columns. `whole`, `money` and `text`: the names of columns with whole numbers, amounts and texts, with blanks between them.
+ * `keeps`: columns with ids of a master's records, and what messages call this table's rows. Don't repeat these columns in `whole`. `entered`: people enter the
+ * rows, so they are deleted with all data.
  */
 export function columns({
   whole = '',

@@ -25,8 +25,8 @@ async function asListed(cloud: Pick<Cloud, 'send'>, key: string, force: boolean)
 }
 
 /**
- * Returns why a held order can't be billed here, or undefined when it can. Also undefined when the server doesn't answer. First opens the order at this
- * counter. Throws a question when only the user can decide: the page asks him, and `save` has his answer at the next try.
+ * Returns why a held order can't be billed here, or undefined when it can. Also undefined when the server doesn't answer. Opens the order at this counter, too.
+ * Throws a question when only the user can decide: the page asks him, and `save` has his answer at the next try.
  */
 export async function whyNotBilled(
   cloud: Pick<Cloud, 'send'>,

@@ -32,8 +32,8 @@ function askNumber() {
 }
 
 /**
- * Returns the number for a new kitchen ticket. Each call returns another number. It is the company's next number, or this PC's own when the server doesn't
- * answer in time.
+ * Returns the number for a new kitchen ticket: the company's next one, or this PC's own when the server doesn't answer in time. Each call returns another
+ * number.
  */
 export async function kotNumber() {
   const began = performance.now()
@@ -117,9 +117,9 @@ export async function askCancelTicket(
 }
 
 /**
- * If dishes were taken off the bill that the kitchen has, asks whether to cancel them there. For "yes" the kitchen gets a ticket. Returns what the kitchen has
- * now; undefined when the user goes back. `skip`: the text of the button for "no". `printer`: gets the printer that the user chooses. He is asked for a printer
- * only once.
+ * If the kitchen has dishes that were taken off the bill, asks whether to cancel them there. After a yes the kitchen gets a ticket. Returns what the kitchen
+ * has now; undefined when the user goes back. `skip`: the text of the button for "no". `printer`: gets the printer that the user chooses. If it has one
+ * already, he isn't asked for a printer.
  */
 export async function cancelGone(bill: SaleBill, cooking: Cooking, { title, skip, printer = {} }: { title: string; skip: string; printer?: Printer }) {
   const { cancelled } = forKitchen(bill.now.lines, cooking)

@@ -16,7 +16,7 @@ export interface Command {
 /** How long PowerShell may take to begin. */
 export const BEGINS_MS = 8000
 
-/** Runs a program and returns what it wrote. Throws when the program fails, or takes longer than `limit` milliseconds. 0: no limit. */
+/** Runs a program and returns what it wrote. Throws when the program fails, or takes longer than `limit` milliseconds. `limit` 0: no limit. */
 export const outputOf = ({ program, args, env, input = '' }: Command, limit = 0) =>
   new Promise<string>((done, fail) => {
     const how = { env: { ...process.env, ...env }, windowsHide: true, maxBuffer: 1 << 26, timeout: limit }
