@@ -29,8 +29,8 @@ export async function keepFormerPlan(db: Database, emp_id: number, was: Own, is:
 }
 
 /**
- * Stores the old shift (`was`) if the new one (`is`) has other hours or limits. Past days then still follow the old one. New hours apply from today. New
- * limits, such as the minutes of a full day, apply from the first of this month.
+ * Stores the old shift (`was`) if the new one (`is`) has other hours or limits. Past days then still follow the old one. New hours apply from today. If only
+ * limits change, such as the minutes of a full day, they apply from the first of this month.
  */
 export async function keepFormerShift(db: Database, was: Shift, is: Shift) {
   if (differs(['start_time', 'end_time', 'is_night'], was, is)) return keep(db, { shift_id: was.id }, was)

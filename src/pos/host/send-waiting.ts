@@ -2,7 +2,7 @@
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
 import { orders } from '../../orders/operations.ts'
-import { type ApiReply, both } from '../../toolkit/rules/operations.ts'
+import { type ApiReply, both, isForNow } from '../../toolkit/rules/operations.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import { heldOrderAction, pos } from '../operations.ts'
 import { type DiningFloor, floorRows, labelOf } from '../rules/floor.ts'
@@ -15,8 +15,6 @@ const AGAIN_MS = 15_000
 export const isSilent = (reply: ApiReply) => reply.status === undefined
 /** True while the company's Shop Server is away: orders can be read then, but not saved. */
 export const isPaused = ({ status }: ApiReply) => status === 423
-/** True when the server itself has failed, such as for a busy database. It may take the same request later. */
-const hasFailed = ({ status }: ApiReply) => Number(status) >= 500
 /** True when the server takes no order at all now, also because the login has ended. */
 const takesNothing = (reply: ApiReply) => isSilent(reply) || isPaused(reply) || reply.status === 401
 
@@ -76,7 +74,8 @@ export function waitingSender({ cloud, session, windows }: Around, here: () => W
     for (const end of kept.ended) {
       const reply = await sendEnd(user, end)
       if (takesNothing(reply)) return void kept.write()
-      if (hasFailed(reply)) kept.write()
+      if (isForNow(reply))
+        kept.write() // the server itself has failed
       else kept.change({ ended: kept.ended.filter(other => other !== end) })
     }
     for (const { entry, from, isOpen, refused } of kept.orders) {
