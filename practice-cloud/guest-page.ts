@@ -1,6 +1,6 @@
 // A small website where guests order: the page behind the QR code of a table, and behind that of the company.
 import type { Database } from '../src/books/database.ts'
-import { foodTypes, isServed } from '../src/pos/rules/menu.ts'
+import { canBeOrdered, foodTypes } from '../src/pos/rules/menu.ts'
 import { extraOf } from '../src/pos/rules/tables.ts'
 import { done, type Request, type Subsystem } from '../src/server/answers.ts'
 import { areasOf } from '../src/server/dining.ts'
@@ -51,7 +51,7 @@ async function find(db: Database, { place, token }: Pick<GuestAddress, 'place' |
 async function served(db: Database, extra = 0) {
   const details = await menuDetails(db)
   const clock = indiaClock(new Date()).slice(11, 16)
-  const offered = (await dishes(db)).filter(({ prod_id, category }) => category && isServed(details.get(prod_id), clock))
+  const offered = (await dishes(db)).filter(({ prod_id, category }) => category && canBeOrdered(details.get(prod_id), clock))
   const prices = await dishPrices(
     db,
     offered.map(({ prod_id }) => prod_id),

@@ -12,7 +12,7 @@ import { openBrowser } from './shell/browser.ts'
 import { leaveRunning } from './shell/desktop/command.ts'
 import { type Desktop, openDesktop } from './shell/desktop/desktop.ts'
 import { openPrinters } from './shell/desktop/printers.ts'
-import { tidy } from './shell/files.ts'
+import { deleteQuietly } from './shell/files.ts'
 import { openFolder } from './shell/folder.ts'
 import { openHidden } from './shell/hidden.ts'
 import { plainPage } from './shell/plain-page.ts'
@@ -94,7 +94,7 @@ export async function runProgram({ folder: place, server, login = 'login', shopP
     async arrived(file, name) {
       const place = await desktop.saveAs({ name, kind: 'File' })
       if (place) await copyFile(file, place).catch(({ message }) => windows!.warn('Not saved', `“${name}” could not be saved there.`, message))
-      await tidy(file)
+      await deleteQuietly(file)
     },
   })
   loadEnvFile(join(here, '.env'))

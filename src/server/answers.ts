@@ -83,7 +83,10 @@ export const refuse = (message: string, status = 400, beside: object = {}): ApiR
 const notes = new WeakMap<ApiReply, (db: Database) => Promise<unknown>>()
 /** Returns the work that `noted` has added to a refusal; undefined when there is none. */
 export const noteOf = (reply: ApiReply) => notes.get(reply)
-/** Returns `reply`, which refuses a request. `note` runs once the request's changes are undone, so what it writes stays, such as a count of wrong codes. */
+/**
+ * Returns the refusal `reply`, and adds `note` to it. The server first undoes the request's changes, and then runs `note`. So what `note` writes stays, such as
+ * a count of wrong codes.
+ */
 export function noted(reply: ApiReply, note: (db: Database) => Promise<unknown>) {
   notes.set(reply, note)
   return reply
@@ -92,7 +95,7 @@ export function noted(reply: ApiReply, note: (db: Database) => Promise<unknown>)
 /** True for a text that isn't empty. Test each key and password with this: a list like [''] would match users who have none. */
 export const isText = (given: unknown): given is string => typeof given === 'string' && given !== ''
 
-/** Returns what `saving` returns. When `saving` is refused, `name` is put before the message, so that the user knows which of several records is wrong. */
+/** Returns the result of `saving`. If `saving` is refused, puts `name` before the message: "Tea: Enter the price". */
 export const namedIn = <T>(name: string, saving: Promise<T>) =>
   saving.catch((error: unknown) => {
     throw error instanceof Refusal ? new Refusal(`${name}: ${error.message}`) : error

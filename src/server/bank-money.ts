@@ -1,7 +1,7 @@
 // Payments by bank that name no bank account: other programs never asked for it, and Nivra doesn't while a company has none.
 import type { Database } from '../books/database.ts'
 import { heads } from '../books/heads.ts'
-import { columnsNaming, columnsOf } from './tables.ts'
+import { columnsOf, columnsReferringTo } from './tables.ts'
 
 /**
  * The condition for rows that moved money at the bank, by column, where it isn't their `in_bank`. No other row may name a bank account: it couldn't be deleted
@@ -14,12 +14,12 @@ const moved: Record<string, string> = {
   'withdrawal_mas.org_bank_id': '(in_bank <> 0 OR interest <> 0)',
 }
 
-/** Enters the company's bank account in all payments by bank that name no account. Does nothing unless the company has exactly one account. */
-export async function nameOnlyAccount(db: Database) {
+/** Enters the company's bank account in all payments by bank that have no account. Does nothing unless the company has exactly one bank account. */
+export async function enterOnlyAccount(db: Database) {
   const [only, second] = await db.query<{ id: number }>('SELECT id FROM org_bank WHERE del_flag = 0 ORDER BY id LIMIT 2')
   if (!only || second) return
   const groups = new Set<number>()
-  for (const { table, column } of columnsNaming('org_bank')) {
+  for (const { table, column } of columnsReferringTo('org_bank')) {
     const group = columnsOf(table).includes('group_id') ? 'group_id' : '0'
     const rows = await db.query<{ id: number; money_group: number }>(
       `SELECT id, ${group} AS money_group FROM ${table} WHERE COALESCE(${column}, 0) = 0 AND ${moved[`${table}.${column}`] ?? 'in_bank <> 0'}`,

@@ -73,8 +73,10 @@ export interface Which {
 /** Returns the id of the salesman whose runs the user sees, 0 for everybody's. A Sales Person gets his own id, any other user the one that is `asked` for. */
 export const salesmanFor = ({ id, user_type }: User, asked: unknown) => (user_type === salesPerson ? id : Number(asked) || 0)
 
-/** Returns a list of customers' ids for each beat, by the beat's id and in the order of the visits. `beat`: only the customers of this beat. */
-export const membersOf = async (db: Database, beat?: number) => {
+/**
+ * Returns a Map from a beat's id to the ids of its customers, in the order of the visits. Beats without customers are missing. `beat`: reads only this beat.
+ */
+export const customersByBeat = async (db: Database, beat?: number) => {
   const rows = await db.query<{ beat_id: number; cus_id: number }>(
     `SELECT m.beat_id, m.cus_id FROM beat_cus m JOIN cus_mas c ON c.id = m.cus_id AND c.del_flag = 0
      WHERE m.del_flag = 0${beat ? ' AND m.beat_id = ?' : ''} ORDER BY m.place, m.id`,
@@ -83,7 +85,7 @@ export const membersOf = async (db: Database, beat?: number) => {
   return new Map([...groupsOf(rows, ({ beat_id }) => beat_id)].map(([id, own]) => [id, own.map(({ cus_id }) => cus_id)]))
 }
 
-/** Returns visits, each with the number and the sum of its orders and payments. `where`: a condition in SQL on the visit `v`. */
+/** Returns visits, each with the number and the sum of its orders and payments. `where` and `values`: a condition in SQL, such as "v.id = ?" and 5. */
 export async function visitsOf(db: Database, where: string, ...values: number[]) {
   return db.query<Visit>(
     `SELECT v.*, COALESCE(o.orders, 0) AS orders, COALESCE(o.amount, 0) AS order_amt, COALESCE(p.payments, 0) AS payments, COALESCE(p.amount, 0) AS collected
@@ -136,8 +138,8 @@ const unstarted = { started_at: '', completed_at: null, plan_stat: 0, customers:
 const idsIn = (listed: string) => listed.split(',').filter(Boolean).map(Number)
 
 /**
- * Returns the runs of a period, in the order of days and beats. A run is a salesman's round of a beat on one day, with its customers and visits; runs that are
- * scheduled and not started yet are there, too.
+ * Returns the runs of a period, sorted by day and beat. A run is a salesman's round of a beat on one day, with its customers and visits. Scheduled runs that
+ * haven't started are included.
  */
 export async function runsOf(db: Database, which: Which): Promise<KnownRun[]> {
   const today = clock().slice(0, 10)
@@ -146,7 +148,7 @@ export async function runsOf(db: Database, which: Which): Promise<KnownRun[]> {
     (await db.query<{ id: number; beat_name: string; area: string }>('SELECT id, beat_name, area FROM beat_mas')).map(beat => [beat.id, beat]),
   )
   const names = await userNames(db)
-  const members = await membersOf(db, which.beat)
+  const members = await customersByBeat(db, which.beat)
   const started = runs.flatMap(({ id }) => id || [])
   const visits = groupsOf(started.length > 0 ? await visitsOf(db, `v.run_id IN ${among(started)}`) : [], ({ run_id }) => run_id)
 
@@ -174,13 +176,13 @@ export async function runsOf(db: Database, which: Which): Promise<KnownRun[]> {
 }
 const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
 
-/** Returns the names of all users by their ids, also of those who have left. */
+/** Returns a Map from a user's id to his full name. Users who have left are included. */
 export async function userNames(db: Database) {
   const users = await db.query<{ id: number; name: string }>("SELECT id, CONCAT(f_name, ' ', l_name) AS name FROM user_mas")
   return new Map(users.map(({ id, name }) => [id, name.trim()]))
 }
 
-/** Stores a beat's runs before today as they were. Call this before the beat's customers, salesman or schedule change, or reports of the past change too. */
+/** Stores the customers of a beat's past runs. Call this before you change the beat's customers, salesman or schedule: else reports of the past change, too. */
 export async function keepPastRuns(db: Database, beat: number) {
   const today = clock().slice(0, 10)
   const lines = await linesOf(db, beat)
@@ -188,7 +190,7 @@ export async function keepPastRuns(db: Database, beat: number) {
   const [earliest] = await db.query<{ date: Day | null }>("SELECT MIN(date) AS date FROM beat_run WHERE beat_id = ? AND customers = '' AND del_flag = 0", beat)
   const from = [first, earliest?.date].flatMap(day => day || []).sort()[0]
   if (!from) return
-  const customers = ((await membersOf(db, beat)).get(beat) ?? []).join()
+  const customers = ((await customersByBeat(db, beat)).get(beat) ?? []).join()
   for (const run of await planned(db, { from, to: addDays(today, -1), beat }, today)) {
     if (!run.id) await db.insert('beat_run', { ...run, id: undefined, customers })
     else if (!run.customers) await db.update('beat_run', { id: run.id }, { customers })
@@ -196,14 +198,14 @@ export async function keepPastRuns(db: Database, beat: number) {
   await db.update('beat_schedule', { beat_id: beat }, { since: today })
 }
 
-/** Adds a customer to a beat that he isn't on yet, as the last one to be visited. Runs before today stay without him. */
+/** Adds a customer to a beat, as the last one to be visited. He mustn't be on the beat yet. Runs before today don't change. */
 export async function addToBeat(db: Database, beat: number, cus_id: number) {
   await keepPastRuns(db, beat)
   const [last] = await db.query<{ place: number | null }>('SELECT MAX(place) AS place FROM beat_cus WHERE beat_id = ?', beat)
   await db.insert('beat_cus', { beat_id: beat, cus_id, place: (last?.place ?? -1) + 1 })
 }
 
-/** Returns the position in a request, with its accuracy `acc`; null when the request has none. Coordinates that can't exist are refused. */
+/** Returns the position in a request, with its accuracy `acc`. Null when the request has none. Throws a `Refusal` for coordinates that can't exist. */
 export const placeIn = ({ lat, lng, acc }: Request) => {
   if (lat == null || lng == null) return null
   const point = { lat: Number(lat), lng: Number(lng), acc: acc == null ? null : Number(acc) }
@@ -214,7 +216,7 @@ export const placeIn = ({ lat, lng, acc }: Request) => {
 export const positionColumns = (moment: 'start' | 'end', point: ReturnType<typeof placeIn>) =>
   point ? { [`${moment}_lat`]: point.lat, [`${moment}_lng`]: point.lng, [`${moment}_acc`]: point.acc } : {}
 
-/** Returns a visit with its salesman, beat and day. Refuses one that doesn't exist, and to a Sales Person those of other salesmen. */
+/** Returns a visit with its salesman, beat and day. Throws a `Refusal` when the visit doesn't exist. A Sales Person gets only his own visits. */
 export async function visitFor(db: Database, { id: me, user_type }: User, id: unknown) {
   const [visit] = await db.query<Visit & { salesman_id: number; beat_id: number; date: Day }>(
     `SELECT v.*, r.salesman_id, r.beat_id, r.date FROM beat_visit v JOIN beat_run r ON r.id = v.run_id WHERE v.id = ? AND v.del_flag = 0`,
@@ -223,7 +225,7 @@ export async function visitFor(db: Database, { id: me, user_type }: User, id: un
   if (!visit || (user_type === salesPerson && visit.salesman_id !== me)) throw new Refusal('This visit no longer exists')
   return visit
 }
-/** Returns a visit to which orders, payments, photos and requests can still be added. Refuses one that is over or that the user may not see. */
+/** Returns a visit to which orders, payments, photos and requests can still be added. Throws a `Refusal` when the visit is over, or the user may not see it. */
 export async function openVisitFor(db: Database, user: User, id: unknown) {
   const visit = await visitFor(db, user, id)
   if (visit.visit_stat !== 1) throw new Refusal('This visit is over. Re-open it first.')

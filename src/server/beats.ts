@@ -15,10 +15,10 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, refuse, type Subsystem, type User } from './answers.ts'
 import {
   clock,
+  customersByBeat,
   fieldUsers,
   type KnownRun,
   keepPastRuns,
-  membersOf,
   placeIn,
   positionColumns,
   posters,
@@ -81,7 +81,7 @@ async function listed(db: Database, user: User, onlyActive: boolean) {
     `SELECT b.* FROM beat_mas b WHERE b.del_flag = 0 ${onlyActive ? 'AND b.active_stat = 1' : ''} ${own ? ownBeats : ''} ORDER BY b.beat_name, b.id`,
     ...(own ? [user.id, user.id] : []),
   )
-  const [names, members] = [await userNames(db), await membersOf(db)]
+  const [names, members] = [await userNames(db), await customersByBeat(db)]
   return {
     beats: rows.map(beat => ({ ...beat, salesman_name: names.get(beat.salesman_id) ?? '', cus_count: members.get(beat.id)?.length ?? 0 })),
     schedules: await schedulesOf(
@@ -96,8 +96,8 @@ const schedulesOf = async (db: Database, beats: number[]): Promise<SavedBeat['sc
   )
 
 /**
- * Returns a beat. Refuses one that doesn't exist, and to a Sales Person the beats of others. `more`: a further condition in SQL, such as "AND b.active_stat =
- * 1".
+ * Returns a beat. Throws a `Refusal` when the beat doesn't exist. A Sales Person gets only his own beats. `more`: a further condition in SQL, such as "AND
+ * b.active_stat = 1".
  */
 export async function beatFor(db: Database, user: User, id: unknown, more = '') {
   const own = user.user_type === salesPerson
@@ -136,7 +136,7 @@ async function saveBeat(db: Database, { id, customers, schedules, ...sent }: Req
 
 const shown = ({ customers: _ids, visits: _visits, ...run }: KnownRun) => run
 
-/** Returns a Map with the positions of customers' shops, by the customers' ids. Customers whose position nobody has entered are missing. */
+/** Returns a Map from a customer's id to the position of his shop. Customers whose position nobody has entered are missing. */
 export const placesOf = async (db: Database, customers: readonly number[]) =>
   new Map(
     (await db.query<{ cus_id: number; lat: number; lng: number }>(`SELECT * FROM cus_place WHERE cus_id IN ${among(customers)}`)).map(at => [at.cus_id, at]),
@@ -150,13 +150,13 @@ function pointIn(sent: Request) {
   if (!point) throw new Refusal('Enter latitude, longitude')
   return { lat: point.lat, lng: point.lng }
 }
-/** Saves the position of a customer's shop, in place of an earlier one. `sent`: the request that names the position. */
+/** Saves the position of a customer's shop, and replaces an earlier one. `sent`: a request with `lat` and `lng`. Throws a `Refusal` when they are missing. */
 export async function savePlace(db: Database, cus_id: number, sent: Request) {
   const at = pointIn(sent)
   if (!(await db.update('cus_place', { cus_id }, at))) await db.insert('cus_place', { cus_id, ...at })
 }
 
-/** Returns a function that takes the id of one of these customers, and gives his debts, last sale, and last visit earlier than `before`. */
+/** Returns a function that gives a customer's debts, last sale, and last visit earlier than `before`. Call the function only for these `customers`. */
 export async function factsOf(db: Database, customers: readonly number[], before: Day): Promise<(cus_id: number) => CustomerFacts> {
   const { bills, credits } = await billsAndCredits(db, 'sale', { party: customers })
   const open = groupsOf(bills, ({ cus_id }) => cus_id)
@@ -313,7 +313,7 @@ export const beats: Subsystem = {
         if (isOver) await db.update('beat_visit', { id: known.id }, { visit_stat: 1, check_out: '', end_lat: null, end_lng: null, end_acc: null, ...first })
         return done({ visit_id: known.id, start_tracked: known.start_lat !== null || start !== null })
       }
-      if (!(await membersOf(db, request.beat_id)).get(request.beat_id)?.includes(cus_id)) return refuse('This customer is no longer in this beat')
+      if (!(await customersByBeat(db, request.beat_id)).get(request.beat_id)?.includes(cus_id)) return refuse('This customer is no longer in this beat')
       const visit = { run_id: run.id, cus_id, visit_stat: 1, check_in: clock() }
       return done({
         visit_id: await db.insert('beat_visit', { ...noPosition, geo_lat: null, geo_lng: null, ...visit, ...positionColumns('start', start) }),

@@ -148,7 +148,10 @@ async function findWithdrawal(db: Database, id: unknown) {
   return found
 }
 
-/** Returns the request handlers that add and change owners' withdrawals. With `hasLimit`, they refuse to withdraw more than what is left of the investment. */
+/**
+ * Returns the request handlers that add and change owners' withdrawals. `hasLimit`: they refuse more than what is left of the investment, and owners who don't
+ * exist.
+ */
 export const withdrawalEntries = (hasLimit: boolean) =>
   ({
     addWithdrawal_desk: async ({ data }, { db, user }) => done(await storeWithdrawal(db, null, data, user.id, hasLimit)),

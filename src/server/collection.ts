@@ -5,8 +5,8 @@ import type { Request } from './answers.ts'
 import { useOf } from './tables.ts'
 
 /**
- * Returns functions that list, find, add, update and remove the records of a master. A name that another record has is refused, and so is removing a record in
- * use. `taken` tests whether another record has a name. `name`: the column of the names. `among`: a condition in SQL for the records whose names must differ.
+ * Returns functions that list, find, add, update and remove the records of `table`. They refuse a name that another record has, and the removal of a record in
+ * use. `taken`: says whether another record has a name. `name`: the column of the names. `among`: a condition in SQL for the records whose names must differ.
  */
 export function collection(table: string, name: string, among = '1 = 1') {
   const taken = async (db: Database, value: unknown, except: unknown = 0, column = name) => {

@@ -28,9 +28,7 @@ async function store(db: Database, id: number | null, sent: Request, user: numbe
   })
 }
 
-/**
- * Returns the request handlers that add and change contra entries. With `needsBank`, they refuse an entry that doesn't name one of the company's bank accounts.
- */
+/** Returns the request handlers that add and change contra entries. `needsBank`: they refuse an entry without one of the company's bank accounts. */
 export const contraEntries = (needsBank: boolean) =>
   ({
     async addContra_desk({ data }, { db, user }) {

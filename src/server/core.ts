@@ -17,8 +17,8 @@ const kept = {
   org_mas: { otp: 'edit_otp', status: 400, next: 'Send a new OTP.' },
 }
 /**
- * Returns the refusal of a wrong one-time password. The wrong try is counted only when this is the reply. After the fifth the right password no longer works
- * either.
+ * Returns the refusal of a wrong one-time password. Use it as the reply: then the wrong try is counted. After five wrong tries, the right password is refused,
+ * too.
  */
 export async function wrongOtp(db: Database, table: keyof typeof kept, recordId: unknown) {
   const id = Number(recordId) || 0

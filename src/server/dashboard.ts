@@ -12,7 +12,7 @@ import { tiles } from '../frame/rules/tiles.ts'
 import { addDays, type Day, financialYear, isDay, monthEnd, nearest, startYear, today } from '../toolkit/rules/calendar.ts'
 import { roundMoney } from '../toolkit/rules/inr.ts'
 import { done, refuse, type Subsystem, type User } from './answers.ts'
-import { seenTiles } from './frame.ts'
+import { tileRights } from './frame.ts'
 
 const MOST_DAYS = 31
 const MOST_MONTHS = 12
@@ -117,7 +117,7 @@ async function balances(db: Database, from: Day, until: Day, view: View): Promis
 
 /** The keys of the sums that the user's tiles show. */
 async function seenSums(db: Database, user: User) {
-  const { sees } = await seenTiles(db, user)
+  const { sees } = await tileRights(db, user)
   return tiles.flatMap(tile => (tile.sums && sees(tile) ? [tile.sums[0]] : []))
 }
 
@@ -146,7 +146,7 @@ export const dashboard: Subsystem = {
         const { opening, closing, rows } = await moneyIn(db, head, from, to)
         return { opening_balance: opening ?? 0, in: sumOf(rows, 'in'), out: sumOf(rows, 'out'), net: sumOf(rows, 'amt'), closing_balance: closing }
       }
-      const { shows } = await seenTiles(db, user)
+      const { shows } = await tileRights(db, user)
       return done({
         from,
         to,

@@ -12,13 +12,13 @@ import { openVisits } from './visits.ts'
 
 type Area = Omit<DiningArea, 'price_pct'>
 
-/** Returns the restaurant's areas, each with the number of its tables and in `price_amt` what every dish costs more there. */
+/** Returns the restaurant's areas, each with the number of its tables. `price_amt`: what every dish costs more there. */
 export const areasOf = (db: Database) =>
   db.query<Area>(
     `SELECT a.id, a.area_name, a.price_amt, (SELECT COUNT(*) FROM dining_table_mas t WHERE t.area = a.area_name AND t.del_flag = 0) AS tables
      FROM dining_area_mas a WHERE a.del_flag = 0 ORDER BY a.id`,
   )
-/** The restaurant's tables, in the order of their areas. */
+/** Returns the restaurant's tables, in the order of their areas. */
 export const tablesOf = (db: Database) =>
   db.query<DiningTable>(
     `SELECT t.id, t.table_name, t.area, t.seats, t.kind, t.sort_order, t.stat FROM dining_table_mas t
@@ -26,7 +26,7 @@ export const tablesOf = (db: Database) =>
   )
 
 const switches = { dine_in_enabled: 'dinein_enabled', multi_party: 'dinein_multi_party' } as const
-/** Returns two settings for tables: `dine_in_enabled`, whether guests eat here at all, and `multi_party`, whether several parties may share a table. */
+/** Returns two settings. `dine_in_enabled`: guests can eat here. `multi_party`: several parties can share a table. */
 export async function dineInOf(db: Database) {
   const held = await allSettings(db)
   return { dine_in_enabled: held.dinein_enabled !== '0', multi_party: held.dinein_multi_party === '1' }

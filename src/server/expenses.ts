@@ -14,7 +14,7 @@ import { headsLike } from './advances.ts'
 import { done, isSettled, type Request, type Subsystem } from './answers.ts'
 import type { Endpoints } from './endpoints.ts'
 
-/** Returns an expense or other income by its id. The request is refused when there is none. */
+/** Returns the expense or other income with this id. Throws a `Refusal` when there is none. */
 export async function findEntry(db: Database, kind: Paid, id: unknown): Promise<Request> {
   const [entry] = await db.query<Request>(`SELECT * FROM ${documents[kind].header} WHERE id = ? AND del_flag = 0`, Number(id))
   if (!entry) throw new Refusal('This entry no longer exists')

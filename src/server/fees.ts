@@ -16,13 +16,10 @@ import { done, isSettled, refuse, type Subsystem } from './answers.ts'
 import { splitIn } from './billing.ts'
 import { listedProduct, withBatch } from './products.ts'
 import { narrowedBy } from './reports.ts'
-import { groupPaymentAnswer, listOpen, payMany, payOne } from './settlements.ts'
+import { groupPaymentAnswer, listOpenAnswer, payMany, payOneAnswer } from './settlements.ts'
 import { columns } from './tables.ts'
 
-/**
- * Returns the students in the order of their names, each with the name of his class. `which`: further conditions in SQL on the student `c`, such as " AND c.id
- * = ?".
- */
+/** Returns the students, sorted by name, each with the name of his class. `which`: further conditions in SQL on the student `c`, such as " AND c.id = ?". */
 export const students = (db: Database, which = '', ...values: (string | number)[]) =>
   db.query<{ id: number; cus_name: string; roll_no: string; class_id: number }>(
     `SELECT c.*, k.class_name FROM cus_mas c LEFT JOIN class_mas k ON k.id = c.class_id AND k.del_flag = 0
@@ -128,9 +125,9 @@ export const fees: Subsystem = {
     async saveEwayDetails({ invoiceId, eway_no: ewb_no, valid_till: ewb_date }, { db }) {
       return (await db.update('edu_bill_mas', { id: invoiceId, del_flag: 0 }, { ewb_no, ewb_date })) ? done() : refuse('This bill no longer exists')
     },
-    getfeepenList_desk: listOpen('feeBill'),
+    getfeepenList_desk: listOpenAnswer('feeBill'),
     getFeeCustomers_desk: async ({ q }, { db }) => done(await found(db, q)),
-    saveFeePayment_desk: payOne('feeBill', 'acc_id', 'cus_id'),
+    saveFeePayment_desk: payOneAnswer('feeBill', 'acc_id', 'cus_id'),
     saveFeeFullSettlement_desk: (request, { db, user }) => payMany(db, 'feeBill', user.id, request, request.cus_id),
     /** Returns a receipt with what this bill got of it, also when it has settled several. */
     async getFeeGroupPaymentData_desk({ group_id, acc_id }, { db }) {

@@ -20,7 +20,7 @@ export interface StoredColumn {
 const isMoment = (column: string) => /^(entry|stock|use|create)_date$|_at$/.test(column)
 
 /**
- * Returns SQL that reads a column of another program's table as Nivra expects it, for example with 0 where nothing is stored; undefined when the column can be
+ * Returns SQL that reads a column of another program's table as Nivra expects it, for example with 0 where nothing is stored. Undefined when the column can be
  * read as it is. `kind`: whether Nivra has whole numbers, amounts or texts in the column. `own`: the collation of Nivra's texts.
  */
 export function readingOf({ col, type, usual, nullable, collation }: StoredColumn, kind: Kind | undefined, own: string) {
@@ -36,8 +36,8 @@ const words = 'WHERE|ON|USING|JOIN|LEFT|RIGHT|INNER|CROSS|ORDER|GROUP|HAVING|LIM
 const source = new RegExp(`\\b(FROM|JOIN)\\s+("?)(\\w+)\\2(?![\\w(."])(?:\\s+(?:AS\\s+)?(?!(?:${words})\\b)(\\w+))?`, 'gi')
 
 /**
- * Returns the query, changed so that it reads the tables of other programs as Nivra expects them. `readings`: for each table to be read differently, the SQL
- * that selects all of its columns.
+ * Returns the query `sql`, changed so that it reads other programs' tables as Nivra expects them. `readings`: a Map from a table's name to the SQL of its
+ * columns. Tables that aren't in it are read as they are.
  */
 export const readAsOwn = (sql: string, readings: ReadonlyMap<string, string>) =>
   sql.replace(source, (whole, word: string, _quote: string, table: string, alias: string | undefined) => {

@@ -27,7 +27,7 @@ const menus: Record<number, (name: ScreenName) => boolean> = {
 const widgets: Record<number, number[]> = { [salesPerson]: [1, 4, 17, 18] }
 const hasTile = (user_type: number, { widget, opens }: Tile) =>
   widgets[user_type]?.includes(widget) ?? (opens === undefined || menus[user_type]?.(opens) !== false)
-/** Returns the menu entries and the tiles on Home that a user type of a new company may open (`stat` 1) or not (0), until somebody changes them. */
+/** Returns what a user type may open in a new company: menu entries and tiles on Home. `stat`: 1 for yes, 0 for no. */
 export const firstAccess = (user_type: number): Access => ({
   menu: (Object.keys(screens) as ScreenName[]).flatMap(name => {
     const menu_id = screens[name].menu
@@ -79,14 +79,14 @@ async function row(db: Database, named: Record<string, string>) {
 }
 const movedToday = (head: number) => `SELECT ROUND(SUM(amount), 2) FROM ${postings} p WHERE head = ${head} AND day = now.today`
 
-/** Returns two tests for Home: `sees` says whether the user may see a tile, `shows` whether a figure is on any tile that he may see. */
-export async function seenTiles(db: Database, user: User) {
+/** Returns two tests for Home. `sees(tile)`: may the user see the tile? `shows(figure)`: is the figure on any tile that he may see? */
+export async function tileRights(db: Database, user: User) {
   const { tiles: rights } = await accessOf(db, user)
   const sees = ({ widget }: Tile) => isAllowedTile(widget, rights)
   return { sees, shows: (figure: string) => tilesWith(figure).some(sees) }
 }
 async function shown(db: Database, user: User, named: Record<string, string>) {
-  const { shows } = await seenTiles(db, user)
+  const { shows } = await tileRights(db, user)
   return row(db, Object.fromEntries(Object.entries(named).filter(([name]) => shows(name))))
 }
 
@@ -114,10 +114,10 @@ export const frame: Subsystem = {
     getDailyCashBank_desk: async (_request, { db, user }) =>
       done(await shown(db, user, { dailyCash: movedToday(heads.cash), dailyBank: movedToday(heads.bank) })),
     getClosingStock_desk: async (_request, { db, user }) =>
-      done((await seenTiles(db, user)).shows('stock') ? { stock: await stockValue(db, (await activeYear(db)).to_dt) } : {}),
+      done((await tileRights(db, user)).shows('stock') ? { stock: await stockValue(db, (await activeYear(db)).to_dt) } : {}),
     getReserveFundTotal_desk: async (_request, { db, user }) => done(await shown(db, user, { total: sumOf('fund_amt', 'reserve_fund') })),
     async getDashboardMonthlyTrend_desk(_request, { db, user }) {
-      const { shows } = await seenTiles(db, user)
+      const { shows } = await tileRights(db, user)
       return done({
         ...(shows('daily_sales') && { sales: await byMonth(db, 'bill_mas') }),
         ...(shows('total_daily_purchase_amt') && { purchase: await byMonth(db, 'pur_order_mas') }),

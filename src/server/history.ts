@@ -261,10 +261,10 @@ interface Touched {
 }
 
 /**
- * Watches what a user's request changes. The request must write through the returned `db`. `hasWritten` says whether it has changed anything; `end`, called
- * once it has succeeded, writes the new versions of records and the entry of the audit trail.
+ * Notes what a user's request changes. The request must write through the returned `db`. Call `end` after the request has succeeded: it writes the new versions
+ * of records, and the entry in the audit trail. `hasWritten()`: has the request changed anything?
  */
-export function watched(db: Database, user: User) {
+export function watchChanges(db: Database, user: User) {
   const { id: by } = user
   const records = new Map<string, Touched>()
   const tables = new Set<string>()
@@ -447,8 +447,8 @@ export function watched(db: Database, user: User) {
   }
 }
 
-/** Returns when (`at`) and by whom (`usr_id`) records of a table were made, by the records' ids. Records from before versions were kept are missing. */
-export async function madeBy(db: Database, table: string, ids: readonly unknown[]) {
+/** Returns a Map from a record's id to when it was created (`at`) and by which user (`usr_id`). Old records, of which no versions were stored, are missing. */
+export async function createdInfo(db: Database, table: string, ids: readonly unknown[]) {
   const kind = links.get(table)?.kind ?? ''
   const rows = await db.query<{ row_id: number; at: string; usr_id: number }>(
     `SELECT row_id, at, usr_id FROM version WHERE kind = ? AND act = 'Created' AND row_id IN ${among(ids)} ORDER BY id`,
@@ -492,7 +492,7 @@ export const history: Subsystem = {
       const kind = kinds[module]
       const isOfHr = user.role !== undefined && ['employee', 'advance'].includes(module)
       if (!kind || !(isOfHr || (await mayList(db, user, module)))) return done({ rows: {} })
-      const made = await madeBy(db, kind.table, ids)
+      const made = await createdInfo(db, kind.table, ids)
       const found = await db.query<{ id: number; at: string | null; created_usr: number }>(
         `SELECT r.id, r.${kind.made} AS at, r.created_usr FROM ${kind.table} r WHERE r.id IN ${among(ids)}`,
       )

@@ -15,7 +15,7 @@ import { type DayFound, type Days, daysBetween, daysIn, type KeptDay, momentNow,
 import { staffOf } from './hr-people.ts'
 import { keepFormerShift, planTables } from './hr-plans.ts'
 import { type Change, listOf } from './hr-rows.ts'
-import { harlo, whoseDays } from './hr-who.ts'
+import { hrAnswers, whoseDays } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 /** The source of times that nobody has punched: typed, or filled in from the shift. */
@@ -44,7 +44,7 @@ export async function saveAttendance(db: Database, emp_id: number, att_date: Day
   if (!(await db.update('harlo_attendance', { emp_id, att_date, del_flag: 0 }, changes))) await db.insert('harlo_attendance', { emp_id, att_date, ...changes })
 }
 
-/** Returns the employee with this id, from days that `daysBetween` has read. The request is refused when there is none. */
+/** Returns the employee with this id, from days that `daysBetween` has read. Throws a `Refusal` when there is none. */
 export const employeeIn = ({ staff }: Days, emp_id: unknown): HrEmployee => {
   const person = staff.find(one => one.emp_id === Number(emp_id))
   if (!person) throw new Refusal('This employee no longer exists')
@@ -52,8 +52,8 @@ export const employeeIn = ({ staff }: Days, emp_id: unknown): HrEmployee => {
 }
 
 /**
- * Returns the in and out times that a user has typed for a day, as columns to store. An unchanged time keeps its seconds and its source; a new one gets the
- * source `src`. An out time that isn't after the in time is refused.
+ * Returns the in and out times that a user has typed for a day, as columns to store. An unchanged time keeps its seconds and its source. A new time gets the
+ * source `src`. Throws a `Refusal` when the out time isn't after the in time.
  */
 export function typedTimes(day: Day, { plan, entry }: Pick<DayFound, 'plan' | 'entry'>, typed: { clock_in: unknown; clock_out: unknown }, src = BY_HAND) {
   const time = (field: 'clock_in' | 'clock_out') => {
@@ -96,8 +96,8 @@ const seen = (person: HrEmployee, { plan, entry, leaveOn, holiday, code, work_mi
 })
 
 /**
- * Returns the attendance on one day: `rows` has each employee whom the user sees, `summary` how many have each status. `dept`: the id of a department, 0 for
- * all.
+ * Returns the attendance on one day. `rows`: the employees whom the user sees. `summary`: how many of them have each status. `dept`: the id of a department, 0
+ * for all.
  */
 export async function registerOf(db: Database, who: Who, day: Day, dept = 0): Promise<Register> {
   const [days, sees] = await Promise.all([daysBetween(db, day, day), whoseDays(db, who)])
@@ -223,7 +223,7 @@ export const hrAttendance: Subsystem = {
   },
   indexes: { harlo_attendance: ['att_date', 'emp_id'], harlo_roster: ['roster_date'] },
 
-  answers: harlo({
+  answers: hrAnswers({
     harloAttendanceDay: async ({ date, dept_id }, { db, who }) => done(await registerOf(db, who, dayOf(date), Number(dept_id) || 0)),
 
     async harloAttendanceMonth({ ym, dept_id }, { db, who }) {

@@ -12,7 +12,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { APPROVED, deciderName, employeeName, mayDecide, REJECTED, shownTo } from './hr-decide.ts'
 import { allowedEmployee, checkFile, employeeOf } from './hr-people.ts'
-import { decidersOf, harlo, loginsToNotify, notify } from './hr-who.ts'
+import { decidersOf, hrAnswers, loginsToNotify, notify } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 const PAID = 3
@@ -32,7 +32,7 @@ export const requestedAdvances = (db: Database, which: string, ...values: (strin
   )
 
 /**
- * Returns a function that takes an employee's id, and gives the open advances that he requested in HR. Other advances are missing, because they are taken off
+ * Returns a function that takes an employee's id, and gives his open advances. Advances that he didn't request in HR are left out: they are taken off his wages
  * by hand.
  */
 export async function recoveries(db: Database) {
@@ -96,7 +96,7 @@ export const hrClaims: Subsystem = {
   },
   indexes: { harlo_claim: ['emp_id'], harlo_adv_req: ['emp_id'] },
 
-  answers: harlo({
+  answers: hrAnswers({
     harloClaimList: async ({ status }, { db, who }) => done(await listed(db, who, await claimsOf(db, '1 = 1'), status)),
     async harloClaimSave({ id, emp_id, claim_date, category, amount, descr, file_b64, file_ext }, { db, who }) {
       if (!isDay(claim_date)) throw new Refusal('Expense date is required')

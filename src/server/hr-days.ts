@@ -52,8 +52,8 @@ export interface DayFound extends Judged {
 }
 
 /**
- * Returns a function that gives an employee's last working day, after which nothing is paid. It gives undefined when he works here and isn't leaving, and an
- * empty text when he has left and no day on which he worked is stored.
+ * Returns a function that gives an employee's last working day, after which nothing is paid. Undefined: he works here and isn't leaving. Empty: he has left,
+ * and no day on which he worked is stored.
  */
 export async function lastDays(db: Database) {
   const [exits, worked] = await Promise.all([
@@ -86,9 +86,9 @@ function leaveOf(found: readonly LeaveOn[] = []): LeaveOn | undefined {
 const byEmployee = <Row extends { emp_id: number }>(rows: readonly Row[]) => groupsOf(rows, ({ emp_id }) => emp_id)
 
 /**
- * Reads the attendance of a period. `daysOf(person)(day)` returns one day, undefined before the employee joined. `lastDay(person)` is the last working day of
- * an employee who leaves. `lateMarksIn(day)` says how many late marks cost half a day. `begun` is the company's first day with attendance. `employee`: reads
- * only the days of the employee with this id.
+ * Reads the attendance of a period. `daysOf(person)(day)`: one day, undefined before the employee joined. `lastDay(person)`: the last working day of an
+ * employee who leaves. `lateMarksIn(day)`: how many late marks cost half a day. `begun`: the company's first day with attendance. `employee`: reads only the
+ * days of the employee with this id.
  */
 export async function daysBetween(db: Database, from: Day, to: Day, { employee = 0, now = momentNow() } = {}) {
   const his = (table: string) => (employee ? `AND ${table}emp_id = ${Number(employee)}` : '')
@@ -146,14 +146,14 @@ export const daysIn = (ym: string) => eachDay(`${ym}-01`, monthEnd(`${ym}-01`))
 export const staffIn = ({ staff, lastDay }: Days, ym: string) =>
   staff.filter(person => person.doj <= monthEnd(`${ym}-01`) && (isWorking(person) || (lastDay(person) ?? '') >= `${ym}-01`))
 
-/** Returns a function that adds up an employee's attendance in the month `ym`, such as "2026-12", up to today. */
+/** Returns a function that adds up an employee's attendance in a month, up to today. `ym`: the month, such as "2026-12". */
 export function monthFor({ daysOf, today, lateMarksIn }: Days, ym: string) {
   const days = daysIn(ym)
   const past = days.filter(day => day <= today).length
   return (person: HrEmployee) => monthSums(days.map(daysOf(person)), { daysPassed: past, lateMarks: lateMarksIn(days[0]!) })
 }
 
-/** Reads the attendance of a period for wages. */
+/** Reads the attendance of a period for wages. `attendedBy(emp_id, wage_type)`: the employee's days, each with the part of a day's wage that it pays. */
 export async function attendedBetween(db: Database, first: Day, last: Day) {
   const days = await daysBetween(db, first, last)
   const { staff, daysOf, lateMarksIn, lastDay, today, now } = days

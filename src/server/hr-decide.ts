@@ -18,8 +18,8 @@ export const deciderName = async (db: Database, user: User) => {
 }
 
 /**
- * Returns true when the user may now give a request this `status`, false when the request has it already. Refuses a request that is missing, is decided
- * already, or isn't his to decide.
+ * Returns true when the user may now give a request this `status`, false when the request has it already. Throws a `Refusal` when the request is missing or
+ * decided, or somebody else must decide it.
  */
 export async function mayDecide(db: Database, who: Who, request: { emp_id: number; status: number } | undefined, status: number) {
   if (!request) throw new Refusal('This request no longer exists')
@@ -29,7 +29,7 @@ export async function mayDecide(db: Database, who: Who, request: { emp_id: numbe
   return true
 }
 
-/** Returns a function that leaves out the requests that the user may not see. The others get `can_decide`: 1 when they wait for his decision, else 0. */
+/** Returns a function that leaves out the requests that the user may not see. The others get `can_decide`: 1 when the user can decide them now, else 0. */
 export async function requestFilter(db: Database, who: Who) {
   const [sees, decides] = await Promise.all([whoseDays(db, who), whoseRequests(db, who)])
   return <R extends { emp_id: number; status: number }>(rows: readonly R[]) =>

@@ -27,7 +27,7 @@ import { employeeName } from './hr-decide.ts'
 import { leavePaidOut } from './hr-leave.ts'
 import { unpaidOf } from './hr-pay.ts'
 import { employeeOf, hrSettings, saveProfile, staffOf } from './hr-people.ts'
-import { harlo, hrUsers, notify } from './hr-who.ts'
+import { hrAnswers, hrUsers, notify } from './hr-who.ts'
 import { payBetween } from './pay-due.ts'
 import { columns } from './tables.ts'
 
@@ -70,7 +70,7 @@ export const hrExit: Subsystem = {
   tables: { harlo_exit: columns({ entered: true, whole: 'emp_id notice_days', money: amounts.join(' '), text: `${texts.join(' ')} clearance` }) },
   indexes: { harlo_exit: ['emp_id'] },
 
-  answers: harlo({
+  answers: hrAnswers({
     async harloExitList(_request, { db }) {
       const [exits, staff] = await Promise.all([db.query<Stored>('SELECT * FROM harlo_exit WHERE del_flag = 0 ORDER BY id DESC'), staffOf(db)])
       const people = new Map(staff.map(person => [person.emp_id, person]))

@@ -8,7 +8,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { employeeOf, saveProfile } from './hr-people.ts'
 import type { Change } from './hr-rows.ts'
-import { harlo, loginsToNotify, notify, whoseDays } from './hr-who.ts'
+import { hrAnswers, loginsToNotify, notify, whoseDays } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 // ---- goals and reviews: a manager writes them for his people, and for nobody else
@@ -73,7 +73,7 @@ async function takeBack(db: Database, row: Kept) {
   await db.update('harlo_increment', { id: row.id }, { counts: 0 })
 }
 
-/** Gives employees the new pay and designation of all increments whose day has come and that don't count yet. */
+/** Gives employees their new pay and designation, from increments whose day has come. */
 export async function applyDueIncrements(db: Database, now = today(new Date())) {
   const due = await db.query<Kept>('SELECT * FROM harlo_increment WHERE counts = 0 AND eff_date <= ? AND del_flag = 0 ORDER BY eff_date, id', now)
   for (const row of due) await apply(db, row)
@@ -118,7 +118,7 @@ const dayOf = (sent: unknown) => (isDay(sent) ? sent : today(new Date()))
 const condOf = (sent: unknown, other: keyof typeof conditions) => (typeof sent === 'string' && Object.hasOwn(conditions, sent) ? sent : other)
 
 /**
- * Returns which employee was given which asset of the company, and when, the newest first. `emp_id`: only this employee's, 0 for all. `open`: only assets that
+ * Returns which employee was given which asset of the company, the newest first. `emp_id`: only this employee's assets, 0 for all. `open`: only assets that
  * aren't back yet.
  */
 export const allocationsOf = (db: Database, { emp_id = 0, open = false } = {}) =>
@@ -135,7 +135,7 @@ export const hrGrowth: Subsystem = {
   },
   indexes: { harlo_asset_alloc: ['asset_id'], harlo_increment: ['emp_id'], harlo_training_emp: ['training_id'] },
 
-  answers: harlo({
+  answers: hrAnswers({
     async harloGoalSelfUpdate({ id, achieved, self_rating }, { db, who }) {
       const own = { id: id || 0, emp_id: who.me, del_flag: 0 }
       if (!(await db.update('harlo_goal', own, { achieved: achieved ?? '', self_rating: self_rating || 0 }))) throw new Refusal('This goal no longer exists')

@@ -9,21 +9,21 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { checkFile, employeeOf, hrSettings, staffOf } from './hr-people.ts'
 import { type Change, listOf } from './hr-rows.ts'
-import { harlo, loginsToNotify, notify } from './hr-who.ts'
+import { hrAnswers, loginsToNotify, notify } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 /** How many days somebody counts as a new joiner, and how many he has for his checklist. */
 const NEW_DAYS = 90
 const DUE_DAYS = 7
 
-/** Returns a candidate by his id. The request is refused when there is none. */
+/** Returns the candidate with this id. Throws a `Refusal` when there is none. */
 export async function candidateOf(db: Database, id: unknown) {
   const [found] = await db.find('harlo_candidate', { id: Number(id) || 0, del_flag: 0 })
   if (!found) throw new Refusal('This candidate no longer exists')
   return found
 }
 
-/** Gives a new employee the tasks of HR's checklist and returns how many they are. An employee who has tasks already gets none: 0. */
+/** Gives a new employee the tasks of HR's checklist, and returns their number. An employee who has tasks already gets none: then 0 is returned. */
 export async function startOnboarding(db: Database, emp_id: number) {
   if ((await db.find('harlo_onboard_task', { emp_id, del_flag: 0 })).length > 0) return 0
   const tasks = listIn<OnboardTask>((await hrSettings(db)).onboard_checklist)
@@ -38,7 +38,9 @@ export const onboardTaskChange: Change = {
   keeps: ({ is, was }) => (is && Number(is.done) !== Number(was?.done ?? 0) ? { done_at: Number(is.done) ? indiaTime(new Date()) : '' } : {}),
 }
 
-/** Returns the dashboard's figures: how many jobs are open, their `openings`, and in `pipeline` how many candidates are neither hired nor rejected. */
+/**
+ * Returns the dashboard's figures about hiring. `openings`: how many people the open jobs need. `pipeline`: how many candidates are neither hired nor rejected.
+ */
 export async function hiringNow(db: Database) {
   const [jobs, candidates] = await Promise.all([listOf<Job>(db, 'job'), listOf<Candidate>(db, 'candidate')])
   const open = jobs.filter(({ status }) => status === 'open')
@@ -53,7 +55,7 @@ export const hrHiring: Subsystem = {
   tables: { harlo_resume: columns({ entered: true, whole: 'cand_id', text: 'file_b64' }) },
   indexes: { harlo_resume: ['cand_id'], harlo_onboard_task: ['emp_id'] },
 
-  answers: harlo({
+  answers: hrAnswers({
     async harloRecruitBoard(_request, { db }) {
       const [jobs, candidates, interviews] = await Promise.all([listOf<Job>(db, 'job'), listOf<Candidate>(db, 'candidate'), listOf<Interview>(db, 'interview')])
       return done({ jobs, candidates, interviews })

@@ -12,7 +12,7 @@ import { employeeAdvances } from './hr-claims.ts'
 import { hiringNow } from './hr-hiring.ts'
 import { wagesOfMonth } from './hr-pay.ts'
 import { waitingFor } from './hr-requests.ts'
-import { harlo, hrUsers, notify } from './hr-who.ts'
+import { hrAnswers, hrUsers, notify } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 const SOON_DAYS = 30
@@ -30,7 +30,7 @@ export const hrHome: Subsystem = {
   tables: { harlo_notif: columns({ entered: true, whole: 'user_id is_read', text: 'title body created_at ntype ref_type' }) },
   indexes: { harlo_notif: ['user_id'] },
 
-  answers: harlo({
+  answers: hrAnswers({
     /** Returns the user's notifications. Who has left keeps only his letters, and nothing about those whom he led. */
     harloNotifList: async (_request, { db, user, who }) =>
       done(

@@ -79,7 +79,7 @@ export async function balancesOf(db: Database, emp_id: number, year = Number(tod
   })
 }
 
-/** Returns how many days of earned leave an employee has left on his last working day, `last`, to be paid out. */
+/** Returns how many days of earned leave are paid out to an employee who leaves. `last`: his last working day. */
 export async function leavePaidOut(db: Database, emp_id: number, last: Day) {
   const { types, leftOn } = await leaveBook(db, emp_id)
   const earned = types.find(({ lt_code }) => lt_code === EARNED)

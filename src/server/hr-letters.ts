@@ -10,7 +10,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { candidateOf } from './hr-hiring.ts'
 import { allowedEmployee, employeeOf, staffOf } from './hr-people.ts'
-import { harlo, loginsToNotify, notify } from './hr-who.ts'
+import { hrAnswers, loginsToNotify, notify } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 const letters = (db: Database, which: string, ...values: number[]) =>
@@ -24,7 +24,7 @@ const companyOf = async (db: Database) =>
 
 const amount = (value: unknown) => (Number(value) > 0 ? wholeRupees(Number(value)) : '')
 
-/** Returns an employee's values that the templates of letters can name, as texts, such as `designation`, `doj` (joined on) and `lwd` (last working day). */
+/** Returns an employee's values for the templates of letters, as texts. Examples: `designation`, `doj` (joined on), `lwd` (last working day). */
 export async function letterValues(db: Database, id: number): Promise<Known> {
   const { emp_name: name, phone, address } = await employeeOf(db, id)
   const person = (await staffOf(db)).find(({ emp_id }) => emp_id === id)!
@@ -71,7 +71,7 @@ export const hrLetters: Subsystem = {
     },
   },
 
-  answers: harlo({
+  answers: hrAnswers({
     async harloLetterList({ mine }, { db, who }) {
       const own = mine || !['admin', 'hr'].includes(who.role)
       const rows = own ? (who.me ? await letters(db, 'l.emp_id = ?', who.me) : []) : await letters(db, '1 = 1')

@@ -12,7 +12,7 @@ import { assetChange, incrementChange, onlyHisPeople } from './hr-growth.ts'
 import { onboardTaskChange } from './hr-hiring.ts'
 import { holidayChange } from './hr-requests.ts'
 import { type Change, columnsFor, listOf, takenFrom } from './hr-rows.ts'
-import { harlo, whoseDays } from './hr-who.ts'
+import { hrAnswers, whoseDays } from './hr-who.ts'
 
 /** What else happens when a row of a list changes. Null: nothing. */
 const changes: Record<EntityName, Change | null> = {
@@ -82,7 +82,7 @@ export const hrLists: Subsystem = {
     },
   },
 
-  answers: harlo({
+  answers: hrAnswers({
     async harloList({ entity: name, filter = {} }, { db, who }) {
       const { sees, follows, tells = () => true } = entityNamed(name)! as unknown as Entity<Request>
       const rows = await listOf(db, name)

@@ -19,7 +19,7 @@ import { done, type Request, type Subsystem } from './answers.ts'
 import { unaskedAdvances } from './hr-claims.ts'
 import { daysBetween, daysIn, monthFor } from './hr-days.ts'
 import { allowedEmployee, hrSettings, staffOf } from './hr-people.ts'
-import { harlo } from './hr-who.ts'
+import { hrAnswers } from './hr-who.ts'
 import { payBetween, payOf, savedWages, type Wage, wagesFor } from './pay-due.ts'
 
 const sums = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pt', 'net', 'paid'] as const
@@ -91,8 +91,8 @@ const entered = (emp_name: string, entries: readonly Wage[], amount = ({ gross }
 })
 
 /**
- * Returns the salary sheet of the month `ym`, such as "2026-12". `rows` has the wages that are still to be entered, worked out from attendance. The other lists
- * name employees who have no row, and those whose wages somebody should check.
+ * Returns the salary sheet of a month, such as "2026-12". `rows`: the wages that are still to be entered, worked out from attendance. The other lists have
+ * employees without a row, and wages that somebody should check.
  */
 export async function salarySheet(db: Database, ym: string): Promise<SalarySheet> {
   const [from, date, before] = [`${ym}-01`, monthEnd(`${ym}-01`), monthBefore(`${ym}-01`)]
@@ -236,13 +236,13 @@ async function compliance(db: Database, ym: string) {
   }
 }
 
-/** Returns the sums of all wages that are dated in the month `ym`: `gross`, `net`, and in `balance` what isn't paid yet. */
+/** Returns the sums of all wages that are dated in the month `ym`. `balance`: what isn't paid yet. */
 export async function wagesOfMonth(db: Database, ym: string) {
   const rows = await savedWages(db, 'h.pay_date BETWEEN ? AND ?', `${ym}-01`, monthEnd(`${ym}-01`))
   const sum = (amount: (row: Wage) => number) => roundMoney(rows.reduce((all, row) => all + amount(row), 0))
   return { ym, gross: sum(({ gross }) => gross), net: sum(({ net }) => net), balance: sum(({ net, paid }) => net - paid) }
 }
-/** Returns the sum that is still owed to an employee: wages, amounts added by journals and his opening balance, less all payments. */
+/** Returns what the company still owes an employee: wages, amounts added by journals and his opening balance, less all payments. */
 export async function unpaidOf(db: Database, emp_id: number) {
   const [sum] = await db.query<{ open: number }>(
     `SELECT COALESCE(SUM(CASE m.entry_stat WHEN 0 THEN m.in_credit ELSE -m.in_credit END), 0) AS open
@@ -254,7 +254,7 @@ export async function unpaidOf(db: Database, emp_id: number) {
 
 export const hrPay: Subsystem = {
   tables: {},
-  answers: harlo({
+  answers: hrAnswers({
     harloPayslip: async ({ emp_id, ym }, { db, who }) => done(await payslip(db, allowedEmployee(who, emp_id || 0), monthIn(ym))),
     /** Lists the user's own pay slips. HR also gets another employee's, or everybody's of a month. */
     async harloMyPayslips({ emp_id, ym }, { db, who }) {

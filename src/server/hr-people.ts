@@ -18,9 +18,9 @@ import { allocationsOf, applyDueIncrements, incrementsOf } from './hr-growth.ts'
 import { balancesOf, leaveTypes } from './hr-leave.ts'
 import { keepFormerPlan, keepFormerSettings } from './hr-plans.ts'
 import { columnsFor, listOf, takenFrom } from './hr-rows.ts'
-import { harlo, hrUsers, whoseDays, whoseRequests } from './hr-who.ts'
+import { hrAnswers, hrUsers, whoseDays, whoseRequests } from './hr-who.ts'
 import { statOf } from './logins.ts'
-import { addAccess, hrAlone, mayGive } from './menus.ts'
+import { addAccess, hrAlone, mayMakeLogins } from './menus.ts'
 import { columns } from './tables.ts'
 
 interface Stored {
@@ -37,7 +37,7 @@ export async function hrSettings(db: Database): Promise<Record<string, string>> 
   return { ...firstSettings, ...Object.fromEntries(stored.map(({ name, value }) => [name, value])) }
 }
 
-/** Returns all employees in the order of their names, also those who have left, with the names of their department, shift, manager and so on. */
+/** Returns all employees, sorted by name. Those who have left are included. Each has the names of his department, shift, manager and so on. */
 export async function staffOf(db: Database): Promise<HrEmployee[]> {
   const [employees, profiles, users, departments, designations, branches, shifts] = await Promise.all([
     db.query<Stored>('SELECT id, emp_name, phone, address FROM emp_mas WHERE del_flag = 0 ORDER BY emp_name, id'),
@@ -87,7 +87,7 @@ export async function staffOf(db: Database): Promise<HrEmployee[]> {
 const staffSeenBy = async (db: Database, who: Who) =>
   (await staffOf(db)).flatMap(employee => (who.has_left && employee.emp_id !== who.me ? [] : [seenBy(who, employee.emp_id, employee)]))
 
-/** Returns an employee's record in the master by his id. The request is refused when there is none. */
+/** Returns the employee master's record with this id. Throws a `Refusal` when there is none. */
 export async function employeeOf(db: Database, id: unknown) {
   const [found] = await db.find('emp_mas', { id: Number(id) || 0, del_flag: 0 })
   if (!found) throw new Refusal('This employee no longer exists')
@@ -96,7 +96,7 @@ export async function employeeOf(db: Database, id: unknown) {
 
 export const raisesOf = ({ raises }: { raises: string }): Raise[] => (raises ? JSON.parse(raises) : [])
 
-/** Saves these fields of an employee's profile and leaves the others. Without a profile he gets one. */
+/** Saves these fields of an employee's profile. The other fields stay. An employee without a profile gets one. */
 export async function saveProfile(db: Database, emp_id: number, changes: object) {
   if (await db.update('emp_profile', { emp_id, del_flag: 0 }, changes)) return
   await db.insert('emp_profile', { emp_id, emp_stat: '1', week_off: (await hrSettings(db)).default_week_off, ...changes })
@@ -111,13 +111,16 @@ const documents = (db: Database, which: string, ...values: number[]) =>
 const documentsOf = (db: Database, emp_id: number) => documents(db, 'd.emp_id = ?', emp_id)
 const allDocuments = (db: Database) => documents(db, '1 = 1')
 
-/** Refuses a file that is empty, too large or of the wrong kind. `file_b64`: its content in base64. `kinds`: the allowed endings of its name, such as "pdf". */
+/**
+ * Throws a `Refusal` for a file that is empty, too large or of the wrong kind. `file_b64`: its content in base64. `kinds`: the allowed endings of its name,
+ * such as "pdf".
+ */
 export function checkFile(file_b64: unknown, file_ext: unknown, kinds?: readonly string[]) {
   const refused = whyNotUploaded({ size: Buffer.byteLength(String(file_b64 ?? ''), 'base64'), ext: String(file_ext) }, kinds)
   if (refused) throw new Refusal(refused)
 }
 
-/** Returns `emp_id` when the user may see this employee's papers: HR sees everybody's, others only their own. Otherwise the request is refused. */
+/** Returns `emp_id` when the user may see this employee's papers, and throws a `Refusal` when he may not. HR sees everybody's papers, others only their own. */
 export function allowedEmployee(who: Who, emp_id: number) {
   if (!holds(who.role, 'hr') && emp_id !== who.me) throw new Refusal('You are not allowed to do this')
   return emp_id
@@ -145,11 +148,11 @@ export async function saveRole(db: Database, user_type: number, role: string) {
 
 /** Returns a test: may this user of HR make logins of a user type? */
 async function givenBy(db: Database, who: Who, user: User) {
-  const isWithin = await mayGive(db, user.user_type)
+  const isWithin = await mayMakeLogins(db, user.user_type)
   return ({ id, harlo_role }: { id: number; harlo_role: string }) => id !== superAdmin && (harlo_role !== 'admin' || who.role === 'admin') && isWithin(id)
 }
 
-/** Adds a user type for employees and returns its id. Its menu opens only HR; the owner can tick more. */
+/** Adds a user type for employees and returns its id. Its users can open only HR, until the owner allows more. */
 export async function addEmployeeType(db: Database, user_type_name: string) {
   const user_type = await db.insert('user_type_mas', { user_type_name })
   await saveRole(db, user_type, 'employee')
@@ -191,7 +194,7 @@ export const hrPeople: Subsystem = {
   },
   indexes: { emp_profile: ['emp_id', 'user_id'] },
 
-  answers: harlo({
+  answers: hrAnswers({
     async harloBoot(_request, { db, who, user }) {
       await applyDueIncrements(db)
       const [[self], [org], employees] = await Promise.all([

@@ -22,15 +22,15 @@ async function keep(db: Database, { emp_id = 0, shift_id = 0 }: Partial<Ids>, ke
 const differs = (names: readonly string[], was: object, is: object) =>
   names.some(name => name in is && String((was as Record<string, unknown>)[name]) !== String((is as Record<string, unknown>)[name]))
 
-/** Keeps an employee's old shift and free days (`was`) for the days until yesterday, if the new ones (`is`) differ. */
+/** Stores an employee's old shift and free days (`was`) if the new ones (`is`) differ. Days before today then still follow the old ones. */
 export async function keepFormerPlan(db: Database, emp_id: number, was: Own, is: Partial<Own>) {
   const { shift_id, week_off } = was
   if (differs(['shift_id', 'week_off'], was, is)) await keep(db, { emp_id }, { shift_id, week_off })
 }
 
 /**
- * Keeps the old shift (`was`) for past days, if the new one (`is`) has other hours or limits. New hours hold from today; new limits, such as the minutes of a
- * full day, hold from the first of this month.
+ * Stores the old shift (`was`) if the new one (`is`) has other hours or limits. Past days then still follow the old one. New hours apply from today. If only
+ * limits change, such as the minutes of a full day, they apply from the first of this month.
  */
 export async function keepFormerShift(db: Database, was: Shift, is: Shift) {
   if (differs(['start_time', 'end_time', 'is_night'], was, is)) return keep(db, { shift_id: was.id }, was)
@@ -39,15 +39,15 @@ export async function keepFormerShift(db: Database, was: Shift, is: Shift) {
 }
 
 type Settings = Boot['settings']
-/** Keeps the company's old free days and rule for late marks for the days until yesterday, if the new settings (`is`) differ. */
+/** Stores the company's old free days and rule for late marks if the new settings (`is`) differ. Days before today then still follow the old ones. */
 export async function keepFormerSettings(db: Database, { default_week_off, late_count_halfday }: Settings, is: Settings) {
   const was = { default_week_off, late_count_halfday }
   if (differs(Object.keys(was), was, is)) await keep(db, {}, was)
 }
 
 /**
- * Reads which shifts, free days and rule for late marks held on each day since `from`. Returns `shiftsOn(day)`: all shifts as they were; `planOf(person)(day)`:
- * an employee's shift and free days; and `lateMarksIn(day)`: how many late marks cost half a day in that month. `shifts`, `settings`: today's.
+ * Reads the shifts, free days and rule for late marks of each day since `from`. `shiftsOn(day)`: all shifts as they were then. `planOf(person)(day)`: an
+ * employee's shift and free days. `lateMarksIn(day)`: how many late marks cost half a day in that month. `shifts` and `settings`: today's.
  */
 export async function plansSince(db: Database, from: Day, { shifts, settings }: { shifts: Shift[]; settings: Settings }) {
   const [rows, deleted] = await Promise.all([

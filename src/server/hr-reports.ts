@@ -15,7 +15,7 @@ import { allocationsOf } from './hr-growth.ts'
 import { leaves, leaveTypes } from './hr-leave.ts'
 import { hrSettings, staffOf } from './hr-people.ts'
 import { listOf } from './hr-rows.ts'
-import { type HrAt, harlo, whoseDays } from './hr-who.ts'
+import { type HrAt, hrAnswers, whoseDays } from './hr-who.ts'
 
 /** How many days before it ends a document is in the report. */
 const SOON_DAYS = 60
@@ -190,7 +190,7 @@ const made: { [Name in ReportName]: (asked: ReportAsked, at: HrAt) => Promise<Re
 
 export const hrReports: Subsystem = {
   tables: {},
-  answers: harlo({
+  answers: hrAnswers({
     async harloReport({ type, dept_id, year, ...asked }, at) {
       if (!isReport(type)) throw new Refusal('There is no such report')
       if (!holds(at.who.role, reports[type].right)) throw new Refusal('You are not allowed to do this')

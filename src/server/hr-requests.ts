@@ -14,7 +14,7 @@ import { type Days, daysBetween, momentNow } from './hr-days.ts'
 import { APPROVED, deciderName, employeeName, mayDecide, REJECTED, requestFilter, shownTo } from './hr-decide.ts'
 import { balancesOf, leaves, leaveTypes, type StoredLeave } from './hr-leave.ts'
 import type { Change } from './hr-rows.ts'
-import { decidersOf, harlo, loginsToNotify, notify, whoseDays, whoseRequests } from './hr-who.ts'
+import { decidersOf, hrAnswers, loginsToNotify, notify, whoseDays, whoseRequests } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 const CANCELLED = 3
@@ -68,7 +68,7 @@ async function timesAsked(db: Database, { emp_id, att_date, req_in, req_out }: P
   return typedTimes(att_date, on, asked, 'Correction')
 }
 
-/** Returns all requests that this user can decide now: a list for each kind, and their number in `count`. */
+/** Returns all requests that this user can decide now, in a list for each kind. `count`: their number. */
 export async function waitingFor(db: Database, who: Who): Promise<Waiting> {
   const shown = await requestFilter(db, who)
   const open = async <R extends { emp_id: number; status: number }>(rows: Promise<R[]>) => shown(await rows).filter(({ can_decide }) => can_decide)
@@ -113,7 +113,7 @@ export const hrRequests: Subsystem = {
     },
   },
 
-  answers: harlo({
+  answers: hrAnswers({
     async harloLeaveApply({ lt_id, half_day, from_date, to_date, reason, emp_id, approve_now }, { db, who, user }) {
       const id = Number(emp_id) || who.me
       if (!id) throw new Refusal('Employee is required')

@@ -27,10 +27,10 @@ const notIn =
   'Your user type has no place in HR yet. The owner or an admin gives it one in HR, under HRMS Settings → Roles, or links your login to an employee there.'
 
 /**
- * Returns HR's request handlers for the server, each under its name with "_desk" added. A handler runs only for users who may send the request, and also gets
- * `who`: the user's role in HR, and which employee he is.
+ * Returns HR's request handlers for the server, each with "_desk" added to its name. A handler runs only for users who may send the request. It also gets
+ * `who`: the user's role in HR, and his id as an employee.
  */
-export const harlo = (answers: { [Name in HrRequest]?: HrAnswer<Endpoints[`${Name}_desk`]> }) =>
+export const hrAnswers = (answers: { [Name in HrRequest]?: HrAnswer<Endpoints[`${Name}_desk`]> }) =>
   Object.fromEntries(
     Object.entries(answers as Record<string, HrAnswer>).map(([name, answer]): [string, Answer] => [
       `${name}_desk`,
@@ -57,19 +57,19 @@ async function company(db: Database) {
   return { staff, departments }
 }
 
-/** Returns a function that takes an employee's id, and is true when `who` may see his days and leave. */
+/** Returns a function that takes an employee's id, and says whether `who` may see his days and leave. */
 export async function whoseDays(db: Database, who: Who) {
   const { staff, departments } = await company(db)
   return seesDaysOf(who, staff, departments)
 }
 
-/** Returns a function that takes an employee's id, and is true when `who` decides his requests. */
+/** Returns a function that takes an employee's id, and says whether `who` decides his requests. */
 export async function whoseRequests(db: Database, who: Who) {
   const { staff, departments } = await company(db)
   return decidesFor(who, staff, departments, await hrUsers(db))
 }
 
-/** Returns the ids of the users who decide an employee's requests: the managers above him, or HR where he has none. */
+/** Returns the ids of the users who decide an employee's requests. These are the managers above him, or HR when he has none. */
 export async function decidersOf(db: Database, emp_id: number) {
   const [{ staff, departments }, users] = await Promise.all([company(db), hrUsers(db)])
   const all = users.filter(user => decidesFor(user, staff, departments, users)(emp_id))
@@ -77,13 +77,13 @@ export async function decidersOf(db: Database, emp_id: number) {
   return (above.length > 0 ? above : all.filter(({ role }) => holds(role, 'hr'))).map(({ user_id }) => user_id)
 }
 
-/** Adds the notification `told` to the list of each of these users. `ref_type`: what the notification is about, such as 'claim'. */
+/** Adds the notification `told` for each of these users. `ref_type`: what the notification is about, such as 'claim'. */
 export async function notify(db: Database, users: readonly number[], told: { title: string; body?: string; ntype?: string; ref_type?: string }) {
   const created_at = indiaTime(new Date())
   for (const user_id of users) await db.insert('harlo_notif', { body: '', ntype: 'info', ref_type: '', ...told, user_id, created_at })
 }
 
-/** Returns a list for `notify` with the id of an employee's login. The list is empty when he has no login. */
+/** Returns the id of an employee's login in a list, for `notify`. The list is empty when he has no login. */
 export const loginsToNotify = async (db: Database, emp_id: number) =>
   (await db.query<{ user_id: number }>('SELECT user_id FROM emp_profile WHERE emp_id = ? AND user_id > 0 AND del_flag = 0', emp_id)).map(
     ({ user_id }) => user_id,

@@ -33,7 +33,7 @@ interface Master {
 
 /**
  * Returns the request handlers that list the names of a master, save them, switch them on or off, and delete them. Adding a name that is switched off switches
- * it on again. A name that another record has is refused, and so is deleting one in use.
+ * it on again. A name that another record has can't be added, and a name in use can't be deleted.
  */
 export function keptNames({ word, table, column, used, fixed, fresh, endpoints }: Master): Pick<Subsystem, 'answers'> {
   const list = async (db: Database): Promise<Kept[]> =>

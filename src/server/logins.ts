@@ -17,8 +17,8 @@ export interface Login extends User {
 }
 
 /**
- * Returns users, each with his `role` in HR. A user who has left as an employee gets the user type `LEFT`, unless he is a manager. `which`: a condition in SQL
- * on the user `u`.
+ * Returns users, each with his `role` in HR. Users who have left the company get the user type `LEFT`, except managers. `which`: a condition in SQL on the user
+ * `u`.
  */
 export async function loginsOf(db: Database, which = '1 = 1', ...values: Value[]): Promise<Login[]> {
   const found = await db.query<Login & { emp_stat: string; hr_role?: string }>(

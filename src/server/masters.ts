@@ -18,8 +18,8 @@ const taken = async (db: Database, { id, cus_name, gst_num, cus_cat }: Request) 
   Number(cus_cat) !== student && ((await parties.taken(db, cus_name, id)) || (await parties.taken(db, gst_num, id, 'gst_num')))
 
 /**
- * Saves a party and returns its id; without an `id` the party is new. Refuses a name or GSTIN that another party has, and an opening balance from anybody but a
- * manager.
+ * Saves a party and returns its id. Without an `id` the party is new. Throws a `Refusal` when another party has the name or GSTIN. Only managers may send an
+ * opening balance.
  */
 export async function saveParty(db: Database, { user_type }: User, { id, opening, class_name, ...party }: Request) {
   if ((Number(opening?.debit) || Number(opening?.credit)) && !managers.includes(user_type)) throw new Refusal('Only a manager can enter opening balances')

@@ -16,13 +16,13 @@ const detailsOf = ({ short_desc, about_item, ingredients, allergen_info, food_ty
   time_slots: JSON.parse(time_slots || '[]'),
 })
 
-/** Returns a map with what guests read about dishes, such as their ingredients, by the products' ids. Dishes of which nothing was entered are missing. */
+/** Returns a Map from a product's id to what guests read about the dish, such as its ingredients. Dishes without such details are missing. */
 export async function menuDetails(db: Database) {
   const rows = await db.find('menu_detail_mas', { del_flag: 0 })
   return new Map(rows.map(row => [row.prod_id, detailsOf(row)]))
 }
 
-/** Returns all products with their latest prices, in the order of the menu. `search`: only those with this text in their name, category or brand. */
+/** Returns all products with their latest prices, in the order of the menu. `search`: only products with this text in their name, category or brand. */
 export const dishes = (db: Database, search = '') =>
   db.query<{ prod_id: number; prod_name: string; category: string; brand_name: string; prod_price: number | null; image_url: string }>(
     `SELECT p.id AS prod_id, p.prod_name, p.category, p.brand_name, b.prod_price, p.prod_img AS image_url

@@ -11,20 +11,20 @@ import { type HrRight, type ScreenName, screens } from '../toolkit/rules/screens
 import type { User } from './answers.ts'
 import { LEFT } from './logins.ts'
 
-/** Returns access to these menu entries and tiles alone. All others are closed, also those that a later version of Nivra adds. */
+/** Returns access to these menu entries and tiles, and to no others. Entries that a later version of Nivra adds are closed, too. */
 export const nothingBut = ({ menu, tiles }: Access): Access => ({
   menu: [{ menu_id: EVERYTHING, stat: 0 }, ...menu],
   tiles: [{ widg_id: EVERYTHING, stat: 0 }, ...tiles],
 })
 export const hrAlone = nothingBut({ menu: [{ menu_id: screens.hr.menu!, stat: 1 }], tiles: [] })
 
-/** Stores further menu entries and tiles on Home that a user type may open (`stat` 1) or not (0). */
+/** Stores which further menu entries and tiles on Home a user type may open. `stat`: 1 for yes, 0 for no. */
 export async function addAccess(db: Database, user_type: number, { menu, tiles }: Access) {
   for (const row of menu) await db.insert('menu_access', { user_type, ...row })
   for (const row of tiles) await db.insert('widget_access', { user_type, ...row })
 }
 
-/** Returns which menu entries and which tiles on Home the user may open (`stat` 1) or not (0). Whoever has left the company gets HR alone. */
+/** Returns which menu entries and tiles on Home the user may open. `stat`: 1 for yes, 0 for no. Users who have left the company can open only HR. */
 export async function accessOf(db: Database, { user_type }: Pick<User, 'user_type'>): Promise<Access> {
   if (user_type === LEFT) return hrAlone
   const rows = await db.query<{ part: 'menu' | 'tile'; entry: number; stat: number }>(
@@ -40,10 +40,10 @@ export async function accessOf(db: Database, { user_type }: Pick<User, 'user_typ
 }
 
 /**
- * Returns a function that takes the id of a user type, and is true when users of the type `own` may make logins of that type. Managers may make any. Others may
- * make no managers, and no logins that open pages which they can't open themselves, apart from HR.
+ * Returns a function that takes the id of a user type, and says whether users of the type `own` may make logins of that type. Managers may make all logins.
+ * Others may not make managers, nor logins that open more pages than their own. HR doesn't count as such a page.
  */
-export async function mayGive(db: Database, own: number) {
+export async function mayMakeLogins(db: Database, own: number) {
   if (managers.includes(own)) return () => true
   const menus = groupsOf(await db.query<MenuAccessRow & { user_type: number }>('SELECT user_type, menu_id, stat FROM menu_access'), typeOf)
   const tiles = groupsOf(await db.query<WidgetAccessRow & { user_type: number }>('SELECT user_type, widg_id, stat FROM widget_access'), typeOf)

@@ -10,8 +10,8 @@ const kinds = { whole: 'INT DEFAULT 0', money: 'DOUBLE DEFAULT 0', text: "LONGTE
 const MOST_KEPT = 1000
 
 /**
- * Returns the functions that list a database's tables, make missing ones, and change queries so that they can read tables of other programs. `collation`: that
- * of texts in new tables.
+ * Returns functions that list a database's tables, make missing ones, and change queries so that they can read other programs' tables. `collation`: the
+ * collation of texts in new tables.
  */
 export function mysqlTables(pool: Pool, collation: string) {
   const read = async (sql: string) => (await pool.query<RowDataPacket[]>(sql))[0]

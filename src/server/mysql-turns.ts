@@ -14,8 +14,8 @@ const LONGEST_SILENCE = 20
 const LONGEST_TURN_MS = 100
 
 /**
- * Returns the two functions that run work as a transaction: `transaction` waits for its turn among all PCs, `read` waits for nobody. `on` returns the functions
- * that read and write on a connection.
+ * Returns two functions that run work as a transaction. `transaction`: waits until no other PC is saving. `read`: doesn't wait. If its work writes after all,
+ * the work runs again in `transaction`. `on`: must return the functions that read and write on a connection.
  */
 export function mysqlTurns(pool: Pool, on: (connection: PoolConnection) => Omit<Database, 'transaction'>): Pick<Database, 'transaction'> & Pick<Books, 'read'> {
   function within(connection: PoolConnection, depth: number): Database {

@@ -48,7 +48,7 @@ function endSilence(pool: Pool, at: PoolOptions) {
   pool.on('release', connection => socketOf(connection).setTimeout(0))
 }
 
-/** Connects to the database of one company: MySQL 8, or MariaDB from 10.2 on. Its missing tables are made by `createTables`. */
+/** Connects to the database of one company: MySQL 8, or MariaDB from 10.2 on. Call `createTables` of the result to make missing tables. */
 export async function openDatabase(at: PoolOptions): Promise<Books> {
   const collation = await collationOf(at)
   // Other character sets than this may hide a quote.

@@ -13,8 +13,7 @@ interface Ordered {
 }
 
 /**
- * Works out an order's lines and totals, with the taxes that the products have today. `inclusive`: the prices contain GST; when left out, the company's setting
- * decides.
+ * Works out an order's lines and totals, with today's taxes of the products. `inclusive`: the prices contain GST. Without it, the company's setting decides.
  */
 export async function orderFigures(db: Database, items: readonly Ordered[], inclusive?: true) {
   const { gst_ok: taxed, price_incl } = await pricingOf(db)

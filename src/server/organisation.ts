@@ -9,7 +9,7 @@ import { managers } from '../organisation/rules/lists.ts'
 import { financialYear, startYear, today, yearLabel } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, isText, type Request, refuse, type Subsystem } from './answers.ts'
-import { nameOnlyAccount } from './bank-money.ts'
+import { enterOnlyAccount } from './bank-money.ts'
 import { collection } from './collection.ts'
 import { wrongOtp } from './core.ts'
 import { columns, hasDocuments, useOf } from './tables.ts'
@@ -24,7 +24,7 @@ const godowns = collection('godown_mas', 'godown_name')
 async function keepBanks(db: Database, org_id: number, given: Request[] = [], dropped: number[] = []) {
   for (const id of dropped) await banks.remove(db, id)
   for (const { id, ...bank } of given) await (id ? banks.update(db, id, bank) : banks.add(db, { ...bank, org_id }))
-  await nameOnlyAccount(db)
+  await enterOnlyAccount(db)
 }
 
 const picture = (file: { type: string; bytes: Uint8Array } | undefined) => file && `data:${file.type};base64,${Buffer.from(file.bytes).toString('base64')}`
@@ -198,7 +198,7 @@ const mailed = async (db: Database) =>
 const guard = async (db: Database) =>
   (await db.query<{ edit_password: string | null }>("SELECT edit_password FROM org_mas WHERE del_flag = 0 AND edit_password <> '' LIMIT 1"))[0]?.edit_password
 
-/** Returns an organisation without its passwords, which never leave the server. Use this also for a record that was sent, so that it can't set them. */
+/** Returns an organisation without its passwords. Use this for records that leave the server, and for records that were sent to it. */
 export function withoutPasswords(org: Request | undefined) {
   if (!org) return
   const { edit_password, edit_otp, otp_wrong, ...rest } = org

@@ -390,8 +390,8 @@ export const kinds: Record<string, Kind> = {
 export const fieldsOf = ({ particulars }: Kind): DetailField[] => particulars.map(({ value, ...field }) => field)
 
 /**
- * Returns the values by which a list can be filtered: for each record's id an object with the value of each field. A field that can have several values, such
- * as the items of a bill, has a list of texts.
+ * Returns the values by which a list can be filtered, by record id and field: `{ 5: { note: 'Urgent', items: ['Tea', 'Milk'] } }`. A field that can have
+ * several values has a list.
  */
 export async function readParticulars(db: Database, { table, particulars }: Kind, ids: unknown[]) {
   if (ids.length === 0 || particulars.length === 0) return {}
@@ -414,7 +414,7 @@ export interface Held {
   holds: Particulars
 }
 
-/** Returns what records of a kind contain, by their ids. */
+/** Returns a Map from a record's id to what the record contains. `ids`: the records of this kind to be read. */
 export async function readRecords(
   db: Database,
   { table, title, shown = [], particulars, lines: own }: Kind,
@@ -460,7 +460,7 @@ export interface HeldMoney extends Held {
 /** The tables with payments, and the kind of document that each belongs to. */
 export const moneyTables = new Map(Object.values(documents).flatMap(kind => ('money' in kind ? [[kind.money, kind] as const] : [])))
 
-/** Returns what payments contain, by their ids. `table`: the table of the payments, one of `moneyTables`. */
+/** Returns a Map from a payment's id to what the payment contains. `table`: the table of the payments, one of `moneyTables`. */
 export async function readMoney(db: Database, table: string, ids: readonly number[]): Promise<Map<number, HeldMoney>> {
   const { header, link, party, number = 'NULL', narration = 'NULL', paysFor = 'NULL' } = moneyTables.get(table)!
   const rows = await db.query<Record<string, Value>>(

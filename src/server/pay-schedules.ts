@@ -19,8 +19,8 @@ export const ownSchedules = (db: Database) => db.find<Own>('payroll_auto_emp', {
 export const scheduleOf = ({ mode, week_day, month_day }: Own): Schedule => ({ frequency: mode as Frequency, week_day, month_day })
 
 /**
- * Returns a function that takes an employee's id, and gives the earliest day for which his wages are filled in automatically; undefined when no schedule has
- * ever held for him.
+ * Returns a function that takes an employee's id, and gives the first day for which his wages are filled in automatically. Undefined when he has never had a
+ * schedule.
  */
 export async function filledSince(db: Database) {
   const [settings, own, filled] = await Promise.all([

@@ -44,9 +44,8 @@ async function end(db: Database, hold_key: string, changes: object) {
 }
 
 /**
- * Bills an order that was put aside at a counter: calls `save`, marks the order as billed, and returns the reply. Returns a refusal, and saves nothing, when
- * another counter has billed, changed or discarded the order. `from`: the id of the entry that this counter has opened. `isHere`: only this PC knows that
- * entry.
+ * Bills a held order: calls `save`, marks the order as billed, and returns the reply. If another counter has billed, changed or discarded the order, saves
+ * nothing and returns a refusal. `from`: the id of the entry that this counter has opened. `isHere`: only this PC has that entry.
  */
 export async function billOrder({ key, from, isHere }: NonNullable<Origins['heldOrder']>, db: Database, save: () => Promise<{ invoiceId: number }>) {
   const held = await find(db, key)

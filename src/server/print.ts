@@ -6,7 +6,7 @@ import { documents, type Trade } from '../books/documents.ts'
 import { roundMoney } from '../toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { dineInfo } from './billing.ts'
-import { madeBy } from './history.ts'
+import { createdInfo } from './history.ts'
 import { withoutPasswords } from './organisation.ts'
 import { allSettings, saveSetting } from './settings.ts'
 
@@ -19,7 +19,7 @@ const fullName = (user: { f_name: string; l_name: string } | undefined) => (user
 /** When and by whom a record was made, as far as it is known. */
 async function made(db: Database, table: string, row: Request | undefined) {
   if (!row) return {}
-  const first = (await madeBy(db, table, [row.id])).get(Number(row.id))
+  const first = (await createdInfo(db, table, [row.id])).get(Number(row.id))
   return { created_at: first?.at ?? row.created_at ?? row.create_date, created_by_name: fullName(await nameOf(db, first?.usr_id ?? row.created_usr)) }
 }
 

@@ -109,8 +109,8 @@ async function addBatch(db: Database, sent: Request, prod_id: number) {
 export const openings = `(SELECT prod_id, SUM(qty) AS qty, MAX(stock_amt) AS stock_amt, MIN(${openingDay}) AS day FROM stock_mas WHERE kind = 'opening' AND del_flag = 0 GROUP BY prod_id)`
 
 /**
- * Sets a product's opening stock to `qty`, valued at cost. Returns 'updated', or 'added' when there was none; a new one is dated on the first day of the active
- * year.
+ * Sets a product's opening stock to `qty`, valued at cost. Returns 'updated', or 'added' when the product had none. A new opening stock is dated on the first
+ * day of the active year.
  */
 export async function setOpeningStock(db: Database, prod_id: number, qty: unknown) {
   const [product] = await db.query<{ cost: number; batch_id: number }>(
@@ -136,7 +136,7 @@ export async function setOpeningStock(db: Database, prod_id: number, qty: unknow
 }
 const isEntered = (qty: unknown) => qty !== undefined && qty !== null && qty !== ''
 
-/** Returns why a room can't be deleted: it has an open booking. Undefined when it can. */
+/** Returns why a room can't be deleted: it has an open booking. Undefined when the room can be deleted. */
 export async function whyRoomStays(db: Database, id: unknown) {
   const [open] = await db.query<{ book_no: string }>('SELECT book_no FROM hotel_booking WHERE room_id = ? AND book_stat < 2 ORDER BY check_in', Number(id))
   return open && `This room has an open booking (${open.book_no}) and can't be deleted.`

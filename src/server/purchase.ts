@@ -65,7 +65,7 @@ async function isEntered(db: Database, { customerId, invNum, invoiceId, invDate 
   return number !== '' && (await db.query(others, Number(customerId), number, Number(invoiceId) || 0, from, to)).length > 0
 }
 const boughtAssets = async (db: Database, id: number | null) => (await findBill(db, 'purchase', id ?? -1)).purchase_type === 1
-/** True when goods or services of a purchase were returned to the supplier. `id`: the purchase. */
+/** True when any goods or services of the purchase `id` were returned to the supplier. */
 export const hasReturns = async (db: Database, id: unknown) =>
   (await db.query(`SELECT id FROM ${stockMoves} m WHERE kind IN ('purchaseReturn', 'warrantyReturn') AND pur_id = ? LIMIT 1`, Number(id) || -1)).length > 0 ||
   (await db.query('SELECT id FROM purchase_return_mas WHERE inv_id = ? AND del_flag = 0 LIMIT 1', Number(id) || -1)).length > 0

@@ -35,7 +35,7 @@ function bound(value: unknown): Value {
 const MOST_ROWS = 100
 const MOST_IDS = 5000
 
-/** Returns all functions of a `Database` but `transaction`, made from the three that a connection offers. */
+/** Returns all functions of a `Database` except `transaction`. They work with the three functions that a connection offers. */
 export function databaseFunctions({ select, run, columns }: Connection): Omit<Database, 'transaction'> {
   /** Fields as columns and values. Only the name of a known column gets into the SQL: requests bring records with any fields. */
   async function named(table: string, fields: [name: string, value: unknown][]) {

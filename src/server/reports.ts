@@ -3,7 +3,10 @@ import type { Value } from '../books/database.ts'
 import { taxesOf } from '../books/gst.ts'
 import { done, type Subsystem } from './answers.ts'
 
-/** Returns SQL for the filters that are set: `where` has " AND …" for each, `values` their values. A filter that is missing, empty or "all" is left out. */
+/**
+ * Returns SQL for the filters that are set. `where`: has " AND …" for each filter. `values`: their values. A filter that is missing, empty or "all" is left
+ * out.
+ */
 export function narrowedBy(filters: [condition: string, value: unknown][]) {
   const set = filters.filter(([, value]) => value !== undefined && value !== null && value !== '' && value !== 'all')
   return { where: set.map(([condition]) => ` AND ${condition}`).join(''), values: set.map(([, value]) => value as Value) }

@@ -894,13 +894,13 @@ const rightTo = (endpoint: Endpoint): Right | undefined => (ofHr(endpoint) ? 'ev
 const isForPages = (right: Right): right is ScreenName | readonly ScreenName[] =>
   right !== 'everybody' && (typeof right === 'string' || (typeof right === 'object' && typeof right[0] === 'string'))
 
-/** Returns the pages that give the right to send this request: a user must be able to open at least one. Undefined when the right doesn't depend on pages. */
+/** Returns the pages that allow this request. The user must be able to open at least one of them. Undefined when the right doesn't depend on pages. */
 export const pagesFor = (endpoint: Endpoint) => {
   const right = rightTo(endpoint)
   return right !== undefined && isForPages(right) ? [right].flat() : undefined
 }
 
-/** True when the user may send this request. A request for which no right is named is refused to everybody. */
+/** True when the user may send this request. A request that isn't among the `rights` is refused to everybody. */
 export async function mayAsk(db: Database, user: User, endpoint: Endpoint) {
   const right = rightTo(endpoint)
   if (right === undefined || right === 'everybody') return right !== undefined

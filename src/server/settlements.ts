@@ -12,8 +12,8 @@ import { type Answer, done, type Request, refuse, type Subsystem } from './answe
 import { columns } from './tables.ts'
 
 /**
- * Returns which open documents a request asks for: with only a past day `td`, those that were open on that day, else those dated from `fd` to `td` that are
- * open now. `cus_id`: only this party's; `exclude_inv_id`: without this document.
+ * Returns the filter for the open documents that a request asks for. They are dated from `fd` to `td`, and open now. Without `fd`, a past day `td` asks for the
+ * documents that were open on that day. `cus_id`: only this party's documents. `exclude_inv_id`: leaves out this document.
  */
 export const pendingFilter = ({ fd, td, cus_id, exclude_inv_id }: Request): PendingFor => ({
   ...(td && td < today(new Date()) && (!fd || fd === '1970-01-01') ? { on: td } : { from: fd, to: td }),
@@ -22,10 +22,10 @@ export const pendingFilter = ({ fd, td, cus_id, exclude_inv_id }: Request): Pend
 })
 
 /**
- * Returns the request handler that lists the open documents of a kind, such as unpaid bills. `as` turns each document into the fields to send. When a past day
- * is asked for, `open_now` says how much of each document is still open today.
+ * Returns the request handler that lists the open documents of a kind, such as unpaid bills. `as`: turns a document into the fields to send. If the request
+ * names a past day, `open_now` says how much of a document is still open today.
  */
-export const listOpen =
+export const listOpenAnswer =
   <D extends Due>(due: D, as: (row: Awaited<ReturnType<typeof pending<D>>>[number]) => object = row => row): Answer =>
   async (request, { db }) => {
     const asked = pendingFilter(request)
@@ -53,10 +53,10 @@ const received = ({ mode, amount, in_cash = mode === 'bank' ? 0 : amount, in_ban
 })
 
 /**
- * Returns the request handler that saves a payment for one document, such as a bill. `due`: the kind of the document. `idField`, `partyField`: the request's
+ * Returns the request handler that saves a payment for one document, such as a bill. `due`: the kind of the document. `idField` and `partyField`: the request's
  * fields with the ids of the document and of its party.
  */
-export const payOne =
+export const payOneAnswer =
   (due: Due, idField: string, partyField: string): Answer =>
   async (request, { db, user }) => {
     const bill = Number(request[idField])
@@ -66,8 +66,8 @@ export const payOne =
   }
 
 /**
- * Saves one payment for several documents of a party, such as bills, and returns the reply with the payment's `group_id`. `due`: the kind of the documents;
- * `user`, `party`: their ids.
+ * Saves one payment for several documents of a party, such as bills. Returns the reply, with the payment's id in `group_id`. `due`: the kind of the documents.
+ * `user` and `party`: their ids.
  */
 export async function payMany(db: Database, due: Due, user: number, request: Request, party: unknown) {
   const { payments, discounts } = request
@@ -92,8 +92,7 @@ const savedOne =
   }
 
 /**
- * Returns the request handler that gives a saved payment: its amounts, in `payments` how much was paid of each document, and in `discounts` how much was waived
- * of each.
+ * Returns the request handler that gives a saved payment. `payments`: how much was paid of each document. `discounts`: how much was waived of each document.
  */
 export const groupPaymentAnswer =
   (due: Due): Answer =>
@@ -158,12 +157,12 @@ export const settlements: Subsystem = {
   indexes: { payable_det: ['pay_id'] },
   mends: { 'set-offs can be taken back': groupSetOffs },
   answers: {
-    getDebtorsList_desk: listOpen('sale'),
-    getPurchaseCreditorsList_desk: listOpen('purchase'),
-    getCreditorsList_desk: listOpen('expense', ({ acc_id, ...row }) => ({ exp_id: acc_id, ...row })),
-    getProvisionList_desk: listOpen('provision', ({ acc_id, final_credit, ...row }) => ({ exp_id: acc_id, final_provision: final_credit, ...row })),
-    getOtherReceivablesList_desk: listOpen('otherIncome', ({ acc_id, ...row }) => ({ oi_id: acc_id, ...row })),
-    getStatutoryPayables: listOpen('statutory', ({ acc_id, date, name, final_credit }) => ({
+    getDebtorsList_desk: listOpenAnswer('sale'),
+    getPurchaseCreditorsList_desk: listOpenAnswer('purchase'),
+    getCreditorsList_desk: listOpenAnswer('expense', ({ acc_id, ...row }) => ({ exp_id: acc_id, ...row })),
+    getProvisionList_desk: listOpenAnswer('provision', ({ acc_id, final_credit, ...row }) => ({ exp_id: acc_id, final_provision: final_credit, ...row })),
+    getOtherReceivablesList_desk: listOpenAnswer('otherIncome', ({ acc_id, ...row }) => ({ oi_id: acc_id, ...row })),
+    getStatutoryPayables: listOpenAnswer('statutory', ({ acc_id, date, name, final_credit }) => ({
       id: acc_id,
       pay_date: shownDay(date),
       name,
@@ -177,13 +176,13 @@ export const settlements: Subsystem = {
         ),
       ),
 
-    saveDebtorPayment_desk: payOne('sale', 'acc_id', 'cus_id'),
-    savePurchasePayment_desk: payOne('purchase', 'exp_id', 'cus_id'),
-    saveCreditorPayment_desk: payOne('expense', 'exp_id', 'per_id'),
-    saveProvisionPayment_desk: payOne('provision', 'exp_id', 'per_id'),
-    saveOtherReceivablePayment_desk: payOne('otherIncome', 'oi_id', 'cus_id'),
+    saveDebtorPayment_desk: payOneAnswer('sale', 'acc_id', 'cus_id'),
+    savePurchasePayment_desk: payOneAnswer('purchase', 'exp_id', 'cus_id'),
+    saveCreditorPayment_desk: payOneAnswer('expense', 'exp_id', 'per_id'),
+    saveProvisionPayment_desk: payOneAnswer('provision', 'exp_id', 'per_id'),
+    saveOtherReceivablePayment_desk: payOneAnswer('otherIncome', 'oi_id', 'cus_id'),
 
-    savePayablePayment: payOne('statutory', 'exp_id', 'per_id'),
+    savePayablePayment: payOneAnswer('statutory', 'exp_id', 'per_id'),
 
     saveFullSettlement_desk: (request, { db, user }) => payMany(db, 'sale', user.id, request, request.cus_id),
     async saveFullSettlementCreditor_desk(request, { db, user }) {

@@ -38,7 +38,7 @@ export interface Connection {
   columnsOf: Map<string, Set<string>>
 }
 
-/** Opens an SQLite file, or a copy of one in memory, and returns the connection, with which `openBooks` opens the books. */
+/** Opens an SQLite file and returns the connection, for `openBooks`. `file`: the path, or the file's content, which is then opened in memory. */
 export function connect(file: string | Buffer): Connection {
   const store = new Sqlite(file as string)
   store.pragma('journal_mode = WAL')
@@ -46,7 +46,7 @@ export function connect(file: string | Buffer): Connection {
   return { store, prepared: new Map(), selects: new Map(), columnsOf: new Map() }
 }
 
-/** Opens the books of one company in an SQLite file, in memory, or on an open connection. */
+/** Opens the books of one company in SQLite. `at`: the path of a file, the content of a file, or an open connection. */
 export function openBooks(at: string | Buffer | Connection) {
   const isLent = typeof at === 'object' && 'store' in at
   const { store, prepared, selects, columnsOf } = isLent ? at : connect(at)

@@ -19,7 +19,7 @@ const records = (node: unknown): Request[] => {
 }
 const text = (value: unknown) => String(value ?? '')
 
-/** Replaces all stored employees of the staff app by those that the app has sent. */
+/** Replaces all stored employees of the staff app with those that the app has sent. */
 export async function takeEmployees(db: Database, employees: unknown) {
   const found = records(employees)
   await db.remove('employee_mas', {})
@@ -34,7 +34,7 @@ export async function takeEmployees(db: Database, employees: unknown) {
       salaryType: Number(salaryType) || 0,
     })
 }
-/** Saves the days of attendance that the staff app has sent. An employee's day that is sent again replaces the stored one; all others stay. */
+/** Saves the days of attendance that the staff app has sent. They replace stored days of the same employee and date. All other days stay. */
 export async function takeAttendance(db: Database, attendance: unknown) {
   for (const record of records(attendance)) {
     const sessions: Session[] = Array.isArray(record.sessions) ? record.sessions : []

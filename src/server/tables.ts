@@ -31,9 +31,9 @@ export interface Table {
 }
 
 /**
- * Returns a table with these columns. `whole`, `money` and `text`: the names of the columns with whole numbers, amounts and texts, with blanks between them.
- * `keeps`: columns with ids of a master's records, and what messages call the rows; they needn't be listed in `whole` again. `entered`: people enter the rows,
- * which go when all data is deleted.
+ * Returns a table with these columns. `whole`, `money` and `text`: the names of columns with whole numbers, amounts and texts, with blanks between them.
+ * `keeps`: columns with ids of a master's records, and what messages call this table's rows. Don't repeat these columns in `whole`. `entered`: people enter the
+ * rows, so they are deleted with all data.
  */
 export function columns({
   whole = '',
@@ -48,7 +48,7 @@ export function columns({
 }
 
 const known: Record<string, Table> = {}
-/** Adds tables to those that the server knows. A table that is known already gets the further columns. */
+/** Adds tables to those that the server knows. A known table gets the further columns. */
 export function addTables(tables: Record<string, Table>) {
   for (const [name, { columns, keeps, entered }] of Object.entries(tables)) {
     const other = known[name]
@@ -60,10 +60,10 @@ export const columnsOf = (table: string) => Object.keys(known[table]?.columns ??
 export const enteredTables = () => Object.keys(known).filter(name => known[name]!.entered)
 
 /**
- * Returns all columns that hold the ids of a master's records. Each has its `table`, and in `rows` what messages call the rows of that table, such as "sales".
- * `master`: the master's table, such as 'cus_mas'.
+ * Returns all columns that hold ids of a master's records, each with its `table`. `rows`: what messages call that table's rows, such as "sales". `master`: the
+ * master's table, such as 'cus_mas'.
  */
-export const columnsNaming = (master: string) =>
+export const columnsReferringTo = (master: string) =>
   Object.entries(known).flatMap(([table, { keeps }]) =>
     Object.entries(keeps).flatMap(([column, rows]) => (masters[column as Naming] === master ? { table, column, rows } : [])),
   )
@@ -71,9 +71,9 @@ export const columnsNaming = (master: string) =>
 /** What openings call the masters whose ledgers they open. */
 const opened: Record<string, string> = { per_mas: 'head', org_bank: 'bank', block_mas: 'block', owner_fund_mas: 'fund' }
 
-/** True when the company has at least one record that names a party, such as a bill, an order or a voucher. */
+/** True when the company has at least one record with a party, such as a bill, an order or a voucher. */
 export async function hasDocuments(db: Database) {
-  for (const { table } of columnsNaming('cus_mas')) if ((await db.query(`SELECT id FROM ${table} WHERE del_flag = 0 LIMIT 1`)).length > 0) return true
+  for (const { table } of columnsReferringTo('cus_mas')) if ((await db.query(`SELECT id FROM ${table} WHERE del_flag = 0 LIMIT 1`)).length > 0) return true
   return false
 }
 
@@ -83,11 +83,11 @@ function ofGoods(table: string) {
   return of ? `AND bill_mas_id NOT IN (SELECT id FROM ${of.bill} WHERE ${of.type} = 1)` : ''
 }
 
-/** Returns what uses a record, in words for a message, such as "its opening balance"; null when nothing does. `master`: the record's table. */
+/** Returns what uses a record, in words for a message, such as "its opening balance". Null when nothing uses the record. `master`: the record's table. */
 export async function useOf(db: Database, master: string, id: number) {
   const ledger = opened[master]
   if (ledger && (await db.find('opening_mas', { ledger, ledger_id: id, del_flag: 0 })).length > 0) return 'its opening balance'
-  for (const { table, column, rows } of columnsNaming(master))
+  for (const { table, column, rows } of columnsReferringTo(master))
     if ((await db.query(`SELECT id FROM ${table} WHERE ${column} = ? AND del_flag = 0 ${ofGoods(table)} LIMIT 1`, id)).length > 0) return rows
   return null
 }

@@ -3,7 +3,7 @@ import type { Database } from '../books/database.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
 import { removers } from './kept-names.ts'
-import { columns, columnsNaming } from './tables.ts'
+import { columns, columnsReferringTo } from './tables.ts'
 
 interface Tax {
   id: number
@@ -15,7 +15,7 @@ interface Tax {
 
 const rates = (db: Database) =>
   db.query<Tax>(
-    `SELECT t.*, ${columnsNaming('tax_mas')
+    `SELECT t.*, ${columnsReferringTo('tax_mas')
       .map(({ table, column }) => `(SELECT COUNT(*) FROM ${table} WHERE ${column} = t.id)`)
       .join(' + ')} AS used
      FROM tax_mas t WHERE t.del_flag = 0 ORDER BY t.tax_val, t.tax_name`,

@@ -75,8 +75,8 @@ export async function permissions(db: Database, target: unknown, own: number) {
 }
 
 /**
- * Saves which menu entries and tiles on Home a user type may open, and returns the reply with all permissions of the type. `own`: the type of the user who
- * asks. Only a super admin may change the permissions of super admins.
+ * Saves which menu entries and tiles on Home a user type may open. Returns the reply with all permissions of the type. `own`: the type of the user who asks.
+ * Only a super admin may change the permissions of super admins.
  */
 export async function savePermissions(db: Database, { target_type, menus, widgets }: Request, own: number) {
   const type = Number(target_type)

@@ -33,7 +33,7 @@ export interface Visit {
   created_usr: number
 }
 
-/** Returns the visits of guests to tables that aren't over, each with the `total` of its order. A visit ends when its order is billed or cancelled. */
+/** Returns the visits of guests that aren't over, each with the `total` of its order. A visit ends when its order is billed or cancelled. */
 export const openVisits = (db: Database) =>
   db.query<Visit & { total: number }>(
     `SELECT v.*, COALESCE(o.grand_tot_amt, 0) AS total FROM table_visit_mas v LEFT JOIN so_mas o ON o.id = v.so_mas_id
@@ -46,9 +46,7 @@ export interface Ordered {
   price: number
   disc_percentage: number
 }
-/**
- * Returns a function that takes the id of one of these sales orders, and gives a row for each ordered product, with the quantities of all its lines added up.
- */
+/** Returns a function that takes the id of one of these sales orders, and gives a row for each ordered product. The row has the product's whole quantity. */
 export async function orderedIn(db: Database, orders: readonly number[]) {
   const lines = await db.query<Ordered & { bill_mas_id: number }>(
     `SELECT bill_mas_id, prod_id, qty, price, disc_percentage FROM so_det WHERE bill_mas_id IN ${among(orders)} AND del_flag = 0 ORDER BY id`,
@@ -67,7 +65,10 @@ export async function orderedIn(db: Database, orders: readonly number[]) {
 /** Returns what the guests of a visit have ordered so far: a row for each product, with its whole quantity. */
 export const orderedOn = async (db: Database, { so_mas_id }: Pick<Visit, 'so_mas_id'>) => (await orderedIn(db, [so_mas_id]))(so_mas_id)
 
-/** Returns what dishes cost, by their products' ids. `extra`: the rupees that each dish costs more in the guests' area. */
+/**
+ * Returns a Map from a product's id to what the dish costs guests. Deleted products are missing. `extra`: the rupees that each dish costs more in the guests'
+ * area.
+ */
 export async function dishPrices(db: Database, ids: readonly number[], extra = 0) {
   const { gst_ok: taxed, price_incl: inclusive, mrp_pricing: mrpEnabled } = await pricingOf(db)
   const pricing = salePricing({ inclusive }, { taxed, mrpEnabled })
@@ -105,8 +106,8 @@ async function keep(db: Database, ordered: readonly Ordered[], id: number | null
 }
 
 /**
- * Adds the dishes that guests have chosen on a phone to their table's order, at the prices of their area, and returns their visit. Refuses a wrong PIN, and any
- * order while the bill is being made.
+ * Adds the dishes that guests have chosen on a phone to their table's order, and returns their visit. Throws a `Refusal` for a wrong PIN, and while the bill is
+ * being made.
  */
 export async function orderAtTable(db: Database, { table_id, pin }: Pick<Visit, 'table_id' | 'pin'>, wanted: readonly Pick<Ordered, 'prod_id' | 'qty'>[]) {
   const visit = (await openVisits(db)).find(visit => visit.table_id === table_id && visit.pin === pin.trim())

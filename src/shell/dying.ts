@@ -4,7 +4,7 @@ import type { CDPSession } from 'puppeteer-core'
 const SOON_MS = 60_000
 
 /**
- * Runs the first function in `ways` when the page crashes, and the next one each time that it crashes again within a minute. After the last function nothing
+ * Calls the first function in `ways` when the page crashes. If the page crashes again within a minute, calls the next function. After the last function nothing
  * more is tried.
  */
 export function reviveDead(window: CDPSession, ways: (() => Promise<unknown>)[]) {

@@ -8,8 +8,8 @@ const isHeld = ({ code = '' }: NodeJS.ErrnoException) => ['EPERM', 'EACCES', 'EB
 const still = new Int32Array(new SharedArrayBuffer(4))
 
 /**
- * Runs `work`, which uses a small file, and returns its result. If another program holds the file, `work` runs again, up to six times within a moment;
- * meanwhile all of Nivra stands still.
+ * Runs `work`, which uses a small file, and returns its result. If another program holds the file, `work` runs again, up to six times within a moment. Nivra
+ * does nothing else meanwhile.
  */
 export function whenFree<T>(work: () => T): T {
   for (const wait of [5, 10, 20, 40, 80])
@@ -22,7 +22,7 @@ export function whenFree<T>(work: () => T): T {
   return work()
 }
 
-/** Renames a folder or a large file. While another program holds it, this is tried again for some seconds, and Nivra works on meanwhile. */
+/** Renames a folder or a large file. If another program holds it, tries again for some seconds, and then throws. Nivra works on meanwhile. */
 export async function moveWhole(from: string, to: string) {
   for (let wait = 50; ; wait *= 2)
     try {
@@ -34,10 +34,10 @@ export async function moveWhole(from: string, to: string) {
 }
 
 /**
- * Deletes a file or a folder that nobody needs any more; a single file is gone at once. Never fails: what another program holds is tried again for a moment,
- * and then stays.
+ * Deletes a file or folder that nobody needs any more. Never throws. If another program holds it, tries again for a moment, and then leaves it. A single file
+ * is usually gone at once, without `await`.
  */
-export async function tidy(path: string) {
+export async function deleteQuietly(path: string) {
   try {
     rmSync(path, { force: true })
   } catch {

@@ -4,7 +4,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { openBrowser } from './browser.ts'
 import { sayInBox } from './desktop/desktop.ts'
-import { tidy } from './files.ts'
+import { deleteQuietly } from './files.ts'
 import { fullDisk, isFull } from './full-disk.ts'
 import { plainPage } from './plain-page.ts'
 
@@ -35,7 +35,7 @@ export function prepareFolder(folder: string, room = ROOM) {
       isFull(error as Error) ? `${fullDisk(folder)}, and start Nivra again.` : `Nivra can't work, for nothing can be kept in ${folder}: ${message}.`,
     )
   } finally {
-    void tidy(trial)
+    void deleteQuietly(trial)
   }
   try {
     chmodSync(folder, 0o700)
@@ -44,7 +44,7 @@ export function prepareFolder(folder: string, room = ROOM) {
   }
 }
 
-/** Shows the user the error's message, in a window or the system's own message box, and ends the program once the user has closed it. */
+/** Shows the user the error's message, in a window or the system's own message box. Ends the program after the user has closed it. */
 export async function endWith({ message }: Error): Promise<never> {
   console.error(message)
   try {

@@ -31,9 +31,9 @@ const PIECE = 2 ** 14
 export type Reserve = ReturnType<typeof openReserve>
 
 /**
- * Keeps a file of 1 MB, whose space is given up when the disk is full. `write` runs a write that isn't async. While there is no space for it, the file is made
- * smaller, and the write runs again; it throws when nothing of the file is left. `fill` gives the file its full size again. `tell` is called each time that a
- * write finds the disk full.
+ * Reserves 1 MB of the disk in `file`, for writes that mustn't fail when the disk is full. `write(bytes, work)`: runs `work`, which mustn't be async. If the
+ * disk is full, frees a part of the reserve and runs `work` again. Throws when nothing is left to free. `fill()`: restores the reserve. `tell`: called each
+ * time that a write finds the disk full.
  */
 export function openReserve(file: string, tell: () => void) {
   const size = () => (existsSync(file) ? statSync(file).size : 0)

@@ -3,9 +3,9 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page as Tab } from 'puppeteer-core'
-import { allowLoopback, atHomeInIndia, home, intercept, openBrowser, type Served } from './browser.ts'
+import { allowLoopback, home, intercept, openBrowser, type Served, useIndianDates } from './browser.ts'
 import { openDots } from './dots.ts'
-import { tidy } from './files.ts'
+import { deleteQuietly } from './files.ts'
 import { mediaAt, mediaPath } from './media.ts'
 
 /** Long enough for the next customer: starting the browser takes longer than a document. */
@@ -29,8 +29,8 @@ export type Hidden = ReturnType<typeof openHidden>
 class Died extends Error {}
 
 /**
- * Returns functions that lay out documents in a hidden browser. `file` reads the styles, pictures and fonts that Nivra ships. `folder` is for the browser's own
- * files, and is emptied at each start.
+ * Returns functions that lay out documents in a hidden browser. `file`: reads the styles, pictures and fonts that Nivra ships. `folder`: for the browser's own
+ * files, and emptied at each start.
  */
 export function openHidden(file: (path: string) => Served | undefined, folder = mkdtempSync(join(tmpdir(), 'nivra-'))) {
   let running: ReturnType<typeof start> | undefined
@@ -42,7 +42,7 @@ export function openHidden(file: (path: string) => Served | undefined, folder = 
   const servers = new Map<string, string>()
 
   async function start() {
-    if (existsSync(folder)) for (const left of readdirSync(folder)) void tidy(join(folder, left)) // left by a browser that still held its files on Windows
+    if (existsSync(folder)) for (const left of readdirSync(folder)) void deleteQuietly(join(folder, left)) // left by a browser that still held its files on Windows
     mkdirSync(folder, { recursive: true })
     const profile = mkdtempSync(join(folder, 'browser-'))
     const started = await openBrowser({ headless: true, profile })
@@ -74,7 +74,7 @@ export function openHidden(file: (path: string) => Served | undefined, folder = 
     const open = await begun?.catch(() => undefined)
     if (!open) return
     await open.browser.close().catch(console.error)
-    await tidy(open.profile)
+    await deleteQuietly(open.profile)
   }
 
   async function openPage() {
@@ -83,7 +83,7 @@ export function openHidden(file: (path: string) => Served | undefined, folder = 
     const page = await browser.newPage()
     const died = new Promise<never>((_, fail) => page.once('error', ({ message }) => fail(new Died(message))))
     died.catch(() => {}) // a page that dies while nobody uses it is no fault
-    await atHomeInIndia(await page.createCDPSession())
+    await useIndianDates(await page.createCDPSession())
     await page.goto(`${home}/document`)
     return { page, died }
   }

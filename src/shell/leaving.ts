@@ -1,20 +1,20 @@
 // Asks the user before a page with unsaved entries is left. On Yes, what the user was doing (closing, going back, following a link) is done again.
 import type { CDPSession } from 'puppeteer-core'
-import { run } from './run.ts'
+import { runInPage } from './run.ts'
 
 /**
  * Returns whether the page may be left: true at once when nothing in it is unsaved, else what the user answers. `closing`: the window is being closed. Fails
  * when the page is left meanwhile.
  */
 export const mayLeave = (window: CDPSession, closing = false) =>
-  run<boolean>(window, `dispatchEvent(new Event('beforeunload', { cancelable: true })) || (window.nivraMayLeave?.(${closing}) ?? false)`)
+  runInPage<boolean>(window, `dispatchEvent(new Event('beforeunload', { cancelable: true })) || (window.nivraMayLeave?.(${closing}) ?? false)`)
 
 /** For so long a refusal belongs to the navigation that began before it. A refusal without one means that the user was closing the window. */
 const NOTED_MS = 5000
 
 /**
  * Asks the user before a page with unsaved entries is left. After a yes the page is left as the user wanted: by closing, going back or following a link.
- * `frame` is the id of the window's main frame. The question waits for `saved`, which resolves when no save is under way.
+ * `frame`: the id of the window's main frame. `saved`: must resolve when no save is under way. The question waits for that.
  */
 export async function guardLeaving(window: CDPSession, frame: string, saved: () => Promise<unknown>) {
   let begun: { at: number; again: () => Promise<unknown> } | undefined

@@ -3,7 +3,10 @@ import type { From } from './browser.ts'
 
 export const mediaPath = '/media/'
 
-/** Returns the server's address for a photo or video that a page requests by `path`; undefined when that would lead out of `base`. */
+/**
+ * Returns the server's address of a photo or video. `path`: the path that a page requests, such as "/media/tea.jpg". `base`: the server's address. Undefined
+ * when the path would lead out of `base`.
+ */
 export function mediaAt(base: string, path: string): From | undefined {
   const address = base + path.slice(mediaPath.length)
   const from = URL.canParse(address) ? new URL(address).href : ''

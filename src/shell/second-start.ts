@@ -1,12 +1,15 @@
 // Lets one Nivra run for each user-data folder. A second start brings the first to the front, or waits until one that is closing has ended. They meet at a
 // socket in that folder, not at a network port.
 import { createHash } from 'node:crypto'
-import { rmSync } from 'node:fs'
+import { rmSync, statSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { join, resolve } from 'node:path'
 
 const meetingPlace = (folder: string) =>
   process.platform === 'win32' ? `\\\\.\\pipe\\nivra-${createHash('sha256').update(resolve(folder)).digest('hex').slice(0, 16)}` : join(folder, 'running.sock')
+
+/** When the socket at this place was created. Undefined when there is none, and always on Windows, where nothing is left behind. */
+const createdAt = (place: string) => (process.platform === 'win32' ? undefined : statSync(place, { bigint: true, throwIfNoEntry: false })?.ctimeNs)
 
 const here = 'here'
 
@@ -41,8 +44,8 @@ export interface First {
 }
 
 /**
- * Makes this Nivra the only one that uses the folder. Returns undefined when another one is running: then this one should end. `secondStart` is called whenever
- * the user starts Nivra again. Call `closing` once the windows are closed, and `close` once all work is done.
+ * Makes this Nivra the only one that uses the folder. Returns undefined when another Nivra is running: then this one must end. `secondStart`: called whenever
+ * the user starts Nivra again. Call `closing` after the windows were closed, and `close` after all work is done.
  */
 export async function comeFirst(folder: string, secondStart: () => void): Promise<First | undefined> {
   const place = meetingPlace(folder)
@@ -58,9 +61,11 @@ export async function comeFirst(folder: string, secondStart: () => void): Promis
       return await listen(place, answer)
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
+      const created = createdAt(place)
       const found = await call(place)
       if (found === 'here') return
-      if (found === 'nobody') rmSync(place, { force: true }) // left behind by a Nivra that was cut off
+      // Left behind by a Nivra that was cut off. Another Nivra that starts now may have taken the place meanwhile.
+      if (found === 'nobody' && createdAt(place) === created) rmSync(place, { force: true })
       return begin()
     }
   }

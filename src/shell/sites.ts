@@ -1,7 +1,7 @@
 // Keeps outside sites apart: a window shows Nivra's pages or the one site that it was opened for. The default browser opens everything else.
 import type { Markup } from '../toolkit/rules/html.ts'
 import type { Answered } from './browser.ts'
-import { run } from './run.ts'
+import { runInPage } from './run.ts'
 import { bringForward, type Window } from './window.ts'
 
 export interface Shown {
@@ -36,7 +36,7 @@ async function dress({ control }: Window, { title, unreachable }: Shown) {
   ]).catch(() => {})
 }
 
-/** Returns functions for websites outside Nivra. `browse` opens an address in the default browser. */
+/** Returns functions that show outside websites in windows of their own. `browse`: must open an address in the default browser. */
 export function outsideSites(main: Window, browse: (address: string) => unknown) {
   /** The sites' windows, by host. */
   const open = new Map<string, Promise<Window>>()
@@ -52,7 +52,7 @@ export function outsideSites(main: Window, browse: (address: string) => unknown)
         done(window)
       }),
     )
-    await run(main.control, `void open(${JSON.stringify(href)}, '', 'popup,noopener,width=${width},height=${height}')`)
+    await runInPage(main.control, `void open(${JSON.stringify(href)}, '', 'popup,noopener,width=${width},height=${height}')`)
     const window = await opened
     void window.closed.then(() => open.delete(host))
     return window

@@ -3,7 +3,7 @@
 import { join } from 'node:path'
 import type { CDPSession } from 'puppeteer-core'
 import { inTurn } from '../toolkit/rules/in-turn.ts'
-import { tidy } from './files.ts'
+import { deleteQuietly } from './files.ts'
 
 interface Coming {
   folder: string
@@ -14,8 +14,8 @@ interface Coming {
 const BEGINS_MS = 10_000
 
 /**
- * Returns a function that saves a blob of the page in `window` as a file in `folder`, and returns the file's path. Files that the user downloads from other
- * sites meanwhile land in the same folder: `arrived` gets the path and name of each, and must move it.
+ * Returns a function that saves a blob of the page in `window` as a file in `folder`, and returns the file's path. Meanwhile, files that the user downloads
+ * from other sites land in the same folder. `arrived`: gets the path and name of each such file, and must move it.
  */
 export function openTaking(root: CDPSession, arrived: (file: string, name: string) => unknown = () => {}) {
   /** The files that are awaited, by the address of their blob until they begin, then by the browser's id. */
@@ -33,7 +33,7 @@ export function openTaking(root: CDPSession, arrived: (file: string, name: strin
     coming.delete(guid)
     const file = join(ended.folder, guid)
     if (state === 'completed') return ended.done(file)
-    void tidy(file)
+    void deleteQuietly(file)
     ended.fail(new Error('The file could not be written'))
   })
 

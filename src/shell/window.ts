@@ -1,6 +1,6 @@
 // A window of the browser, as the shell knows it.
 import type { CDPSession } from 'puppeteer-core'
-import { run } from './run.ts'
+import { runInPage } from './run.ts'
 
 /** The page of a window, as the host knows it. What frames inside it ask counts as asked by their window; the same window is always the same object. */
 export interface Page {
@@ -23,7 +23,7 @@ export interface Window {
 }
 
 /**
- * Returns the record of a window that has just opened. `root` is the connection to the browser, and `control` the one to the window's page. `opener` is the
+ * Returns the record of a window that has just opened. `root`: the connection to the browser. `control`: the connection to the window's page. `opener`: the
  * window that has opened this one.
  */
 export const newWindow = (root: CDPSession, control: CDPSession, opener: Window | undefined): Window => ({
@@ -31,7 +31,9 @@ export const newWindow = (root: CDPSession, control: CDPSession, opener: Window 
   opener,
   page: {
     tell: (event, detail = null) =>
-      void run(control, `void dispatchEvent(new CustomEvent(${JSON.stringify(`nivra:${event}`)}, { detail: ${JSON.stringify(detail)} }))`).catch(() => {}), // the page has gone
+      void runInPage(control, `void dispatchEvent(new CustomEvent(${JSON.stringify(`nivra:${event}`)}, { detail: ${JSON.stringify(detail)} }))`).catch(
+        () => {},
+      ), // the page has gone
   },
   closed: new Promise(done => {
     const listen = ({ sessionId }: { sessionId: string }) => {

@@ -4,11 +4,11 @@ import { readFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import type { Browser, CDPSession, Page as Tab } from 'puppeteer-core'
 import { argsIn } from '../toolkit/rules/travel.ts'
-import { type Answered, type Asked, allowLoopback, atHomeInIndia, type From, home, intercept, type Served } from './browser.ts'
+import { type Answered, type Asked, allowLoopback, type From, home, intercept, type Served, useIndianDates } from './browser.ts'
 import { reviveDead } from './dying.ts'
 import { guardLeaving, mayLeave } from './leaving.ts'
 import { mediaPath } from './media.ts'
-import { run } from './run.ts'
+import { runInPage } from './run.ts'
 import { outsideSites } from './sites.ts'
 import { openTaking } from './taking.ts'
 import { bringForward, newWindow, type Page, type Window } from './window.ts'
@@ -43,8 +43,8 @@ export interface Answers {
 export type Windows = Awaited<ReturnType<typeof openWindows>>
 
 /**
- * Makes `tab` the main window. Returns the functions that open, show and close windows, warn the user or ask a question there, and take files from their pages.
- * `answers` has the functions that answer the pages' requests.
+ * Makes `tab` the main window. Returns functions that open, show and close windows, warn the user or ask a question there, and take files from pages.
+ * `answers`: the functions that answer the pages' requests.
  */
 export async function openWindows(browser: Browser, tab: Tab, answers: Answers, origin = home) {
   /** All windows, by the id of their own frame. */
@@ -65,7 +65,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
         window.page.closed = true
       })
       reviveDead(control, targetId === mainId ? [openAgain(control), openAgain(control, answers.first)] : [openAgain(control)])
-      void atHomeInIndia(control)
+      void useIndianDates(control)
       control.send('Page.addScriptToEvaluateOnNewDocument', { source: everyWindow, runImmediately: true }).catch(() => {}) // closed at once
     }
     control.send('Runtime.runIfWaitingForDebugger').catch(() => {})
@@ -127,7 +127,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
   /** Returns the window that the user is working in. */
   async function inFront() {
     const open = [...windows.values()]
-    const focused = await Promise.all(open.map(({ control }) => run(control, 'document.hasFocus() && !!window.nivraWarn').catch(() => false)))
+    const focused = await Promise.all(open.map(({ control }) => runInPage(control, 'document.hasFocus() && !!window.nivraWarn').catch(() => false)))
     return open[focused.indexOf(true)] ?? main
   }
 
@@ -135,7 +135,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
   async function warn(title: string, message: string, detail = '') {
     const texts = JSON.stringify([title, message, detail])
     while (windows.size > 0) {
-      if (await run((await inFront()).control, `window.nivraWarn?.(...${texts})`).catch(() => false)) return
+      if (await runInPage((await inFront()).control, `window.nivraWarn?.(...${texts})`).catch(() => false)) return
       await new Promise(done => setTimeout(done, 200))
     }
   }
@@ -184,7 +184,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     /** Asks the user a question in the page that they are looking at, through the function that the page has published as `name`. Null when nobody answers. */
     async consult<T>(name: string, question: object) {
       const asked = `window[${JSON.stringify(name)}]?.(${JSON.stringify(question)})`
-      return ((await run<T | undefined>((await inFront()).control, asked).catch(() => null)) ?? null) as T | null
+      return ((await runInPage<T | undefined>((await inFront()).control, asked).catch(() => null)) ?? null) as T | null
     },
 
     visit: sites.visit,
@@ -202,7 +202,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
      */
     async dropped(from: Page) {
       const window = [...windows.values()].find(({ page }) => page === from)
-      const count = window ? await run<number>(window.control, 'window.nivraDropped?.length ?? 0') : 0
+      const count = window ? await runInPage<number>(window.control, 'window.nivraDropped?.length ?? 0') : 0
       const paths: string[] = []
       for (let place = 0; place < count; place++) {
         const { result } = await window!.control.send('Runtime.evaluate', { expression: `nivraDropped[${place}]` })
@@ -213,19 +213,19 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
 
     /** Opens one of Nivra's own pages in a window beside the others, or brings it to the front if it is open. `from` is the page that asks. */
     async beside(address: string, { width, height }: { width: number; height: number }, from: Page) {
-      const shows = ({ control }: Window) => run(control, `location.pathname === '/${address}'`).catch(() => false)
+      const shows = ({ control }: Window) => runInPage(control, `location.pathname === '/${address}'`).catch(() => false)
       const others = [...windows.values()].filter(window => window !== main)
       const open = others[(await Promise.all(others.map(shows))).indexOf(true)]
       if (open) return bringForward(open)
       const opener = [...windows.values()].find(({ page }) => page === from) ?? main
-      await run(opener.control, `void open('/${address}', '', 'popup,width=${width},height=${height}')`)
+      await runInPage(opener.control, `void open('/${address}', '', 'popup,width=${width},height=${height}')`)
     },
 
     /** Shows a PDF in a window of its own, where the user can print it. */
     async showPdf(file: string) {
       const address = `/${basename(file)}`
       papers.set(address, file)
-      await run(main.control, `void open(${JSON.stringify(encodeURI(address))}, '', 'popup,width=900,height=700')`)
+      await runInPage(main.control, `void open(${JSON.stringify(encodeURI(address))}, '', 'popup,width=900,height=700')`)
     },
 
     /** Ends when the main window has been closed. */

@@ -7,7 +7,7 @@ import type { Span } from '../../books/statements.ts'
 import type { MenuAccessRow } from '../../core/operations.ts'
 import type { PermissionSet } from '../../organisation/operations.ts'
 import { done, type Request } from '../../server/answers.ts'
-import { seenTiles } from '../../server/frame.ts'
+import { tileRights } from '../../server/frame.ts'
 import { closedBy, lackedWith, offWithout } from '../../toolkit/rules/cloud-only.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { ApiReply } from '../../toolkit/rules/operations.ts'
@@ -312,7 +312,7 @@ export const differently: Differently = {
 
   getSalesReport_desk: () => soldByClass,
   getDashboardStats_desk: usual => async (request, at) => {
-    const { shows } = await seenTiles(at.db, at.user)
+    const { shows } = await tileRights(at.db, at.user)
     const own = Object.entries((await at.db.query(figures))[0]!).filter(([name]) => shows(beside[name] ?? name))
     return changed<object>(data => ({ ...data, ...Object.fromEntries(own) }))(usual)(request, at)
   },

@@ -5,7 +5,7 @@ import { besideHeads, CAPITAL } from '../../books/documents.ts'
 import { type GroupRole, groupFor, groupRoles, heads } from '../../books/heads.ts'
 import { walkIn } from '../../masters/rules/party.ts'
 import { states } from '../../server/core.ts'
-import { columnsNaming } from '../../server/tables.ts'
+import { columnsReferringTo } from '../../server/tables.ts'
 import { chart, ledgerHeads } from '../../server/vouchers.ts'
 import { storedTime } from '../../toolkit/rules/calendar.ts'
 import { sameName } from '../../toolkit/rules/name-master.ts'
@@ -101,7 +101,7 @@ async function freeParty(db: Database) {
     const [last] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM cus_mas')
     const free = last!.id + 1
     await db.update('cus_mas', { id: walkIn }, { id: free })
-    for (const { table, column } of columnsNaming('cus_mas')) {
+    for (const { table, column } of columnsReferringTo('cus_mas')) {
       // For advances to employees and for expenses the column doesn't refer to a party.
       const parties = table === 'adv_pay' ? [heads.advancePaid, heads.advanceReceived].map(per_sub_id => ({ per_sub_id, adv_stat: 0 })) : [{}]
       for (const which of parties) await db.update(table, { ...which, [column]: walkIn }, { [column]: free })

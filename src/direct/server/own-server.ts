@@ -5,7 +5,7 @@ import { EVERY_YEAR } from '../../books/years.ts'
 import { keyHeader, type Road } from '../../core/host/cloud.ts'
 import { noMailServer } from '../../print/rules/unsent.ts'
 import { isText, type Letter, type Request, refuse } from '../../server/answers.ts'
-import { nameOnlyAccount } from '../../server/bank-money.ts'
+import { enterOnlyAccount } from '../../server/bank-money.ts'
 import type { Books } from '../../server/records.ts'
 import { openServer } from '../../server/server.ts'
 import { subsystems } from '../../server/subsystems.ts'
@@ -32,7 +32,7 @@ export const openTables = (books: Books) =>
     before: takeOver,
     async after(db) {
       await openYears(db)
-      await nameOnlyAccount(db)
+      await enterOnlyAccount(db)
     },
   })
 

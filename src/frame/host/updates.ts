@@ -6,7 +6,7 @@ import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import { jsonFile } from '../../core/host/json-file.ts'
 import { type Command, leaveRunning } from '../../shell/desktop/command.ts'
-import { tidy } from '../../shell/files.ts'
+import { deleteQuietly } from '../../shell/files.ts'
 import type { updates } from '../operations.ts'
 import { afterEvent, idle, isNewer, type Todo, type UpdateEvent } from '../rules/update.ts'
 import { type Entry, fetchInstaller, isSigned, type Release, readFeed } from './update-feed.ts'
@@ -67,7 +67,7 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
         happen({ type: 'fetched' })
       } catch (error) {
         log('error', 'Download failed', error)
-        void tidy(file)
+        void deleteQuietly(file)
         happen({ type: 'failed' })
       }
     },

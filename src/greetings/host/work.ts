@@ -10,7 +10,7 @@ import type { Host } from '../../core/host/host.ts'
 import type { Documents } from '../../print/host/documents.ts'
 import { fileName } from '../../print/host/files.ts'
 import { nothing, pictureAt } from '../../print/host/pictures.ts'
-import { tidy } from '../../shell/files.ts'
+import { deleteQuietly } from '../../shell/files.ts'
 import { mediaPath } from '../../shell/media.ts'
 import type { Pictures } from '../../toolkit/host/pictures.ts'
 import { asMarkup, html } from '../../toolkit/rules/html.ts'
@@ -55,7 +55,7 @@ export function greetingsWork(
 
   function keep(name: string) {
     made.push(name)
-    for (const old of made.slice(0, -KEPT)) void tidy(fileAt(old))
+    for (const old of made.slice(0, -KEPT)) void deleteQuietly(fileAt(old))
     made = made.slice(-KEPT)
     return `/${shelf}/${name}`
   }
@@ -163,5 +163,5 @@ export function greetingsWork(
       }
     },
   }
-  return { work, close: async () => folder && tidy(folder) }
+  return { work, close: async () => folder && deleteQuietly(folder) }
 }

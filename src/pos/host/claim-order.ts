@@ -8,8 +8,8 @@ import { isPaused } from './send-waiting.ts'
 import type { WaitingOrders } from './waiting-orders.ts'
 
 /**
- * Opens the order with this key on the server. Returns the server's answer, which says whether that worked; null when there is none. `force`: also if another
- * counter has the order open.
+ * Opens the held order `key` at this counter. Returns the server's answer, where `claimed` says whether that worked. Returns null when the server doesn't
+ * answer. `force`: open the order even if another counter has it open.
  */
 export async function claimOrder(cloud: Pick<Cloud, 'send'>, key: string, force: boolean): Promise<Claim | null> {
   const reply = await cloud.send(heldOrderAction.posHoldClaim, { hold_key: key, force })
@@ -25,8 +25,8 @@ async function asListed(cloud: Pick<Cloud, 'send'>, key: string, force: boolean)
 }
 
 /**
- * Opens the held order on a bill for this counter, and returns why it can't be billed; undefined when it can, or when the server doesn't answer. Throws when
- * only the user can decide: the page then asks him. `from`: the version that was opened. `waiting`: the orders that wait on this PC.
+ * Returns why a held order can't be billed here, or undefined when it can. Also undefined when the server doesn't answer. Opens the order at this counter, too.
+ * Throws a question when only the user can decide: the page asks him, and `save` has his answer at the next try.
  */
 export async function whyNotBilled(
   cloud: Pick<Cloud, 'send'>,

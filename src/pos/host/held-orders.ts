@@ -9,7 +9,7 @@ import { type Accepted, both, refused } from '../../toolkit/rules/operations.ts'
 import type { Origin, OriginTable } from '../../trade/host/origins.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import { type BillToPayLater, type HeldRow, heldOrderAction, pos } from '../operations.ts'
-import { keptAfter, TAKEN } from '../rules/held-order.ts'
+import { TAKEN, whereKept } from '../rules/held-order.ts'
 import { claimOrder, whyNotBilled } from './claim-order.ts'
 import { isPlaceBilled, isSilent, waitingSender } from './send-waiting.ts'
 import { type WaitingOrders, waitingOrders } from './waiting-orders.ts'
@@ -19,8 +19,9 @@ const FULL = 'The server has not taken the order, and this PC could not keep it.
 type Around = Pick<Host, 'folder' | 'cloud' | 'session'> & { windows: Pick<Host['windows'], 'warn'> }
 
 /**
- * Keeps held orders on this PC, and sends them until the server has them. Adds to `origins` how a billed order is closed. `leaveUnpaid` must end the save of a
- * bill that is paid later. `keptBillOrigins` returns the origins of the bills that wait on this PC.
+ * Returns the operations for held orders, as `work`. They store each order on this PC until the server has saved it. `origins`: gets the rows that close an
+ * order after it was billed. `leaveUnpaid`: must end the unfinished save of a bill that guests pay later. `keptBillOrigins`: must return the origins of the
+ * bills that wait on this PC.
  */
 export function openHeldOrders(
   host: Around,
@@ -91,7 +92,7 @@ export function openHeldOrders(
         reply.status === TAKEN &&
         keptBillOrigins().length > 0 &&
         isPlaceBilled(entry, await cloud.send(pos.loadDiningFloor, undefined as never), keptBillOrigins())
-      const where = isNext ? 'here' : keptAfter(reply)
+      const where = isNext ? 'here' : whereKept(reply)
       const waits = where === 'here'
       if (waits ? !isKept : where === 'bill') {
         kept.change({ orders: [...(before ? [before] : []), ...kept.without(key)] })

@@ -2,11 +2,11 @@
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
 import { orders } from '../../orders/operations.ts'
-import { type ApiReply, both } from '../../toolkit/rules/operations.ts'
+import { type ApiReply, both, isForNow } from '../../toolkit/rules/operations.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import { heldOrderAction, pos } from '../operations.ts'
 import { type DiningFloor, floorRows, labelOf } from '../rules/floor.ts'
-import { type HeldOrder, keptAfter, TAKEN } from '../rules/held-order.ts'
+import { type HeldOrder, TAKEN, whereKept } from '../rules/held-order.ts'
 import type { Ended, WaitingOrders } from './waiting-orders.ts'
 
 const AGAIN_MS = 15_000
@@ -35,8 +35,8 @@ function toNextParty(entry: HeldOrder, floor: ApiReply): HeldOrder | undefined {
 }
 
 /**
- * True when the order's place is only taken by orders that were billed on this PC. The server doesn't know these bills yet, so the order has to wait. `floor`:
- * the server's reply with the tables.
+ * True when an order must wait for its place at the table: the orders there were billed on this PC, and the server hasn't got these bills yet. `floor`: the
+ * server's reply with the tables. `waitingBills`: the origins of the bills that wait here.
  */
 export function isPlaceBilled({ tableId, partyNo }: HeldOrder, floor: ApiReply, waitingBills: readonly Origins[]) {
   const { holds = [] } = floorIn(floor) ?? {}
@@ -48,8 +48,8 @@ export function isPlaceBilled({ tableId, partyNo }: HeldOrder, floor: ApiReply, 
 type Around = Pick<Host, 'cloud' | 'session'> & { windows: Pick<Host['windows'], 'warn'> }
 
 /**
- * Returns the functions that send the held orders waiting on this PC. `here` must return the present company's waiting orders, and `keptBillOrigins` what the
- * bills that wait on this PC were made of.
+ * Returns functions that send the held orders waiting on this PC, now or later. `here`: must return the waiting orders of the present company.
+ * `keptBillOrigins`: must return the origins of the bills that wait on this PC.
  */
 export function waitingSender({ cloud, session, windows }: Around, here: () => WaitingOrders, keptBillOrigins: () => Origins[]) {
   let again: NodeJS.Timeout | undefined
@@ -72,8 +72,11 @@ export function waitingSender({ cloud, session, windows }: Around, here: () => W
     const kept = here()
     const user = cloud.asNow()
     for (const end of kept.ended) {
-      if (takesNothing(await sendEnd(user, end))) return void kept.write()
-      kept.change({ ended: kept.ended.filter(other => other !== end) })
+      const reply = await sendEnd(user, end)
+      if (takesNothing(reply)) return void kept.write()
+      if (isForNow(reply))
+        kept.write() // the server itself has failed
+      else kept.change({ ended: kept.ended.filter(other => other !== end) })
     }
     for (const { entry, from, isOpen, refused } of kept.orders) {
       if (isOpen || refused) continue
@@ -94,7 +97,7 @@ export function waitingSender({ cloud, session, windows }: Around, here: () => W
         return sendAll()
       }
       const says = reply.message || 'The server refused it'
-      const where = keptAfter(reply)
+      const where = whereKept(reply)
       if (where === 'server') kept.change({ orders: kept.without(entry.key) })
       else kept.changeOrder(entry.key, where === 'bill' ? { refused: says } : { says })
     }

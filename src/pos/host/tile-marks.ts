@@ -4,10 +4,7 @@ import type { Host } from '../../core/host/host.ts'
 import { fileName, jsonFile } from '../../core/host/json-file.ts'
 import type { TileMarks } from '../operations.ts'
 
-/**
- * Returns the operations that read and save two things on this PC: the company's favourite products, and how often each product was sold when that was last
- * read.
- */
+/** Returns the operations that read and save what this PC knows about products: the company's favourites, and how often each product is sold. */
 export function tileMarks({ folder, session }: Pick<Host, 'folder' | 'session'>) {
   const file = () =>
     jsonFile<TileMarks>(join(folder, 'tile-marks', `${fileName(session.getSecureCode() ?? '')}.json`), found =>

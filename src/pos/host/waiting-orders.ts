@@ -17,16 +17,16 @@ export type Ended = { hold_key: string; bill_id?: number } | { visit_id: number;
 
 interface Kept {
   orders: Waiting[]
-  /** What the server must still learn. Each stays here until the server has answered, for it may have got the request although its answer was lost. */
+  /** What the server must still learn. Each stays here until the server has done or refused it. */
   ended: Ended[]
 }
 
 export type WaitingOrders = ReturnType<typeof waitingOrders>
 
 /**
- * Reads the held orders of `company` that wait in this `folder`. Returns them as `orders`, what the server must still learn about others as `ended`, and
- * functions that find and change them. At first no order counts as open. The user is asked about kitchen tickets that may not have been printed before a crash.
- * `whenWaiting` runs at each change after which something is still to be sent.
+ * Returns the held orders of `company` that wait on this PC, with functions that find and change them. Each change is written to `folder`. `ended`: the orders
+ * and visits that have ended here, until the server knows. `whenWaiting`: runs after a change that leaves something to send. After a crash, the user is asked
+ * about kitchen tickets that may not have been printed.
  */
 export function waitingOrders(folder: string, company: string, kitchen: Pick<Kitchen, 'take'>, whenWaiting: () => void) {
   const file = jsonFile<Kept>(join(folder, 'held-orders', `${fileName(company)}.json`), ({ orders, ended }) => [orders, ended].every(Array.isArray))

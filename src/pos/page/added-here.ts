@@ -7,8 +7,8 @@ const opened = new WeakMap<SaleBill, SaleBill['now']>()
 export const noteOrder = (bill: SaleBill) => void opened.set(bill, bill.now)
 
 /**
- * Returns the lines that were added to the bill at this counter since its held order was opened; of older lines, only the additional quantity. What guests
- * ordered by phone is left out. None for a bill without an opened order.
+ * Returns the lines that were added to a held order here since it was opened. Where only the quantity has grown, the line has the additional quantity. Dishes
+ * that guests ordered by phone are left out. Empty when the bill has no held order.
  */
 export function addedHere(bill: SaleBill) {
   const then = opened.get(bill)
@@ -16,10 +16,10 @@ export function addedHere(bill: SaleBill) {
 }
 
 /**
- * Makes the bill a new order at the same table, with only these lines. Its discount is removed, and so are its links to held orders, sales orders and guests
- * who order by phone.
+ * Makes the bill a new order at the same table, with only these lines. Removes the discount, and the links to held orders, sales orders and guests who order by
+ * phone.
  */
-export function beginWith(bill: SaleBill, lines: SaleBill['now']['lines']) {
+export function startNewOrder(bill: SaleBill, lines: SaleBill['now']['lines']) {
   opened.delete(bill)
   const { seat } = bill.now
   const alone = { origins: {}, held: new Map(), proformaId: null, overallDiscount: 0, discountReason: '' }

@@ -32,7 +32,10 @@ function grandTotal(element: HTMLElement) {
   }
 }
 
-/** Shows the bill's sums, and makes the boxes for the discount change the bill. `drawSoon` must call `draw`. */
+/**
+ * Shows the bill's sums, and connects the boxes for the discount. Call the returned `draw` after each change of the bill. `drawSoon`: must call `draw` a moment
+ * later.
+ */
 export function cartSums(bill: SaleBill, drawSoon: () => void) {
   const list = the('.order-sums dl')
   const percentBox = the<HTMLInputElement>('#posDiscountPercent')

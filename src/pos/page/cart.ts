@@ -41,7 +41,7 @@ function drawButtons(now: SaleBill['now']) {
   the('span', generate).textContent = the('#generateInvoiceBtn span').textContent
 }
 
-/** Moves these table rows out of sight, and resolves when they are gone. The bill's lines don't change. */
+/** Plays the animation in which these table rows disappear. The caller then removes their lines from the bill. */
 export async function slideOut(rows: Iterable<Element>) {
   if (isStill.matches) return
   for (const row of rows) row.classList.add('leaves')

@@ -9,7 +9,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { arrangedAreas, cardsOf, floorRows, floorSummary, type OwnParty, type Pill, passes, rupee, takeaway } from '../rules/floor.ts'
+import { arrangedAreas, cardsOf, fitsFilter, floorRows, floorSummary, type OwnParty, type Pill, rupee, takeaway } from '../rules/floor.ts'
 import { byArea } from '../rules/tables.ts'
 import { dining } from './dining.ts'
 import { areaDrawer, areaHead, type CardArea, cardKeys, tableCard } from './table-cards.ts'
@@ -75,7 +75,7 @@ const start = html`<button type="button" class="takeaway"><i class="bi bi-bag"><
 
 function sections(): CardArea[] {
   const rows = floorRows(dining.now, does.own())
-  const shown = rows.filter(row => passes(row, pill, box().value))
+  const shown = rows.filter(row => fitsFilter(row, pill, box().value))
   const away: CardArea = { key: takeaway, head: start }
   if (shown.length === 0) return [away, { key: '', head: html`<p class="muted none">No table matches.</p>` }]
   const all = byArea(rows.map(row => ({ ...row, area: row.table.area })))

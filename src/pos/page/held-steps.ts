@@ -36,8 +36,8 @@ interface Chosen {
   fromFloor: boolean
 }
 /**
- * Opens a held order at this counter, after asking if another counter has it open. Returns the order; undefined when the user goes back, or reads why it can't
- * be opened. `row`: the order in the list. `fromFloor`: the user has tapped its table.
+ * Opens a held order at this counter and returns it. If another counter has the order open, the user is asked first. Undefined when the user says no, or has
+ * read why the order can't be opened. `row`: the order in the list. `fromFloor`: the user has tapped the order's table.
  */
 export async function claimHeld(key: string, { row, fromFloor }: Chosen, list: Pick<HeldList, 'refresh'>): Promise<HeldOrder | undefined> {
   const force = row?.openedBy !== undefined
@@ -53,7 +53,10 @@ export async function claimHeld(key: string, { row, fromFloor }: Chosen, list: P
   await ui.alert('Resume Held Bill', whyNotOpened(answer))
 }
 
-/** Opens the server's version of an order here, also if another counter has it open. Returns the order; undefined when that isn't possible, after a message. */
+/**
+ * Opens a held order as the server has it, even if another counter has it open. Returns the order. Undefined when that isn't possible: then the user has read
+ * why.
+ */
 export async function claimNewest(key: string): Promise<HeldOrder | undefined> {
   const answer = await unbroken(ask('openHeldOrder', { key, force: true, newest: true }))
   if (answer?.claimed && answer.entry) return answer.entry
@@ -62,7 +65,7 @@ export async function claimNewest(key: string): Promise<HeldOrder | undefined> {
 
 // ---- giving up
 
-/** Gives up an order of the list, after asking. The kitchen gets a ticket that cancels its dishes, if the user wants. */
+/** Asks whether to discard a held order of the list, and discards it. If the user wants, the kitchen gets a ticket that cancels the dishes. */
 export async function discardHeld({ key, entry, table, numbers, customer }: HeldRow, list: Pick<HeldList, 'remove' | 'refresh'>) {
   const cooking = cookingOf(entry)
   const waiter = String(entry.waiterName ?? '')
@@ -93,8 +96,9 @@ const askToCancelUncooked = (fromClear: boolean) =>
   })
 
 /**
- * Asks whether to cancel the held order on the bill, and cancels it. Returns "ended" then, "clear-only" when the caller is to clear only its dishes, and
- * undefined when nothing changes. `cooking`: what the kitchen has of it. `fromClear`: the user wants to clear the dishes; else they are gone already.
+ * Asks whether to cancel the held order on the bill, and cancels it. Returns "ended" when the order is cancelled, and undefined when nothing changes. After
+ * "clear-only" the caller must clear the dishes, and the order stays. `cooking`: what the kitchen has of the order. `fromClear`: the user wants to clear the
+ * dishes. False: he has removed them all.
  */
 export async function askToCancelHeld(key: string, bill: SaleBill, cooking: Cooking, fromClear: boolean): Promise<'clear-only' | 'ended' | undefined> {
   const { cancelled, names } = forKitchen(bill.now.lines, cooking)

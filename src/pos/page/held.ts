@@ -24,7 +24,7 @@ interface Around {
   findPlace: () => Promise<boolean>
 }
 
-/** Shows the held orders. `hold` puts the order on the bill aside, and `resume` opens a held one. */
+/** Shows the held orders, and connects them with the bill. `hold` puts the bill's order aside. `resume` opens a held order. */
 export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Around) {
   const order = orderOnBill(bill, cart, toSearch)
   const list = showHeldList({ openKey: order.key, resume: key => void resume(key), discard: key => void discard(key) })

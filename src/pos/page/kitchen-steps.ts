@@ -31,7 +31,10 @@ function askNumber() {
   return number
 }
 
-/** Returns the number for a new ticket: the company's next one, or this PC's own if the server doesn't answer in time. Each call returns another number. */
+/**
+ * Returns the number for a new kitchen ticket: the company's next one, or this PC's own when the server doesn't answer in time. Each call returns another
+ * number.
+ */
 export async function kotNumber() {
   const began = performance.now()
   while (performance.now() - began < AGAIN_MS) {
@@ -84,8 +87,8 @@ async function choosePrinter(printer: Printer) {
 }
 
 /**
- * Before an order is held, asks whether to print a ticket for its new dishes. True for a ticket, false for none, undefined when the user goes back. `count`: the
- * number of these dishes. `printer`: filled with the chosen printer.
+ * Asks whether to print a kitchen ticket for the new dishes of an order. True for yes, false for no, undefined when the user goes back. `count`: the number of
+ * new dishes. `printer`: gets the printer that the user chooses.
  */
 export async function askNewTicket(count: number, printer: Printer) {
   void askNumber()
@@ -98,8 +101,8 @@ export async function askNewTicket(count: number, printer: Printer) {
 }
 
 /**
- * Before an order is given up, asks whether to cancel the `dishes` that the kitchen has. Returns the `ticket` for that, which the caller prints, or an empty
- * record for no ticket; undefined when the user goes back. `skip`: the text of the button for no ticket. `numbers`: the tickets that ordered the dishes.
+ * Asks whether to print a kitchen ticket that cancels these dishes. Returns `{ ticket }` for yes, and the caller prints that ticket. Returns `{}` for no, and
+ * undefined when the user goes back. `skip`: the text of the button for "no". `numbers`: the tickets with which the dishes were ordered.
  */
 export async function askCancelTicket(
   dishes: readonly Dish[],
@@ -114,9 +117,9 @@ export async function askCancelTicket(
 }
 
 /**
- * If dishes that the kitchen has were taken off the bill, asks whether to cancel them there, and then sends the kitchen a ticket. Returns what the kitchen has
- * after that; undefined when the user goes back to the order.
- * `skip`: the text of the button for no ticket. `printer`: filled with the chosen printer; if it has one already, the user isn't asked.
+ * If the kitchen has dishes that were taken off the bill, asks whether to cancel them there. After a yes the kitchen gets a ticket. Returns what the kitchen
+ * has now; undefined when the user goes back. `skip`: the text of the button for "no". `printer`: gets the printer that the user chooses. If it has one
+ * already, he isn't asked for a printer.
  */
 export async function cancelGone(bill: SaleBill, cooking: Cooking, { title, skip, printer = {} }: { title: string; skip: string; printer?: Printer }) {
   const { cancelled } = forKitchen(bill.now.lines, cooking)

@@ -6,10 +6,7 @@ import type { VisitOfOrder } from '../operations.ts'
 
 const KEY = 'tableQrOpen'
 
-/**
- * Lets this page store the visit of guests whose phone order it hands over to the Sales page to be billed. `takeVisit` uses the visit there. If a counter holds
- * their order, the Sales page opens that instead.
- */
+/** From now on, stores the visit of guests when this page sends their phone order to the Sales page. There `takeStoredVisit` returns the visit. */
 export const storeVisits = () =>
   toBeBilled.leaves.on(async ({ id }) => {
     const { data } = await must('findQrVisitOfOrder', { so_mas_id: id }).catch(async (error: Error) => {
@@ -21,7 +18,7 @@ export const storeVisits = () =>
     if (data.hold_key) return { id, isSeenTo: true }
   })
 
-/** Returns the guests' visit that the last page has stored for the order to bill, and removes it from the store. Undefined when there is none. */
+/** Returns the visit that `storeVisits` has stored on the last page, and deletes it from the store. Undefined when there is none. */
 export function takeStoredVisit(): VisitOfOrder | undefined {
   const left = sessionStorage.getItem(KEY)
   sessionStorage.removeItem(KEY)

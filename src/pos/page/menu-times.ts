@@ -5,10 +5,7 @@ import { hasBothTimes, isBlank, mostSlots, type Slot, slotFault } from '../rules
 
 const blank: Slot = { start_time: '', end_time: '' }
 
-/**
- * Draws boxes for the times at which a dish is served. Returns `put`, which fills them with times, and `read`, which returns the typed times without empty
- * ones.
- */
+/** Draws boxes for the times at which a dish is served. `put` fills them. `read` returns the typed times, without empty ones. */
 export function menuTimes(root: HTMLElement) {
   root.innerHTML = html`<div class="time-rows"></div><p class="said-below bad" role="status" hidden></p>`.text
   const rows = the('.time-rows', root)

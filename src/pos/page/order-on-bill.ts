@@ -8,7 +8,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
 import { cookingOf, type HeldOrder, heldContent, heldLines, heldOrder, productsOf, signature, withAdded } from '../rules/held-order.ts'
 import { type Cooking, nothingCooked } from '../rules/kitchen.ts'
-import { addedHere, beginWith, noteOrder } from './added-here.ts'
+import { addedHere, noteOrder, startNewOrder } from './added-here.ts'
 import type { Cart } from './cart.ts'
 import { claimNewest } from './held-steps.ts'
 import { addedText, cancelGone } from './kitchen-steps.ts'
@@ -42,7 +42,10 @@ async function fillWith(bill: SaleBill, entry: HeldOrder, isHere: boolean) {
  */
 const usualDay = ({ date }: SaleBill['now']) => (date === today(new Date()) ? date : undefined)
 
-/** Keeps what belongs to the order on the bill: its key, what the kitchen has, and what was saved. */
+/**
+ * Returns an object about the order on the bill: its key, what the kitchen has, and whether anything isn't saved. `toSearch`: puts the cursor into the search
+ * for products.
+ */
 export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown) {
   let cooking = nothingCooked
   /** The order's signature when it was opened or saved. */
@@ -116,7 +119,7 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     openIfHeldElsewhere,
     /** Makes these lines a new order at the same table. The kitchen has nothing of it yet. */
     keepOnly(lines: SaleBill['now']['lines']) {
-      beginWith(bill, lines)
+      startNewOrder(bill, lines)
       cart.setDiscountPercent(undefined)
       forget()
     },

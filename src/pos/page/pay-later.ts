@@ -20,7 +20,7 @@ const asked = new URLSearchParams(location.search)
 const way = asked.get('posPay')
 const opened = way === 'pay' || way === 'print' ? Number(asked.get('edit')) : undefined
 
-/** Removes "posPay" from the page's address, which opens a bill to be paid or printed. So a reload only opens the bill. */
+/** Removes "posPay" from the page's address. A reload then opens the bill, but neither prints it nor asks for its payment again. */
 export function forgetPosPay() {
   if (!opened) return
   const address = new URL(location.href)
@@ -41,8 +41,8 @@ openers.unshift({
 })
 
 /**
- * To be called when the billing page opens. Shows the payment popup if the page opens a table's unpaid bill to be paid. If the page opens such a bill to print
- * it, shows a message until that is done. Does nothing for any other bill.
+ * Call this when the billing page opens. If a table's unpaid bill was opened to be paid, shows the payment popup. If it was opened to be printed, shows a
+ * message until it is printed. Does nothing for any other bill.
  */
 export async function collectOrPrint({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
   if (!opened || !bill.opening) return
@@ -56,7 +56,8 @@ export async function collectOrPrint({ bill, payment }: Pick<OpenedSale, 'bill' 
 }
 
 /**
- * Asks whether to take the payment of a table's unpaid bill or to print it again, and opens the bill for that. Refuses while the bill on the screen has lines.
+ * Asks whether to take the payment of a table's unpaid bill or to print the bill again, and opens it for that. If the bill on the screen has lines, the user
+ * must finish that bill first.
  */
 export async function askToCollect({ label, bill: unpaid, amount }: Pick<PartyRow, 'label' | 'bill' | 'amount'>, { now }: SaleBill) {
   if (now.lines.length > 0) return ui.alert('Finish this bill first', 'Save Draft or clear the current bill, then open this table.', 'info')
@@ -67,9 +68,9 @@ export async function askToCollect({ label, bill: unpaid, amount }: Pick<PartyRo
 }
 
 /**
- * Adds two buttons to the payment popup, for guests who pay when they leave: "Print & Collect Later", and "Not Now" when their bill is opened to be paid.
- * Returns `setPrintUnpaid`: while it is on, new invoices are printed without asking for their payment. `printUnpaid` switches it on only while the given
- * function makes an invoice.
+ * Adds two buttons to the payment popup, for guests who pay when they leave. "Print & Collect Later" prints the bill without a payment. "Not Now" is there when
+ * an unpaid bill was opened to be paid. `printUnpaid(generate)`: prints the invoice that `generate` makes, without asking for the payment.
+ * `setPrintUnpaid(true)`: does so with all invoices, until `setPrintUnpaid(false)`.
  */
 export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
   let isLater = false

@@ -19,7 +19,7 @@ function hidden(): Partial<Record<Name, boolean>> {
   }
 }
 
-/** Adds a list to the payment popup, in which the user chooses the buttons that it shows on this PC. */
+/** Lets the user choose which buttons the payment popup shows on this PC. */
 export function choosePaymentButtons() {
   const modal = the('#accountingModal')
   the('.pay-head', modal).insertAdjacentHTML(

@@ -38,8 +38,8 @@ function flip(button: HTMLButtonElement) {
 }
 
 /**
- * Adds the switch "POS Only" to the title bar, with which Nivra opens with the Sales page and has no menus. Other pages than Home have it only while it is on.
- * It is missing while a console has a client's company open.
+ * Adds the switch "POS Only" to the title bar. While the switch is on, Nivra opens with the Sales page and has no menus. Pages other than Home show the switch
+ * only while it is on. No page shows it while a console has a client's company open.
  */
 export function offerPosOnly() {
   if (latestNotice('client') || (!home && !posOnly.on())) return

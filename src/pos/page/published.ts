@@ -27,7 +27,7 @@ const withRow = async (table: Known, party: number | undefined, act: (row: Party
   return row && act(row)
 }
 
-/** Publishes `PosFloor`, `PosPayLater` and `TableQrPos`, by which add-ons of other makers use the tables. `counter` returns the counter by touch. */
+/** Publishes `PosFloor`, `PosPayLater` and `TableQrPos`, with which other makers' add-ons use the tables. `counter`: must return the counter by touch. */
 export function publishTables(bill: SaleBill, counter: () => Counter) {
   const seat = () => bill.now.seat
   const guests = () => seat()?.soSync

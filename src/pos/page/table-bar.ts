@@ -7,8 +7,8 @@ import { dining } from './dining.ts'
 import { seating } from './tables.ts'
 
 /**
- * Adds the bar with the order's table and waiter above the order, and the button "Back" to the tables. Returns the function to call when the tables have
- * changed: it draws the bar anew, and gives the order its table's new name.
+ * Shows the order's table and waiter in a bar above the order, and a button "Back" to the tables. Call the returned function when the tables have changed. It
+ * also gives the order the new name of its table.
  */
 export function showTableBar(bill: SaleBill) {
   the('.order').insertAdjacentHTML('afterbegin', '<div class="order-table" hidden></div>')

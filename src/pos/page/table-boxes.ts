@@ -36,10 +36,7 @@ export const kindButtons = html`<div><span class="label">Kind</span><div class="
   ([kind, name]) => html`<button type="button" class="tab" role="radio" data-kind="${kind}">${name}</button>`,
 )}</div></div>`
 
-/**
- * Lets the buttons for a table's kind change the hidden `box`. Returns the function that marks the button of the box's value, to be called when the form was
- * filled.
- */
+/** Connects the buttons for a table's kind with the hidden `box`. Call the returned function after the form was filled: it marks the right button. */
 export function chooseKind(form: HTMLElement, box: HTMLInputElement) {
   const buttons = [...form.querySelectorAll<HTMLElement>('[data-kind]')]
   function show() {

@@ -22,7 +22,7 @@ const fields: Field<Boxes>[] = [
   { name: 'stat', label: 'Active', kind: 'switch', start: 1, wide: 5 },
 ]
 
-/** Returns the function that opens the form for a table; without one, for a new table. It does nothing for users who may not change tables. */
+/** Returns the function that opens the form for a table, or for a new table when called without one. Nothing opens for users who may not change tables. */
 export function tableForm() {
   const form = recordForm(fields, {
     prefix: 'table_',

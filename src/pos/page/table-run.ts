@@ -22,7 +22,7 @@ const fields: Field<Boxes>[] = [
   ...sharedFields,
 ]
 
-/** Returns the function that opens the form for many numbered tables at once. It does nothing for users who may not change tables. */
+/** Returns the function that opens the form for many numbered tables. Nothing opens for users who may not change tables. */
 export function runForm() {
   const form = recordForm(fields, { prefix: 'run_' })
   const modal = addElement(

@@ -13,8 +13,8 @@ let visit = takeStoredVisit()
 export const isVisitPending = () => visit !== undefined
 
 /**
- * If guests' phone order was sent here from another page to be billed, seats the bill at their table in the counter by touch, and asks for the waiter. If a
- * counter holds their order, opens that. Does nothing for any other bill.
+ * If another page has sent guests' phone order here to be billed, seats the bill at their table and asks for the waiter. If the guests' order is on hold, opens
+ * that order instead. Does nothing for any other bill.
  */
 export async function takeVisit(bill: SaleBill) {
   if (!visit) return

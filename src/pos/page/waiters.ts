@@ -33,8 +33,8 @@ const card = ({ id, name, phone, desig_name }: Waiter, chosen: boolean) =>
   html`<button type="button" class="waiter-card${chosen && ' own'}" data-waiter="${id}"${chosen && html` aria-current="true"`}><i>${name.trim().charAt(0).toUpperCase() || '?'}</i><b>${name}</b><small>${[desig_name, phone].filter(Boolean).join(' · ')}</small></button>`
 
 /**
- * Asks for the waiter of a party. Null: no waiter. Undefined: the user has gone back. `now`: the id of the present waiter.
- * `openForPhones` is called if the guests are to order by phone. When it returns true, the question closes as if the user had gone back.
+ * Asks for the waiter of a party. Returns null for "no waiter", and undefined when the user goes back. `now`: the id of the present waiter. `openForPhones`:
+ * called if the guests are to order by phone. When it returns true, the answer is also undefined.
  */
 export function askWaiter(
   row: PartyRow,

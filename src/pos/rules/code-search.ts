@@ -22,7 +22,7 @@ export function splitQty(typed: string, isBarcode: (text: string) => boolean) {
 
 type Test = (product: Product) => boolean
 
-/** Prepares the search in a catalogue. `named` must return the products whose names fit a text. */
+/** Returns functions that find a catalogue's products by code, barcode or name. `named`: must return the products whose names fit a text. */
 export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | 'batches'>, named: (typed: string) => readonly Product[]) {
   const byId = new Map(products.map(product => [product.id, product]))
   const codes: { id: number; code: string }[] = []
@@ -106,7 +106,7 @@ export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | '
 }
 export type TileSearch = ReturnType<typeof tileSearch>
 
-/** Returns the products, the most sold first. `counts`: on how many lines of bills each product was, by its id. */
+/** Returns the products, the most sold first. `counts`: how often each product was sold, by its id. */
 export function mostSold(products: readonly Product[], counts: ReadonlyMap<string, number>) {
   if (counts.size === 0) return products
   const count = ({ id }: Product) => counts.get(String(id)) ?? 0

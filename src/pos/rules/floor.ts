@@ -82,8 +82,8 @@ export const noFloor: DiningFloor = {
 }
 
 /**
- * Returns the server's floor with what only this PC knows: `orders` that the server doesn't have yet are added at their tables, and orders and visits that have
- * ended are left out. `gone`: the keys and ids of those that have ended. `now`: the time in milliseconds.
+ * Returns the server's floor with what only this PC knows. Adds the `orders` that the server doesn't have yet. Leaves out orders and visits that have ended:
+ * `gone` has their keys and ids. `now`: the time in milliseconds.
  */
 export function withWaiting(serverFloor: DiningFloor, orders: readonly HeldOrder[], gone: readonly (string | number)[], now: number): DiningFloor {
   const holds = serverFloor.holds.filter(({ hold_key }) => !gone.includes(hold_key))
@@ -135,7 +135,7 @@ export const labelOf = ({ multi_party }: Pick<DiningFloor, 'multi_party'>, table
   multi_party ? `${table.table_name}-${letterOf(party)}` : table.table_name
 
 /**
- * Returns the table of a saved bill. An unpaid bill is found by its id, `savedId`; for any other, `savedTable` is the table's id or name. Undefined when no
+ * Returns the table of a saved bill. An unpaid bill is found by its id, `savedId`. For other bills, `savedTable` is the table's id or name. Undefined when no
  * table fits, or two areas have a table with that name.
  */
 export function tableOfSaved({ tables, unpaid }: DiningFloor, { savedId, savedTable }: { savedId: number | null; savedTable: number | string | null }) {
@@ -262,10 +262,7 @@ const classesOf = (parties: readonly PartyRow[]) =>
     .join(' ')
 const stateText = (isTaken: boolean, letter?: string) => joined(isTaken ? 'Occupied' : 'Free', letter)
 
-/**
- * Returns the texts of a table's cards: mostly one card. If several parties with bills of their own sit there, each has a card, and the last card is for a new
- * party.
- */
+/** Returns the texts for a table's card. If several parties with separate bills sit there, returns a card for each, and a last card for a new party. */
 export function cardsOf(floor: DiningFloor, { table, parties, isTaken, next }: TableRows): CardText[] {
   const sitting = parties.filter(isRunning)
   if (floor.multi_party && sitting.length > 1) {
@@ -298,14 +295,14 @@ export function cardsOf(floor: DiningFloor, { table, parties, isTaken, next }: T
 // ---- the whole floor
 
 export type Pill = 'all' | 'free' | 'taken'
-/** True when the table is free or taken, as the chosen tab (`pill`) wants, and its name or area contains the typed text. */
-export const passes = ({ table, isTaken }: TableRows, pill: Pill, typed: string) => {
+/** True when the table belongs to the chosen tab (`pill`), and its name or area contains the typed text. */
+export const fitsFilter = ({ table, isTaken }: TableRows, pill: Pill, typed: string) => {
   const text = typed.trim().toLowerCase()
   const fits = [table.table_name, table.area].some(name => name.toLowerCase().includes(text))
   return (pill === 'all' || isTaken === (pill === 'taken')) && fits
 }
 
-/** Counts the tables, and adds up in `amount` what all parties have ordered, in rupees. */
+/** Returns how many tables there are, and how many are taken and free. `amount`: what all parties have ordered, in rupees. */
 export const floorSummary = (rows: FloorRows) => {
   const taken = rows.filter(({ isTaken }) => isTaken).length
   return { all: rows.length, taken, free: rows.length - taken, amount: rows.flatMap(({ parties }) => parties).reduce((sum, { amount }) => sum + amount, 0) }
@@ -313,10 +310,7 @@ export const floorSummary = (rows: FloorRows) => {
 
 /** The key of the card for takeaway orders, which is listed among the areas. */
 export const takeaway = '__takeaway'
-/**
- * Returns the areas and `takeaway` in the order of `wanted`, which was chosen on this PC. Areas that aren't in `wanted` come last; without a choice, takeaway
- * is first.
- */
+/** Returns the areas and `takeaway` in the order of `wanted`. Areas that `wanted` lacks are last. Without `wanted`, takeaway is first. */
 export function arrangedAreas(areas: readonly string[], wanted: readonly string[] = []) {
   const all = [takeaway, ...areas]
   const known = wanted.filter((name, place) => all.includes(name) && wanted.indexOf(name) === place)

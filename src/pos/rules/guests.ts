@@ -7,8 +7,8 @@ import { convertPrice, inclusiveFigure, lineRate } from '../../trade/rules/trade
 import type { GuestItem } from '../operations.ts'
 
 /**
- * Returns what a dish costs guests who order by phone: `paid` is the price with GST. `price` and `disc_percentage` are for saving the order: the MRP and its
- * discount if the company sells by MRP, else `paid` and 0. `extra`: the area's extra price per item.
+ * Returns the price of a dish for guests who order by phone. `paid`: the price with GST. `price` and `disc_percentage`: what to save with the order. These are
+ * the MRP and its discount if the company sells by MRP, else `paid` and 0. `extra`: the area's extra price per item.
  */
 export function dishPrice(product: Product, extra: number, pricing: Pricing) {
   const line = inArea(newLine(product, 1, null, pricing), extra, pricing)
@@ -17,10 +17,9 @@ export function dishPrice(product: Product, extra: number, pricing: Pricing) {
 }
 
 /**
- * Adds what guests have newly ordered by phone to the bill's lines. Returns the `lines`, how many products were `added`, how many are `lost` because they
- * aren't sold any more, and `synced`, to be passed to the next call.
- * `items`: the guests' whole order. `synced`: the quantities by product that earlier calls have added. `orderPrices`: whether the prices in `items` include
- * GST.
+ * Adds to a bill's lines what guests have newly ordered by phone. Returns the new `lines`, how many products were `added`, and how many are `lost` because they
+ * aren't sold any more. Pass the returned `synced` to the next call.
+ * `items`: the guests' whole order. `synced`: the quantities by product that the bill has already. `orderPrices`: whether the prices in `items` include GST.
  */
 export function withGuests(
   lines: readonly BillingItem[],

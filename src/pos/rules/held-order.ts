@@ -138,8 +138,8 @@ const plain = (name: unknown) =>
     .toLowerCase()
 
 /**
- * Returns the product of each line of the order; undefined for a product that doesn't exist any more. One that was deleted and entered again is found by its
- * name.
+ * Returns the product of each line of the order, or undefined for a product that doesn't exist any more. A product that was deleted and entered again is found
+ * by its name.
  */
 export function productsOf({ lines }: Pick<HeldOrder, 'lines'>, products: readonly Product[]) {
   const byId = new Map(products.map(product => [Number(product.id), product]))
@@ -153,8 +153,8 @@ export function productsOf({ lines }: Pick<HeldOrder, 'lines'>, products: readon
 }
 
 /**
- * Returns a held order's `lines` for the bill, at the prices of the order, and in `lost` a text for each product that doesn't exist any more: "Tea (product not
- * found)".
+ * Returns a held order's `lines` for the bill, at the prices of the order. `lost`: a text for each product that doesn't exist any more, such as "Tea (product
+ * not found)".
  */
 export function heldLines(order: Pick<HeldOrder, 'lines'>, { products, batches }: Catalogue, pricing: Pricing) {
   const lost: string[] = []
@@ -189,8 +189,8 @@ export function heldLines(order: Pick<HeldOrder, 'lines'>, { products, batches }
 }
 
 /**
- * Returns what was added to the bill at this counter since the order was opened: new lines, and old ones with only the additional quantity. What guests have
- * ordered by phone is left out. `opened`: the bill as it was when it was opened.
+ * Returns the lines that were added to the bill since its order was opened. `opened`: the bill at that time. Where only the quantity has grown, the line has
+ * the additional quantity. Dishes that guests ordered by phone are left out.
  */
 export function addedSince({ lines, held }: Pick<OnBill, 'lines' | 'held'>, opened: Pick<OnBill, 'lines' | 'held'>, pricing: Pricing) {
   const there = new Map<number, number>()
@@ -227,9 +227,7 @@ const contactOf = ({ walkinName, walkinPhone, walkinAddr }: HeldOrder): Contact 
 export const seatOf = ({ tableId, tableName = '', partyNo, waiterId = null, waiterName = '', soSync }: Partial<Seat>): Seat | null =>
   tableId ? { tableId: Number(tableId), tableName, partyNo: Number(partyNo) || 1, waiterId, waiterName, ...(soSync && { soSync }) } : null
 
-/**
- * Returns what a held order sets on the bill besides customer and lines: note, discount, table, date and so on. `today`: the date for an order that has none.
- */
+/** Returns what a held order sets on the bill, except customer and lines: note, discount, table, date and so on. `today`: the date if the order has none. */
 export const heldContent = (order: HeldOrder, today: string) => ({
   contact: Number(order.customerId) === walkIn ? contactOf(order) : noContact,
   note: order.note ?? '',
@@ -250,9 +248,7 @@ export const cookingOf = ({ kotted, kotNos, lines }: HeldOrder): Cooking => ({
   names: Object.fromEntries(lines.map(({ id, name }) => [id, name])),
 })
 
-/**
- * Returns a text that differs as soon as a bill's lines, note, customer, discount, table or waiter have changed. Compare two of them to find unsaved changes.
- */
+/** Returns a text that changes with the bill's lines, note, customer, discount, table and waiter. Compare two such texts to find unsaved changes. */
 export function signature({
   lines,
   note,
@@ -282,10 +278,10 @@ export function signature({
 export const [TAKEN, GONE, CHANGED] = [409, 410, 412]
 
 /**
- * Returns where a held order is after the server's reply to its save. "server": it is saved there. "bill": it was refused, and stays on the screen for the user
- * to decide. "here": this PC keeps it and sends it again.
+ * Returns where a held order is after the server has replied to its save. "server": it is saved there. "bill": the server has refused it, so it stays on the
+ * bill for the user to decide. "here": it waits on this PC and is sent again.
  */
-export function keptAfter(reply: ApiReply): 'server' | 'bill' | 'here' {
+export function whereKept(reply: ApiReply): 'server' | 'bill' | 'here' {
   if (both(reply)) return 'server'
   return [TAKEN, GONE, CHANGED].some(status => status === reply.status) ? 'bill' : 'here'
 }

@@ -79,8 +79,8 @@ export const newTicket = (kotNo: number, customerName: string, dishes: readonly 
 })
 
 /**
- * Returns the ticket that tells the kitchen not to cook these dishes. `numbers`: the tickets by which they were ordered. `printerName`: only if the user chose
- * a printer.
+ * Returns the ticket that tells the kitchen not to cook these dishes. `numbers`: the tickets with which the dishes were ordered. `printerName`: only if the
+ * user chose a printer.
  */
 export const cancelTicket = (numbers: Cooking['numbers'], customerName: string, dishes: readonly Dish[], printerName?: string) => ({
   kotNo: 'CANCEL',
@@ -102,7 +102,7 @@ export interface Shift {
   data: { items: { name: string; qty: string }[]; kotNos: Cooking['numbers'] }
   printerName?: string
 }
-/** Returns the ticket that tells the kitchen that an order has moved to another table. `data`: the dishes that it was sent before. */
+/** Returns the ticket that tells the kitchen that an order has moved to another table. `data`: the dishes that the kitchen has already. */
 export const shiftTicket = ({ from, to, waiter, customerName, data, printerName }: Shift) => ({
   kotNo: 'SHIFT',
   heading: 'TABLE SHIFT',

@@ -49,8 +49,8 @@ export const inOrder = (slots: readonly Slot[]) => slots.toSorted((one, other) =
 const span = ({ start_time, end_time }: Slot) => `${start_time} - ${end_time}`
 
 /**
- * Returns a message about the first wrong time at which a dish is served: one that is missing, ends before it starts, or overlaps another. Undefined when all
- * are right.
+ * Returns a message about the first wrong time in `slots`, or undefined when all are right. A time must have a start and a later end, and must not overlap
+ * another.
  */
 export function slotFault(slots: readonly Slot[]) {
   for (const slot of slots) {
@@ -63,20 +63,17 @@ export function slotFault(slots: readonly Slot[]) {
 }
 
 /**
- * True when guests can order the dish at the time `clock`, such as "09:30". It must be switched on and, if it has `time_slots`, the time must be in one of
- * them. With `details` missing, the dish can always be ordered.
+ * True when guests can order the dish at the time `clock`, such as "09:30". The dish must be available. If it has `time_slots`, `clock` must be in one of them.
+ * A dish without `details` can always be ordered.
  */
-export const isServed = (details: Pick<MenuDetails, 'is_available' | 'time_slots'> | null | undefined, clock: string) =>
+export const canBeOrdered = (details: Pick<MenuDetails, 'is_available' | 'time_slots'> | null | undefined, clock: string) =>
   !details ||
   (details.is_available !== 0 &&
     (details.time_slots.length === 0 || details.time_slots.some(({ start_time, end_time }) => start_time <= clock && clock < end_time)))
 
 /** The largest size of a category's picture, in bytes. */
 export const largestImage = 3 * 1024 * 1024
-/**
- * Returns title and text of the message that refuses a file as a category's picture, because it isn't WebP or has more than 3 MB. Undefined when the file is
- * right.
- */
+/** Returns why a file can't be a category's picture, as title and text of a message. Undefined when the file is right: a WebP of at most 3 MB. */
 export function imageFault({ name, type, size }: { name: string; type: string; size: number }) {
   if (type !== 'image/webp' && !/\.webp$/i.test(name))
     return { title: 'WebP only', text: 'Please choose a .webp image. Other formats (JPG, PNG…) are not allowed.' }

@@ -16,7 +16,7 @@ export interface QrPosterInput {
 /** Returns the width of a text as it will be drawn. */
 type Measure = (text: string) => number
 
-/** Breaks a text into lines of whole words that fit the width, at most `most` of them. If text is left over, the last line ends in "…". */
+/** Breaks a text between words into lines that fit the width. Returns at most `most` lines. If text is left over, the last line ends in "…". */
 export function wrapLines(text: string, width: number, most: number, measure: Measure) {
   const lines: string[] = []
   let line = ''
@@ -49,8 +49,8 @@ function wrapChars(text: string, width: number, measure: Measure) {
 }
 
 /**
- * Fits an address below a poster's QR code. Returns the `size` of its letters, and up to three `lines`, each with its height `y`. `top`: the height for the
- * first line. `foot`: the height above which the last line must end. `measureAt` returns the function that measures texts of a size.
+ * Fits an address below a poster's QR code. Returns the `size` of the letters, and up to three `lines`, each with its position `y` from the top. `top`: where
+ * the first line should be. `foot`: where the last line must end. `measureAt(size)`: must return the function that measures texts of this size.
  */
 export function placeAddress(url: string, top: number, foot: number, width: number, measureAt: (size: number) => Measure) {
   for (let size = 22; ; size--) {
@@ -71,7 +71,7 @@ interface Placed {
 }
 /** Returns the name of the poster's file: "Main_Hall_T4_qr.png". */
 export const tablePosterName = ({ area, table_name }: Placed) => `${plain(`${area}_${table_name}`, 'table')}_qr.png`
-/** Returns a file name for each table's poster. A name that is taken already, also in other capitals, gets a number: "Main_Hall_T4_2_qr.png". */
+/** Returns a file name for each table's poster. Where two names are the same, the second gets a number: "Main_Hall_T4_2_qr.png". */
 export function tablePosterNames(tables: readonly Placed[]) {
   const taken = new Set<string>()
   return tables.map(table => {

@@ -4,7 +4,10 @@ import { html } from '../../toolkit/rules/html.ts'
 import { itemsText, labelOf, partyAt, seatAt, type TableRows } from './floor.ts'
 import type { Ways } from './seating.ts'
 
-/** Moves the order on the bill to another table. Call `begin` first, or `findPlace` when its table is taken. `rowsOf` returns who sits at a table. */
+/**
+ * Returns functions that move the order on the bill to another table. Call `begin` first, and then `to` with the new table. If another order has taken the
+ * table of the order on the bill, call `findPlace` instead of `begin`. `rowsOf`: must return who sits at a table.
+ */
 export function tableMove(ways: Ways, rowsOf: (tableId: number) => TableRows | undefined) {
   let source: Seat | undefined
   const isMoving = () => source !== undefined

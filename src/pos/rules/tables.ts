@@ -74,8 +74,8 @@ export interface BulkRun {
 }
 
 /**
- * Returns the `names` of a numbered run of tables, "T1" to "T10", and those of them that the area has already (`taken`). For a wrong range, or more than 200
- * tables, only a message comes back, in `error`.
+ * Returns the `names` of numbered tables, such as "T1" to "T10". `taken`: the names among these that the area has already. For a wrong range, or more than 200
+ * tables, returns only an `error` for the user.
  */
 export function planRun({ prefix, from, to, area }: BulkRun, tables: readonly Pick<DiningTable, 'table_name' | 'area'>[]) {
   const ends = [from, to].map(Math.trunc)
@@ -90,7 +90,7 @@ export function planRun({ prefix, from, to, area }: BulkRun, tables: readonly Pi
 /** How a table is moved in its area: by one place, or before or after another table. */
 export type Way = 'earlier' | 'later' | { to: Pick<DiningTable, 'id'>; after: boolean }
 
-/** Returns the ids of all tables in the area, in their order after `table` was moved; undefined when the table stays where it is. */
+/** Returns the ids of all tables in the area, in their new order after `table` was moved. Undefined when the order doesn't change. */
 export function idsAfterMove(tables: readonly DiningTable[], table: DiningTable, way: Way) {
   const ids = tables.filter(({ area }) => area === table.area).map(({ id }) => id)
   const from = ids.indexOf(table.id)
@@ -99,7 +99,7 @@ export function idsAfterMove(tables: readonly DiningTable[], table: DiningTable,
   return to === from || to < 0 || to > others.length ? undefined : others.toSpliced(to, 0, table.id)
 }
 
-/** Returns all tables, with the tables of one area in a new order. `ids`: that area's tables in this order. The order of areas doesn't change. */
+/** Returns all tables, with the tables of one area in the order of `ids`. `ids` must have all tables of that area. */
 export function withAreaOrder(tables: readonly DiningTable[], ids: readonly number[]) {
   const place = new Map(ids.map((id, at) => [id, at + 1]))
   const numbered = tables.map(table => ({ ...table, sort_order: place.get(table.id) ?? table.sort_order }))

@@ -4,6 +4,7 @@ import {
   cardsOf,
   type DiningFloor,
   durationText,
+  fitsFilter,
   floorRows,
   floorSummary,
   isOthers,
@@ -11,7 +12,6 @@ import {
   letterOf,
   noFloor,
   partyAt,
-  passes,
   tableOfSaved,
   takeaway,
   withWaiting,
@@ -101,7 +101,7 @@ test('an order that only this PC has takes its table, and guests whose bill wait
 test('the heading counts all tables, the tabs and the search select some, and each PC has its own order of areas', () => {
   const rows = floorRows(floorOf({ holds: [order(1, 1)], unpaid: [unpaid(1, 2)] }))
   expect(floorSummary(rows)).toEqual({ all: 2, taken: 1, free: 1, amount: 150.5 })
-  const shown = (pill: 'all' | 'free' | 'taken', text = '') => rows.filter(row => passes(row, pill, text)).map(({ table }) => table.id)
+  const shown = (pill: 'all' | 'free' | 'taken', text = '') => rows.filter(row => fitsFilter(row, pill, text)).map(({ table }) => table.id)
   expect([shown('all'), shown('free'), shown('taken'), shown('all', ' GARD')]).toEqual([[1, 2], [2], [1], [2]])
   expect(arrangedAreas(['Hall', 'Garden', 'New'], ['Garden', 'Gone', takeaway, 'Hall'])).toEqual(['Garden', takeaway, 'Hall', 'New'])
   expect(arrangedAreas(['Hall'])).toEqual([takeaway, 'Hall'])

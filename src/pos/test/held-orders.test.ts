@@ -221,6 +221,15 @@ test('an order whose save got no answer is removed everywhere when it is given u
   expect([await one.keys(), await two.keys()]).toEqual([none, none])
 })
 
+test('an order that was billed while the server failed leaves the list of every counter later', async () => {
+  const { cloud, one, two } = await twoCounters()
+  await one.hold(order('A', 1))
+  cloud.misbehave('posHoldBilled_desk', { status: 500, success: false, message: 'The server failed' }, 1)
+  await one.origins.close(one.cloud.asNow(), 77, { heldOrder: { key: 'A', from: 1 } })
+  await one.keys()
+  expect(await two.keys()).toEqual(none)
+})
+
 test('the phone order of guests is cancelled with the held order that has it, now or when the server can be reached', async () => {
   const { cloud, one } = await twoCounters()
   const db = cloud.books('NIVRA3')

@@ -4,7 +4,7 @@ import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
-import { imageFault, isServed, slotFault } from '../rules/menu.ts'
+import { canBeOrdered, imageFault, slotFault } from '../rules/menu.ts'
 
 const slots = (text: string) => text.split(', ').map(span => ({ start_time: span.slice(0, 5).trim(), end_time: span.slice(6) }))
 
@@ -17,8 +17,8 @@ test.for([
 
 test('a dish can be ordered only at its times; a picture must be a WebP of at most 3 MB', () => {
   const details = { is_available: 1, time_slots: slots('12:00-14:00') }
-  expect(['11:59', '12:00', '14:00'].map(clock => isServed(details, clock))).toEqual([false, true, false])
-  expect([isServed({ is_available: 0, time_slots: [] }, '12:00'), isServed(undefined, '12:00')]).toEqual([false, true])
+  expect(['11:59', '12:00', '14:00'].map(clock => canBeOrdered(details, clock))).toEqual([false, true, false])
+  expect([canBeOrdered({ is_available: 0, time_slots: [] }, '12:00'), canBeOrdered(undefined, '12:00')]).toEqual([false, true])
   const size = 3 * 1024 * 1024
   const faults = [
     { name: 'a.WEBP', type: '', size },

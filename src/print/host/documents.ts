@@ -1,7 +1,7 @@
 // Lays out every document unseen, with its stamp and pictures, and sends it to the printer, the PDF viewer or the clipboard, or saves it.
 import type { Host } from '../../core/host/host.ts'
 import type { Proposal } from '../../shell/desktop/desktop.ts'
-import { tidy } from '../../shell/files.ts'
+import { deleteQuietly } from '../../shell/files.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 import type { PrintReply, ShareReply } from '../operations.ts'
 import { withoutFillerRows } from '../rules/sheets.ts'
@@ -63,7 +63,7 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
       const file = writeNew(name, 'pdf', bytes)
       const whole = () => billPrinter.printDirectWithFallback(printer => host.printers.print(file, printer))
       if (direct && ((await printHalfPageDirect(bytes)) ?? (await whole()))) {
-        void tidy(file) // the printer has its own copy
+        void deleteQuietly(file) // the printer has its own copy
         return { success: true, direct: true }
       }
       await view(file)

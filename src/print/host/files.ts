@@ -2,7 +2,7 @@
 import { accessSync, constants, existsSync, mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
-import { tidy, whenFree } from '../../shell/files.ts'
+import { deleteQuietly, whenFree } from '../../shell/files.ts'
 import { isFull } from '../../shell/full-disk.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 
@@ -22,7 +22,7 @@ export async function replace(file: string, make: (part: string) => unknown) {
     await make(part)
     whenFree(() => renameSync(part, file))
   } catch (error) {
-    void tidy(part)
+    void deleteQuietly(part)
     const { code = '' } = error as NodeJS.ErrnoException
     if (isFull(error as Error)) throw new Refusal('The disk is full.')
     if (!['EBUSY', 'EPERM', 'EACCES', 'EROFS', 'ENOENT'].includes(code)) throw error
@@ -72,6 +72,6 @@ export async function withFile<T>(name: string, extension: string, bytes: Uint8A
   try {
     return await work(file)
   } finally {
-    void tidy(file)
+    void deleteQuietly(file)
   }
 }

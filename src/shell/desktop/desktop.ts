@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, extname, join } from 'node:path'
-import { attend, BEGINS_MS, type Command, finish, start } from './command.ts'
+import { BEGINS_MS, type Command, outputOf, startBeside, succeeds } from './command.ts'
 import { openSecrets, type Secrets } from './secrets.ts'
 import { type Guarded, linux, mac, type System, windows } from './systems.ts'
 
@@ -69,18 +69,18 @@ const OPENED_MS = 2000
 const UPDATING_MS = 5000
 
 /** Shows the text in the system's message box, for a Nivra that has no window. */
-export const sayInBox = (text: string) => finish(own.say(text)).catch(({ message }) => console.error(message))
+export const sayInBox = (text: string) => outputOf(own.say(text)).catch(({ message }) => console.error(message))
 
 /**
- * Returns the functions with which the PC's own desktop chooses, opens, shows and copies files. `folder` is the user-data folder, where some systems keep the
- * key with which secrets are sealed.
+ * Returns functions that choose, open, show and copy files on this PC's own desktop. `folder`: the user-data folder, where some systems store the key for
+ * secrets.
  */
 export function openDesktop(folder: string, system = own): Desktop {
   return {
     async saveAs({ name, kind, folder = documents(), title = 'Save As' }, unasked) {
       const extension = extname(name)
       const choose = async (asked: { name: string; folder: string }): Promise<string | null> => {
-        const chosen = (await finish(system.saveAs({ ...asked, kind, title, extension: extension.slice(1) }))).trim()
+        const chosen = (await outputOf(system.saveAs({ ...asked, kind, title, extension: extension.slice(1) }))).trim()
         if (!chosen) return null
         if (chosen.toLowerCase().endsWith(extension.toLowerCase())) return chosen
         const whole = chosen + extension
@@ -97,44 +97,44 @@ export function openDesktop(folder: string, system = own): Desktop {
     },
     async chooseFolder(title) {
       try {
-        return (await finish(system.chooseFolder({ title, folder: documents() }))).trim() || null
+        return (await outputOf(system.chooseFolder({ title, folder: documents() }))).trim() || null
       } catch (error) {
         return (error as NodeJS.ErrnoException).code === 'ENOENT' ? documents() : null // cancelled, unless there is no dialog to ask with
       }
     },
     async chooseFiles(asked) {
-      const chosen = await finish(system.chooseFiles({ ...asked, folder: homedir() })).catch(() => '') // cancelled
+      const chosen = await outputOf(system.chooseFiles({ ...asked, folder: homedir() })).catch(() => '') // cancelled
       return chosen.split(/\r?\n/).filter(Boolean)
     },
-    open: file => start(system.open(file), OPENED_MS),
-    reveal: file => start(system.reveal(file), OPENED_MS),
-    browse: async address => isWebAddress(address) && start(system.open(new URL(address).href), OPENED_MS),
+    open: file => succeeds(system.open(file), OPENED_MS),
+    reveal: file => succeeds(system.reveal(file), OPENED_MS),
+    browse: async address => isWebAddress(address) && succeeds(system.open(new URL(address).href), OPENED_MS),
     async message(how, text) {
       const said = encodeURIComponent(text)
-      if (how === 'email') return start(system.open(`mailto:?subject=${said}&body=${said}`), OPENED_MS)
-      const hasApp = await finish(system.handles('whatsapp'), BEGINS_MS).then(
+      if (how === 'email') return succeeds(system.open(`mailto:?subject=${said}&body=${said}`), OPENED_MS)
+      const hasApp = await outputOf(system.handles('whatsapp'), BEGINS_MS).then(
         () => true,
         () => false,
       )
-      return start(system.open(hasApp ? `whatsapp://send?text=${said}` : `https://api.whatsapp.com/send?text=${said}`), OPENED_MS)
+      return succeeds(system.open(hasApp ? `whatsapp://send?text=${said}` : `https://api.whatsapp.com/send?text=${said}`), OPENED_MS)
     },
-    settingsOf: async what => system.settings !== undefined && start(system.open(system.settings[what]), OPENED_MS),
-    copyFile: file => start(system.copyFile(file)),
-    copyText: text => start(system.copyText(text)),
+    settingsOf: async what => system.settings !== undefined && succeeds(system.open(system.settings[what]), OPENED_MS),
+    copyFile: file => succeeds(system.copyFile(file)),
+    copyText: text => succeeds(system.copyText(text)),
     secrets: openSecrets(() => system.key(folder)),
     startAsAdministrator: async command =>
       system.asAdministrator !== undefined &&
-      finish(system.asAdministrator(command)).then(
+      outputOf(system.asAdministrator(command)).then(
         () => true,
         () => false, // the user would rather not
       ),
     showUpdating: version =>
       new Promise(done => {
         if (!system.updating) return done(undefined)
-        attend(system.updating.show(version), pid => done(Number(pid)))
+        startBeside(system.updating.show(version), pid => done(Number(pid)))
         setTimeout(() => done(undefined), UPDATING_MS)
       }),
-    endUpdating: pid => void (system.updating && start(system.updating.end(pid))),
+    endUpdating: pid => void (system.updating && succeeds(system.updating.end(pid))),
   }
 }
 

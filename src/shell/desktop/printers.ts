@@ -75,8 +75,8 @@ const notPrinted = (status: string) =>
   `Job reached the printer but did not print - status: ${status}. Check paper/labels, ribbon and that the printer is powered on, then clear its queue.`
 
 /**
- * Returns the functions that list this PC's printers and print on them. With the setting NIVRA_PRINTERS printing is only tried out: all jobs go into the folder
- * that it names.
+ * Returns the functions that list this PC's printers and print on them. If the setting NIVRA_PRINTERS has a folder, nothing is printed: all jobs are written
+ * into that folder.
  */
 export function openPrinters(spooler: Spooler = usual()): Printers {
   let known: { at: number; printers: Printer[] | null } | undefined

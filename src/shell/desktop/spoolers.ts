@@ -1,7 +1,7 @@
 // Asks Linux and Macs to print, and a folder that stands for printers. `windows-spooler.ts` asks Windows.
 import { copyFileSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { extname, join } from 'node:path'
-import { type Command, finish } from './command.ts'
+import { type Command, outputOf } from './command.ts'
 import type { Job, Printer, Sending, Size } from './printers.ts'
 import { Unconfirmed } from './worker.ts'
 
@@ -47,7 +47,7 @@ const asked = (program: string, ...args: string[]): Command => ({ program, args,
 
 /** Prints on Linux and Macs. */
 export const cups: Spooler = {
-  list: async () => printersFromLpstat(await finish(asked('lpstat', '-l', '-p', '-d'), LIMIT_MS)),
+  list: async () => printersFromLpstat(await outputOf(asked('lpstat', '-l', '-p', '-d'), LIMIT_MS)),
   /** A picture keeps its size where the printer has no such paper. */
   print(file, printer, page) {
     const options =
@@ -56,16 +56,16 @@ export const cups: Spooler = {
         : page
           ? [`media=${page}`, 'fit-to-page']
           : []
-    return finish(asked('lp', '-d', printer, ...options.flatMap(option => ['-o', option]), '--', file), 2 * JOB_MS) // ended then: it must not print later
+    return outputOf(asked('lp', '-d', printer, ...options.flatMap(option => ['-o', option]), '--', file), 2 * JOB_MS) // ended then: it must not print later
   },
   async driver(printer) {
-    const written = await finish(asked('sh', '-c', 'lpoptions -p "$1"; lpoptions -p "$1" -l', 'sh', printer), LIMIT_MS)
+    const written = await outputOf(asked('sh', '-c', 'lpoptions -p "$1"; lpoptions -p "$1" -l', 'sh', printer), LIMIT_MS)
     const name = /printer-make-and-model=('[^']*|\S+)/.exec(written)?.[1]?.replace("'", '') ?? ''
     const papers = /^PageSize\/[^:]*: (.*)$/m.exec(written)?.[1] ?? ''
     return { name, papers: papers.split(' ').map(paper => paper.replace('*', '')), paper: /\*A5\b/.test(papers) ? 'A5' : 'A4' }
   },
   async queue(file, printer) {
-    const written = await finish(asked('lp', '-d', printer, '-o', 'raw', '-t', 'Barcode Label', '--', file), JOB_MS).catch(error => {
+    const written = await outputOf(asked('lp', '-d', printer, '-o', 'raw', '-t', 'Barcode Label', '--', file), JOB_MS).catch(error => {
       throw error.killed ? new Unconfirmed('Raw print timed out') : new Error(error.message.split('\n').slice(1).join(' ').trim() || error.message)
     })
     const id = /request id is (\S+)/.exec(written)?.[1]
@@ -73,13 +73,13 @@ export const cups: Spooler = {
     return { printer, id }
   },
   async look({ printer, id }) {
-    const lines = (await finish(asked('lpstat', '-l', '-o', printer), LIMIT_MS)).split('\n')
+    const lines = (await outputOf(asked('lpstat', '-l', '-o', printer), LIMIT_MS)).split('\n')
     const at = lines.findIndex(line => line.startsWith(`${id} `))
     const [, status = ''] = /^\s*Status: ?(.*)/.exec(lines[at + 1] ?? '') ?? [] // a job that waits behind another has none
     return at < 0 || hasAll.test(status) ? undefined : status
   },
   stuck: status => `The job still waits in the printer's queue. ${status || 'Check that the printer is powered on and online.'}`,
-  withdraw: ({ id }) => finish(asked('cancel', id), LIMIT_MS),
+  withdraw: ({ id }) => outputOf(asked('cancel', id), LIMIT_MS),
 }
 
 /** The state of a job whose last byte the printer has. One on the network can hang up long after that. */

@@ -4,7 +4,7 @@ import { once } from 'node:events'
 import { closeSync, existsSync, mkdirSync, openSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { tidy } from '../files.ts'
+import { deleteQuietly } from '../files.ts'
 import type { Command } from './command.ts'
 
 /** What `supervise` needs to know of a program. */
@@ -77,7 +77,7 @@ export function supervise({ command, log, note, isReady, patience, mend, failure
       const died = isUp
       child = undefined
       isUp = false
-      void tidy(pidFile)
+      void deleteQuietly(pidFile)
       if (died && isWanted) void comeBack()
     })
     writeFileSync(pidFile, String(own.pid))

@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { type Command, finish } from './command.ts'
+import { type Command, outputOf } from './command.ts'
 import type { Picking } from './desktop.ts'
 
 interface SaveAs {
@@ -88,7 +88,7 @@ const done = 'done'
 
 /** Has Windows seal a text, or open it again, for the user who is logged in. */
 const dataProtection = (what: 'Protect' | 'Unprotect', input: string) =>
-  finish(
+  outputOf(
     powershell(
       `Add-Type -AssemblyName System.Security
        $given = [Convert]::FromBase64String([Console]::In.ReadToEnd())
@@ -288,7 +288,7 @@ export const mac: System = {
   copyText: text => ({ program: 'pbcopy', args: [], env: { LC_CTYPE: 'UTF-8' }, input: text }),
   async key() {
     const kept = async () => {
-      const found = await finish({ program: 'security', args: ['find-generic-password', '-a', 'nivra', '-s', 'Nivra', '-w'] })
+      const found = await outputOf({ program: 'security', args: ['find-generic-password', '-a', 'nivra', '-s', 'Nivra', '-w'] })
       return Buffer.from(found.trim(), 'hex')
     }
     try {
@@ -297,7 +297,7 @@ export const mac: System = {
       if ((error as { code?: unknown }).code !== 44) throw error // 44: there is none yet
     }
     // The key goes by way of the input: other users of this PC can read the arguments of a running program.
-    await finish({ program: 'security', args: ['-i'], input: `add-generic-password -a nivra -s Nivra -w ${randomBytes(32).toString('hex')}\n` })
+    await outputOf({ program: 'security', args: ['-i'], input: `add-generic-password -a nivra -s Nivra -w ${randomBytes(32).toString('hex')}\n` })
     return kept()
   },
 }

@@ -1,5 +1,5 @@
 // Prints on Windows. One PowerShell takes all jobs, because each start of one costs seconds.
-import { finish } from './command.ts'
+import { outputOf } from './command.ts'
 import type { Job, Printer } from './printers.ts'
 import { type Driver, JOB_MS, LIMIT_MS, type Spooler } from './spoolers.ts'
 import { openWorker } from './worker.ts'
@@ -97,7 +97,7 @@ const isDone = ({ waits, status }: { waits: boolean; status: string }) => !waits
 
 export const windows: Spooler = {
   async list() {
-    const written = await finish(
+    const written = await outputOf(
       {
         program: 'powershell.exe',
         args: [
@@ -138,8 +138,8 @@ const faults = /\b(offline|error|notavailable|serverunknown|paperjam|paperout|pa
 const off = /\b(offline|error|notavailable)\b/i
 
 /**
- * Returns the printers from what PowerShell writes on Windows: for each a line with "1" (the default printer) or "0", its status and its name, with tabs
- * between them.
+ * Returns the printers from what PowerShell writes on Windows: a line for each, with tabs between its parts. These are "1" for the default printer or "0", the
+ * status, and the name.
  */
 export const printersFromPowerShell = (written: string): Printer[] =>
   written.split(/\r?\n/).flatMap(line => {

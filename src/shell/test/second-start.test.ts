@@ -33,10 +33,11 @@ test.skipIf(underWine)('a second start brings the first Nivra forward and ends; 
   await (await next)!.close()
 })
 
-test.skipIf(onWindows)('a meeting place left behind by a Nivra that was cut off is taken over', async () => {
+test.skipIf(onWindows)('a meeting place left behind by a Nivra that was cut off is taken over, by one Nivra alone', async () => {
   const folder = newFolder()
   writeFileSync(join(folder, 'running.sock'), '')
-  const first = await comeFirst(folder, () => {})
-  expect(first).toBeDefined()
+  const started = await Promise.all([1, 2, 3].map(() => comeFirst(folder, () => {})))
+  const [first, ...others] = started.filter(nivra => nivra !== undefined)
+  expect([first !== undefined, others.length]).toEqual([true, 0])
   await first!.close()
 })

@@ -4,7 +4,7 @@ import { networkInterfaces, userInfo } from 'node:os'
 import { dirname, join } from 'node:path'
 import type { Host } from '../../core/host/host.ts'
 import { type JsonFile, jsonFile, sealedFields } from '../../core/host/json-file.ts'
-import { finish } from '../../shell/desktop/command.ts'
+import { outputOf } from '../../shell/desktop/command.ts'
 import { type ServerSystem, windows } from '../../shell/desktop/systems.ts'
 import { broadcastAddresses, lanAddress } from '../rules/addresses.ts'
 
@@ -85,7 +85,7 @@ const [STICKY, OTHERS_WRITE] = [0o1000, 0o022]
 /** Makes the folder this user's alone. Fails when somebody else has it, or could put another one in its place: database and tokens wouldn't be safe there. */
 async function own(folder: string) {
   const above = dirname(folder)
-  if (process.platform === 'win32') for (const part of [above, folder]) await finish(windows.ownFolder!(part))
+  if (process.platform === 'win32') for (const part of [above, folder]) await outputOf(windows.ownFolder!(part))
   else {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     const [{ uid, mode }, found] = [lstatSync(above), lstatSync(folder)]

@@ -4,10 +4,10 @@ import { existsSync, mkdirSync, openSync, readdirSync, writeFileSync } from 'nod
 import { freemem } from 'node:os'
 import { join } from 'node:path'
 import { type Connection, createConnection } from 'mysql2/promise'
-import { type Command, dumpInto, finishOrSay } from '../../shell/desktop/command.ts'
+import { type Command, dumpInto, outputOrReason } from '../../shell/desktop/command.ts'
 import { supervise } from '../../shell/desktop/supervise.ts'
 import type { ServerSystem } from '../../shell/desktop/systems.ts'
-import { moveWhole, tidy } from '../../shell/files.ts'
+import { deleteQuietly, moveWhole } from '../../shell/files.ts'
 import { type CloudSettings, lacksMemory, leastPool, type MacPlaces, notStarted, optionFile, plainName, poolSize } from '../rules/database.ts'
 import { logLine, type ServerFiles } from './config.ts'
 import { newFor } from './pack.ts'
@@ -68,7 +68,7 @@ export function databaseServer({ files, port, system, rootPw, settings, isOwn }:
   }
 
   const rootFile = '.root-'
-  for (const left of readdirSync(files.base)) if (left.startsWith(rootFile)) void tidy(join(files.base, left)) // left by a Nivra that was cut off
+  for (const left of readdirSync(files.base)) if (left.startsWith(rootFile)) void deleteQuietly(join(files.base, left)) // left by a Nivra that was cut off
   /** Runs a tool as root. It reads the password from a file that exists only for as long as it runs. */
   async function asRoot<T>(role: 'admin' | 'dump', args: string[], run: (command: Command) => Promise<T>) {
     const file = join(files.base, rootFile + randomBytes(6).toString('hex'))
@@ -76,7 +76,7 @@ export function databaseServer({ files, port, system, rootPw, settings, isOwn }:
     try {
       return await run({ program: tool(role), args: [`--defaults-extra-file=${file}`, '--host=127.0.0.1', `--port=${port}`, ...args] })
     } finally {
-      void tidy(file)
+      void deleteQuietly(file)
     }
   }
 
@@ -135,7 +135,7 @@ export function databaseServer({ files, port, system, rootPw, settings, isOwn }:
       return true
     },
     failure: notStarted,
-    end: () => asRoot('admin', ['shutdown'], finishOrSay),
+    end: () => asRoot('admin', ['shutdown'], outputOrReason),
     rest: count => Math.min(LONGEST_REST_MS, REST_MS * count),
     pidFile: join(files.base, 'database.pid'),
     isOwn,
@@ -161,7 +161,7 @@ export function databaseServer({ files, port, system, rootPw, settings, isOwn }:
         '--skip-name-resolve',
         '--lower-case-table-names=1',
       ]
-      await finishOrSay({ program: tool('install'), args: system.exe ? [`--datadir=${made}`, `--port=${port}`] : forMac })
+      await outputOrReason({ program: tool('install'), args: system.exe ? [`--datadir=${made}`, `--port=${port}`] : forMac })
       if (existsSync(files.data)) await putAside(files.data)
       await moveWhole(made, files.data)
     },
@@ -188,7 +188,7 @@ export function databaseServer({ files, port, system, rootPw, settings, isOwn }:
           dumpInto(command, openSync(part, 'w', 0o600)),
         )
       } catch (error) {
-        void tidy(part)
+        void deleteQuietly(part)
         throw error
       }
       await moveWhole(part, file)

@@ -3,7 +3,7 @@ import { existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs
 import { join } from 'node:path'
 import type { Host } from '../../core/host/host.ts'
 import { fileName, writeWhole } from '../../core/host/json-file.ts'
-import { tidy, whenFree } from '../../shell/files.ts'
+import { deleteQuietly, whenFree } from '../../shell/files.ts'
 import { Refusal } from '../rules/operations.ts'
 
 /** Answers whose copies are deleted when another login follows. All others, such as catalogues, stay for the next shift. */
@@ -23,12 +23,12 @@ export function openCopies({ folder, session }: Pick<Host, 'folder' | 'session'>
 
   /** Deletes the copies of other logins. The session also reports a change when the same login was only checked again. */
   const endOthers = () => {
-    for (const file of filesIn(ofLogins)) if (!file.startsWith(login())) void tidy(file)
+    for (const file of filesIn(ofLogins)) if (!file.startsWith(login())) void deleteQuietly(file)
   }
   session.onChange(endOthers)
   endOthers()
   // Earlier versions kept them among the others.
-  for (const company of filesIn(ofCompanies)) for (const key of ofOneLogin) void tidy(join(company, `${fileName(key)}.gz`))
+  for (const company of filesIn(ofCompanies)) for (const key of ofOneLogin) void deleteQuietly(join(company, `${fileName(key)}.gz`))
 
   /** The copy belongs to the company and the login that ask now, also when another user is logged in before their answer comes. */
   return (key: string) => {
@@ -46,7 +46,7 @@ export function openCopies({ folder, session }: Pick<Host, 'folder' | 'session'>
       remove: () => whenFree(() => rmSync(file, { force: true })),
       /** Deletes a copy of this login alone, after the server has refused its user the answer. */
       removeOfLogin() {
-        if (endsWithLogin) void tidy(file)
+        if (endsWithLogin) void deleteQuietly(file)
       },
     }
   }

@@ -7,7 +7,7 @@ import { basename, join } from 'node:path'
 import type { Host } from '../../core/host/host.ts'
 import { writeWhole } from '../../core/host/json-file.ts'
 import type { Served } from '../../shell/browser.ts'
-import { moveWhole, tidy } from '../../shell/files.ts'
+import { deleteQuietly, moveWhole } from '../../shell/files.ts'
 
 /** The side in pixels: twice what a tile shows, for sharp screens. */
 const SMALL = 160
@@ -61,7 +61,7 @@ export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>
       if (made || !existsSync(whole(name))) return made
       const picture = await reduced(await readFile(whole(name), 'utf8'))
       small.add(name, picture)
-      void tidy(whole(name))
+      void deleteQuietly(whole(name))
       return picture
     }
     shelves.set(kind, name => read(name) ?? make(name))

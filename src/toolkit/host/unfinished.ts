@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { type CloudAsNow, newKey, type UserCloud } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
 import { flushFolder } from '../../core/host/json-file.ts'
-import { tidy } from '../../shell/files.ts'
+import { deleteQuietly } from '../../shell/files.ts'
 import { fullDisk, openReserve, type Reserve } from '../../shell/full-disk.ts'
 import type { Page, Windows } from '../../shell/windows.ts'
 import type { Completed, Leftover } from '../operations.ts'
@@ -212,7 +212,7 @@ function openRecord<Own>(folder: string, name: string, kept: SaveFile<Own>, { re
       }
       isOver = true
       gone()
-      void tidy(file)
+      void deleteQuietly(file)
       if (isThere) setTimeout(() => existsSync(folder) && flushFolder(folder), SOON_MS).unref() // nobody waits for it
     },
   }
@@ -299,7 +299,7 @@ function openEntries(userFolder: string, reserve: Reserve) {
   for (const name of readdirSync(folder)) {
     const kept = read(join(folder, name))
     if (kept) enter(name, kept)
-    else void tidy(join(folder, name))
+    else void deleteQuietly(join(folder, name))
   }
   return { entries: entries as ReadonlyMap<string, UnfinishedSave>, enter }
 }
