@@ -71,7 +71,7 @@ import { lackedWith } from './toolkit/rules/cloud-only.ts'
 import { consoleKinds } from './toolkit/rules/consoles.ts'
 import { installTimes } from './toolkit/rules/times.ts'
 import { cancelling } from './trade/host/cancelling.ts'
-import { openOrigins } from './trade/host/origins.ts'
+import { originTable } from './trade/host/origins.ts'
 import type { SpeechPlace } from './voice/host/offline.ts'
 import { openVoice } from './voice/host/work.ts'
 import { vouchersWork } from './vouchers/host/work.ts'
@@ -120,7 +120,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
   const greetings = greetingsWork(host, documents, pictures, consoles)
   const lessons = lessonsWork(host)
   const unfinished = openUnfinished(host, around.windows.warn)
-  const origins = openOrigins()
+  const origins = originTable()
   const exchange = openBillSharing(host, origins)
   const kitchen = openKitchen(host, request => ask('print-kot', request, host.windows.main))
   const held = openHeldOrders(

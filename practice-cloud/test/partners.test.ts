@@ -21,7 +21,7 @@ import { purchase } from '../../src/purchase/operations.ts'
 import { newPurchase, purchaseRecord } from '../../src/purchase/rules/purchase-record.ts'
 import { stockRows } from '../../src/purchase/rules/stock-rows.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
-import { openOrigins } from '../../src/trade/host/origins.ts'
+import { originTable } from '../../src/trade/host/origins.ts'
 import { newLine } from '../../src/trade/rules/line.ts'
 import type { Origins } from '../../src/trade/rules/origins.ts'
 import { billTotals } from '../../src/trade/rules/trade-math.ts'
@@ -35,7 +35,7 @@ type Till = Awaited<ReturnType<typeof openTill>>
 function openPc({ host, openSaves }: Pick<Till, 'host' | 'openSaves'>, pc: string) {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
-  const origins = openOrigins()
+  const origins = originTable()
   const exchange = openBillSharing({ folder, cloud: host, session: { onChange: () => {} } } as unknown as Host, origins)
   const withdrawn = join(folder, 'withdrawn-bills')
   return { origins, exchange, unfinished: openSaves(pc), isUntold: () => existsSync(withdrawn) && readdirSync(withdrawn).length > 0 }

@@ -31,7 +31,7 @@ import { aServerPc } from '../shop-network/test/a-shop.ts'
 import { openUnfinished } from '../toolkit/host/unfinished.ts'
 import type { Doubt } from '../toolkit/rules/doubt.ts'
 import { sumOf } from '../toolkit/rules/inr.ts'
-import { openOrigins } from '../trade/host/origins.ts'
+import { originTable } from '../trade/host/origins.ts'
 import type { PaymentAnswer, SaveAnswer } from '../trade/operations.ts'
 import { vouchersWork } from '../vouchers/host/work.ts'
 import { vouchers } from '../vouchers/operations.ts'
@@ -132,7 +132,7 @@ function openPc(name: string, road: Road, login: () => object, by: Chances, late
     ...purchaseWork(unfinished),
     ...vouchersWork(unfinished),
     ...returnsWork(unfinished),
-    ...(receipts(unfinished, openOrigins()) as { saveDebtorPayment: (asked: object, from: object) => Promise<Answer> }),
+    ...(receipts(unfinished, originTable()) as { saveDebtorPayment: (asked: object, from: object) => Promise<Answer> }),
   }
   return { name, line, cloud, unfinished, work, left: new Map<string, Open>() }
 }

@@ -390,8 +390,8 @@ export const trade = {
 }
 
 /**
- * Returns an operation that asks the server whether a document was settled since, so that it must not change any more. It answers false, true, or the server's
- * words on what has settled the document. `otherwise`: the answer when the request fails.
+ * Returns an operation that asks the server whether a document was settled after its save. Such a document may no longer be changed. The answer: false, true,
+ * or the server's words on what has settled the document. `otherwise`: the answer when the request fails.
  */
 export const settledSince = <Id extends number | null>(endpoint: string, otherwise = false) =>
   read<boolean | string, Id, { data: boolean; by?: string }>(endpoint, {

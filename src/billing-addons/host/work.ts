@@ -8,8 +8,8 @@ import { adjacent, type Kind, type Listed } from '../rules/adjacent.ts'
 const lists: Record<Kind, string> = { sale: 'getInvoiceList_desk', purchase: 'getpurchaseReport_desk', fee: 'getInvoiceReportedu_desk' }
 
 /**
- * Returns two operations: `getAdjacentInvoice` finds the saved document before or after another, and `getWalkinContacts` reads the contacts of earlier walk-in
- * bills. If the server can't answer them, both search its lists of all documents.
+ * Returns two operations. `getAdjacentInvoice` finds the saved document before or after another. `getWalkinContacts` reads the contacts of earlier walk-in
+ * bills.
  */
 export const billingAddonsWork = ({ cloud, session }: Host) => {
   /** Contacts taken from all bills, for a server that keeps no contacts. They are read once for each login. */

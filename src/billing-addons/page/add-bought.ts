@@ -11,8 +11,8 @@ export interface Wanted {
 }
 
 /**
- * Puts products on the bill, and returns the ids of those that were `notAdded`. `isStopped`: the page shows a message that the user must read, and the products
- * after it weren't tried. `productOf` returns a product that is still sold; `say` is called with the progress, and then with the result.
+ * Puts products on the bill, one after the other. Returns the ids of those that were `notAdded`. `isStopped`: a message on the page has stopped the rest.
+ * `productOf` returns a product, or undefined when it is no longer sold. `say` gets the progress, then the result.
  */
 export async function addBought(
   bill: Bill,

@@ -18,7 +18,7 @@ export interface CopyWords {
   title: string
 }
 
-/** Lets the user copy a saved document into a new one, by Alt+J or a button. The new document then shows a message that names its original. */
+/** Lets the user copy the open saved document into a new one, by Alt+J or a button. The copy shows a message with the number of the original. */
 export function installDuplicate(bill: Bill, { document, number, title }: CopyWords) {
   const address = new URLSearchParams(location.search)
   const edit = address.get('edit')

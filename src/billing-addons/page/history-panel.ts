@@ -72,8 +72,8 @@ function addPanelKeys(dock: HTMLElement, { toBill, addTicked, addRow }: PanelAct
 }
 
 /**
- * Adds the panel, which is hidden at first, and returns functions that open, draw and close it. `answerOf` returns what is known of a customer's history.
- * `dismiss` is called when the user presses "Close".
+ * Adds the panel with a customer's history, hidden at first. Returns functions that open, draw and close the panel. `answerOf` returns what is known of a
+ * customer's history. `dismiss` is called when the user presses "Close", and must close the panel.
  */
 export function historyPanel(bill: Bill, answerOf: (party: Party) => HistoryAnswer, dismiss: () => void) {
   const dock = addElement(panelFrame)

@@ -42,7 +42,10 @@ export const idAt = (element: Element) => Number(element.closest<HTMLElement>('[
 const failure = ({ saysNo, message }: Unanswered) =>
   html`<p>Couldn't load this customer's buying history.</p><p class="muted">${saysNo ? `${message}.` : 'Check the connection / restart the API server, then pick the customer again.'}</p>`
 
-/** Makes the panel `dock` show what the customer has bought. `answer` returns the history; call `draw` when it has changed. */
+/**
+ * Returns functions that draw a customer's history in the panel `dock`, and look up its products. `answer` returns the history. Call `draw` after each change
+ * of the history.
+ */
 export function historyView(bill: Bill, dock: HTMLElement, answer: () => HistoryAnswer) {
   const history = () => {
     const now = answer()

@@ -15,8 +15,8 @@ type Prices = Record<string, LastPrice>
 const PATIENCE_MS = 4000
 
 /**
- * Gives lines the price that the bill's customer last paid for the product, also when the customer changes. A price that the user has typed stays. Does nothing
- * when `isOn` is false.
+ * Gives lines the price that the customer last paid for the product. When the bill gets another customer, the lines get that customer's prices. A price that
+ * the user has typed stays. Does nothing when `isOn` is false.
  */
 export function installLastPrices(bill: Bill, isOn: boolean) {
   publish({ PartyLastPrice: { ready: Promise.resolve(), isPriced: (line: BillingItem) => line.customerPrice?.own !== undefined } })

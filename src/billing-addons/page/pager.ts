@@ -22,7 +22,7 @@ const shown = (day: string) => day.split('-').reverse().join('/')
 /** True when the cursor is in a field that uses these keys itself. */
 const keepsKeys = () => document.activeElement?.matches('textarea, select, [data-for], [contenteditable]') ?? false
 
-/** Lets Page Up open the earlier saved document of this `kind`, and Page Down the next. After the last saved document, Page Down opens a new one. */
+/** Lets Page Up open the previous saved document, and Page Down the next. After the last saved document, Page Down opens a new one. */
 export function installPager(bill: Bill, kind: Kind) {
   const { one, fresh, leave } = words[kind]
   const address = new URLSearchParams(location.search)

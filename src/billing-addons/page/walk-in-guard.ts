@@ -69,8 +69,8 @@ async function pick(bill: SaleBill) {
 }
 
 /**
- * From now on, when a walk-in customer pays more than the bill, the user can move the saved bill to a new or saved customer, who keeps the extra money as an
- * advance. `enterParty` opens the pop-up for a new customer.
+ * From now on, asks the user what to do when a walk-in customer pays more than the bill. The user can move the saved bill to a new or saved customer. The extra
+ * money becomes that customer's advance. `enterParty` opens the pop-up for a new customer.
  */
 export function guardWalkIn(bill: SaleBill, payment: PaymentPopup, enterParty: EnterParty) {
   async function target(extra: number): Promise<Party | undefined> {

@@ -18,8 +18,8 @@ export interface Listed {
 }
 
 /**
- * Returns the row of the saved document before or after the open one; null when there is none. Documents follow each other by id, or by day when `order` is
- * "date". A new document comes after all saved ones, or after those of its day, `baseDate`. Cancelled documents are skipped.
+ * Returns the saved document before or after the open one, or null. `order`: "date" goes by day, otherwise by id. `baseDate`: the day where the search begins
+ * on a new document. Cancelled documents are skipped.
  */
 export function adjacent<Row extends Listed>(rows: readonly Row[], { invoiceId, direction, order, baseDate = '' }: Step): Row | null {
   const there = rows.filter(({ del_flag }) => !Number(del_flag)).toSorted((a, b) => a.id - b.id)

@@ -16,8 +16,8 @@ export const contactsOf = (rows: readonly WalkinContact[]): Contact[] =>
 const plain = (field: keyof Contact, text: string) => (field === 'phone' ? text : text.toLowerCase())
 
 /**
- * Returns the contacts whose `field` contains the `typed` text. `contacts` must begin with the newest: where several have the same value in that field, only
- * the first is returned.
+ * Returns the contacts whose `field` contains the `typed` text. Pass the newest contacts first: when several have the same value there, only the first is
+ * returned.
  */
 export function offeredContacts(contacts: readonly Contact[], field: keyof Contact, typed: string) {
   const newest = new Map<string, Contact>()

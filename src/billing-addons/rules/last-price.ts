@@ -27,14 +27,14 @@ export const unitPriceOf = (line: BillingItem): UnitPrice => ({
 const at = (line: BillingItem, { perUnit, ...price }: UnitPrice, pricing: Pricing) =>
   withFigures({ ...line, ...price, productDiscount: roundMoney(perUnit * line.qty) }, pricing)
 
-/** True while a line has the price, MRP and discount that it got by itself; false once the user has typed another. */
+/** True while the user hasn't changed the line's price, MRP or discount. False for lines without `customerPrice`. */
 export function hasGivenPrice(line: BillingItem) {
   const { usual, own } = line.customerPrice ?? {}
   const given = own ?? usual
   return given !== undefined && (['prod_price', 'mrp', 'discPercentage'] as const).every(field => line[field] === given[field])
 }
 
-/** Returns the line at its usual price, marked to get the last price of the bill's new customer once that is known. Only for lines with `customerPrice`. */
+/** Returns the line at its usual price, marked to get the new customer's last price when that is known. The line must have `customerPrice`. */
 export function awaitingLastPrice(line: BillingItem, pricing: Pricing): BillingItem {
   const { usual, own } = line.customerPrice!
   return { ...(own ? at(line, usual, pricing) : line), customerPrice: { usual, awaits: true } }
@@ -45,8 +45,8 @@ export const notAwaiting = (line: BillingItem): BillingItem =>
   line.customerPrice?.awaits ? { ...line, customerPrice: { usual: line.customerPrice.usual } } : line
 
 /**
- * Returns the line at `last`, the price that the customer last paid for the product. Without `last`, the price stays. `rate`: the product's GST in percent, 0
- * when the bill has no GST.
+ * Returns the line at `last`, the price that the customer last paid for the product. Without `last`, the line's price stays. `rate`: the product's GST in
+ * percent, 0 when the bill has no GST.
  */
 export function atLastPrice(line: BillingItem, last: LastPrice | undefined, rate: number, pricing: Pricing): BillingItem {
   const usual = unitPriceOf(line)

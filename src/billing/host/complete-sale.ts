@@ -3,7 +3,7 @@ import { billing, type SaleToSave, type SavedInvoice } from '../operations.ts'
 import { contentOfSaved, judgeBill } from './made-bill.ts'
 import type { SaleKept, SaleSaves } from './save-sale.ts'
 
-/** Returns the handler that finishes a sales bill whose save was cut off. */
+/** Returns the handler that completes a sales bill whose save was interrupted. */
 export const completeSale = (saves: SaleSaves) =>
   completing<SaleToSave, SaleKept, SavedInvoice>({
     ...saves,

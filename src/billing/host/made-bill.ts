@@ -11,7 +11,10 @@ import { doubtStock } from './sold-stock.ts'
 const text = (customer: unknown, day: string, discount: unknown, lines: unknown[][]) =>
   JSON.stringify([Number(customer), day.slice(0, 10), Number(discount) || 0, ...lines.map(line => line.map(figure => Number(figure) || 0))])
 
-/** Returns the customer, day, discount and lines of a bill that is sent, as one text by which it is compared with a saved bill. */
+/**
+ * Returns the customer, day, discount and lines of a bill that is sent, as one text. When the server has saved the bill like this, `contentOfSaved` returns the
+ * same text.
+ */
 export const contentOf = ({ customerId, invDate, totals, items }: SalesInvoice) =>
   text(
     customerId,
@@ -20,10 +23,7 @@ export const contentOf = ({ customerId, invDate, totals, items }: SalesInvoice) 
     items.map(({ prod_id, batch_id, qty, free_qty, price, productDiscount }) => [prod_id, batch_id, qty, free_qty, price, productDiscount]),
   )
 
-/**
- * Returns the customer, day, discount and lines of a saved bill, as one text by which it is compared with a bill that was sent. Empty when the bill doesn't
- * exist any more.
- */
+/** Returns the customer, day, discount and lines of a saved bill, as one text to compare with `contentOf`. Empty when the bill doesn't exist any more. */
 export const contentOfSaved = (bill: SavedInvoice | null) =>
   bill
     ? text(
@@ -78,8 +78,8 @@ export const madeBill: Made<SaleToSave> = {
 }
 
 /**
- * Notes in a save's record whether an earlier try without an answer has changed the bill. `now`: what the server has, as `contentOfSaved` returns it. If
- * another PC has changed the bill since, nobody can tell, and its stock is listed for the user to check.
+ * Notes in a save's record whether an earlier try without an answer has changed the bill. `now`: the bill's present `contentOfSaved`. If another PC has changed
+ * the bill since, that stays unknown, and the user must check the bill's stock.
  */
 export async function judgeBill(record: SaveRecord<SaleKept>, now: string) {
   const sent = record.last('bill')

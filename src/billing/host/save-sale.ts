@@ -35,13 +35,13 @@ export interface SaleKept extends TradeKept<SaleToSave> {
 export type Losing = (cloud: UserCloud, id: number, bill: SavedInvoice) => () => void
 
 /** The functions that save, pay and finish sales bills. */
-export type SaleSaves = ReturnType<typeof openSaleSaves>
+export type SaleSaves = ReturnType<typeof saleSaves>
 
 /**
- * Returns the functions that save, pay and finish sales bills. `origins`: the kinds of documents that bills are made from, such as sales orders. `losing` runs
- * before a saved bill goes to another customer or becomes an estimate, and returns a function that runs after the save.
+ * Returns the functions that save, pay and finish sales bills. `origins`: what bills can be made from, such as sales orders. `losing` is called before a saved
+ * bill goes to another customer or becomes an estimate. The function that `losing` returns is called after the save.
  */
-export function openSaleSaves(origins: OriginTable, losing: Losing = () => () => {}) {
+export function saleSaves(origins: OriginTable, losing: Losing = () => () => {}) {
   const follow = followWith(origins)
   return {
     save: (cloud: UserCloud, record: SaveRecord<SaleKept>, sale: SaleToSave) => saveSale(cloud, record, sale, { origins, follow, losing }),

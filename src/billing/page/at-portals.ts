@@ -13,8 +13,8 @@ interface Deleted {
 }
 
 /**
- * Returns a sentence to add to the question whether to delete a document: the tax portals keep its e-way bill or e-invoice. Empty when they have neither. While
- * the e-way bill can be cancelled there, the user is asked first: undefined when the document is not to be deleted now.
+ * Returns a sentence for the question whether to delete a document: what the tax portals keep of the document. Empty when they keep nothing. If the e-way bill
+ * can still be cancelled, the user is asked about that first. Undefined when the user keeps the document for now.
  */
 export async function leftAtPortals(held: AtPortals, { called, canCancelEway, open }: Deleted) {
   const until = canCancelEway && cancelsUntil(held, new Date())
@@ -29,8 +29,8 @@ export async function leftAtPortals(held: AtPortals, { called, canCancelEway, op
 }
 
 /**
- * Asks whether to save a correction of a document, because its e-way bill or e-invoice stays unchanged at the tax portals. True when the user agrees. Without
- * either at the portals, nothing is asked, and the answer is true.
+ * Asks whether to save a correction, because the tax portals keep the old e-way bill or e-invoice. True when the user agrees. True without a question when the
+ * portals have neither.
  */
 export async function savesBesidePortals(held: AtPortals) {
   const kept = heldAtPortals(held)

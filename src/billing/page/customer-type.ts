@@ -9,8 +9,8 @@ export const customerType = html`<span class="type-chip" id="custTypeChip" hidde
 )}</select></span>`
 
 /**
- * Lets the user choose the customer's type for this bill, which decides the discount off the MRP. Hidden on bills that aren't priced from the MRP. Returns the
- * function that draws the choice anew.
+ * Lets the user choose the customer's type for this bill, which decides the discount off the MRP. Hidden on bills that aren't priced from the MRP. Returns a
+ * function that draws the choice again.
  */
 export function showCustomerType(bill: Bill) {
   const chip = the('#custTypeChip')

@@ -8,8 +8,8 @@ import type { Due } from '../../trade/page/payment-popup.ts'
 const usual = 'Hello {name},\nYour invoice {inv_no} is ready.\nAmount: ₹{amount}\nThank you 🙏'
 
 /**
- * Opens WhatsApp with a message to the customer that the bill is ready, which the user can send. Does nothing without a phone number, or when the company has
- * switched it off. `owes` reads what the customer owes after this bill.
+ * Opens WhatsApp with a message to the customer that the bill is ready. The user sends it there. Does nothing without a phone number, or when the company
+ * doesn't want such messages. `owes` reads what the customer owes after this bill.
  */
 export async function notifyCustomer({ party, number, total }: Due, owes = () => ask('getCustomerPendingAmount', party.id)) {
   if (!party.cus_phone) return

@@ -7,7 +7,7 @@ import type { SaleBill } from './sale.ts'
 
 const isOrdinary = ({ salesType, estimate }: SaleBill['now']) => salesType === 0 && !estimate
 
-/** Shows on a new bill the number that it will probably get, and updates that number when the bill's customer, date or kind changes. */
+/** Shows the number that a new bill will probably get, also after a change of customer, date or kind. */
 export function previewNumber(bill: SaleBill) {
   /** False once the server says that bills to parties without a GSTIN have no series of their own. */
   let hasPartySeries = true

@@ -31,8 +31,8 @@ function askWorth(bill: SaleBill) {
 }
 
 /**
- * Adds a tick and a box with which the user sells only a part of a fixed asset, and says what that part is worth in the books. Before a save, the user must
- * confirm assets that the books have no value for.
+ * Lets the user sell a part of a fixed asset, and type what the part is worth in the books. Before a save, the user must confirm assets that have no value in
+ * the books.
  */
 export function showPartSale(bill: SaleBill) {
   the('#quantityInput').parentElement!.insertAdjacentHTML(

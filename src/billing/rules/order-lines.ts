@@ -15,7 +15,7 @@ export interface OrderLine extends BillingItem {
 
 /**
  * Returns a line from a sales order with the order's GST rates, or without GST for an estimate. An ordinary bill also gets the order's exact amounts, unless
- * quantity, price or discount has changed. Lines that aren't from a sales order stay as they are.
+ * the quantity, price or discount has changed. Other lines stay as they are.
  */
 export function withOrderTax(line: OrderLine, estimate: boolean, pricing: Pricing): OrderLine {
   const before = line.__soGst
@@ -27,8 +27,8 @@ export function withOrderTax(line: OrderLine, estimate: boolean, pricing: Pricin
 }
 
 /**
- * Returns a line with the GST rates of its product and new amounts, when an estimate becomes an ordinary bill with this `pricing`. Lines with a GST rate or
- * from a sales order stay as they are; all do when `pricing` is `taxFree`.
+ * Returns the line with its product's GST rates, for an estimate that becomes an ordinary bill. Lines that have a GST rate or come from a sales order stay as
+ * they are. So do all lines when `pricing` is `taxFree`.
  */
 export function withProductTax(line: OrderLine, product: Pick<Product, 'cgst' | 'sgst'> | undefined, pricing: Pricing): OrderLine {
   if (line.__soGst || pricing.taxFree || !product || line.cgst || line.sgst) return line

@@ -5,8 +5,8 @@ import type { Pricing } from '../../trade/rules/line.ts'
 type Sold = Pick<BillState, 'inclusive'> & Partial<Pick<BillState, 'customerType' | 'party' | 'wasTaxed' | 'orderPrices'> & { estimate: boolean }>
 
 /**
- * Returns how a sales bill prices its lines: with or without GST, and whether from the MRP. `taxed`: the company charges GST. `mrpEnabled`: the company prices
- * from the MRP, which it does only on bills whose prices include GST.
+ * Returns how a sales bill prices its lines, such as with or without GST. `taxed`: the company charges GST. `mrpEnabled`: the company prices from the MRP. It
+ * does so only on bills whose prices include GST.
  */
 export function salePricing(
   { inclusive, estimate = false, customerType, party, wasTaxed = false, orderPrices }: Sold,
@@ -24,8 +24,8 @@ export function salePricing(
 }
 
 /**
- * Returns the fields to change in a bill that takes over the lines of an order. `isInclusive`: the order's prices include GST. Lines that are added later are
- * still priced as the bill priced them before.
+ * Returns the fields to change in a bill that gets the lines of an order. `isInclusive`: the order's prices include GST. Lines that are added later are still
+ * priced in the bill's own way.
  */
 export const priceModeOfOrder = (bill: Pick<BillState, 'inclusive' | 'orderPrices'>, isInclusive: boolean) => ({
   inclusive: isInclusive,

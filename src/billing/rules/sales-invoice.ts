@@ -222,10 +222,7 @@ export interface Billed {
 
 const orNull = (text: string) => text.trim() || null
 
-/**
- * Returns the name, phone and address that were typed on a walk-in bill, as saved and printed; null for each that wasn't typed, and all three null on bills to
- * other customers.
- */
+/** Returns the name, phone and address that were typed on a walk-in bill, each null if it wasn't typed. On other bills all three are null. */
 export function walkinBuyer({ party, contact }: BillContent) {
   const { name, phone, address } = isWalkIn(party) ? contact : noContact
   return { name: orNull(name), phone: orNull(phone), address: orNull(address) }

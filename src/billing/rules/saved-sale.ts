@@ -13,8 +13,8 @@ function withArea<Bill extends { lines: BillingItem[] }>(bill: Bill, { dine_info
 }
 
 /**
- * Returns a saved bill as fields of the Sales page, and in `gone` the places of lines whose product is no longer sold. Without a catalogue, products have the
- * names and rates that were saved with the bill. `untaxed`: the company charges no GST.
+ * Returns a saved bill as fields of the Sales page. `gone`: the places of lines whose product is no longer sold. Without a catalogue, products have the saved
+ * names and rates. `untaxed`: the company charges no GST.
  */
 export const saleFromSaved = (saved: SavedInvoice, catalogue?: Catalogue, untaxed = false) => ({
   ...newSale,

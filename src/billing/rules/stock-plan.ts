@@ -25,7 +25,7 @@ export interface StockMove {
   lines: BatchTaken[]
 }
 
-/** Returns, by product id, the sum of the lines' quantities and free quantities. */
+/** Returns a map from a product's id to its quantity on all lines, free goods included. */
 export function quantitiesByProduct(lines: readonly StockLine[]): Map<number, number> {
   const sums = new Map<number, number>()
   for (const { prod_id, qty, free_qty } of lines) sums.set(prod_id, round((sums.get(prod_id) ?? 0) + qty + (free_qty || 0)))
@@ -36,7 +36,8 @@ export function quantitiesByProduct(lines: readonly StockLine[]): Map<number, nu
 const round = (qty: number) => Number(qty.toFixed(4))
 
 /**
- * Returns what the lines take of a product, free goods included: a row with batch and quantity for each line that has it. A single row with 0 when none has.
+ * Returns what the lines take of a product, free goods included: the batch and quantity of each line that has it. When no line has the product, returns one row
+ * with quantity 0.
  */
 export function takenByBatch(lines: readonly StockLine[], prod_id: number): BatchTaken[] {
   const taken = lines.flatMap(line => (line.prod_id === prod_id ? { batch_id: line.batch_id || null, qty: round(line.qty + (line.free_qty || 0)) } : []))
@@ -58,10 +59,7 @@ export interface Holding {
 /** Returns, by product id, what a bill has taken from the stock so far. */
 export const takenSoFar = ({ saved, skipped, booked }: Holding): ReadonlyMap<number, number> => booked ?? quantitiesByProduct(skipped ? [] : saved)
 
-/**
- * Returns what must be taken from the stock or given back, so that it matches the bill's `lines`: a row for each product. Products that stay as they are have
- * none. `holding`: what the bill has taken so far.
- */
+/** Returns how the stock must change to match the bill's `lines`, with a row for each product that changes. `holding`: what the bill has taken so far. */
 export function stockPlan(lines: readonly StockLine[], holding: Holding): StockMove[] {
   const { saved, booked, onOtherDay } = holding
   const held = takenSoFar(holding)

@@ -6,7 +6,7 @@ import { openTill } from '../../../practice-cloud/test/till.ts'
 import { billing } from '../../billing/operations.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
-import { openOrigins } from '../../trade/host/origins.ts'
+import { originTable } from '../../trade/host/origins.ts'
 import { openBillSharing } from '../host/exchange.ts'
 import { community } from '../operations.ts'
 
@@ -14,7 +14,7 @@ async function openCounter() {
   const { cloud, db, host, ask, sell } = await openTill()
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
-  const origins = openOrigins()
+  const origins = originTable()
   const session = { onChange: () => {} }
   const around = { folder, session, cloud: { ...host, asNow: () => host } } as unknown as Host
   const asked = () => cloud.log.flatMap(({ endpoint }) => (/^communityTxnSet|^communityPush/.test(endpoint) ? endpoint : []))

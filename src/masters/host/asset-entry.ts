@@ -5,7 +5,7 @@ import { type AssetRecord, masters } from '../operations.ts'
 
 const content = (name: string, figures: unknown[]) => JSON.stringify([name, ...figures.map(figure => Number(figure) || 0)])
 
-/** Returns the operation `insertBlockSub`, which saves a new fixed asset. When its answer gets lost, the next try doesn't add the asset twice. */
+/** Returns the operation `insertBlockSub`, which saves a new fixed asset. A repeated save doesn't add the asset twice. */
 export const assetEntry = (unfinished: Unfinished) => ({
   insertBlockSub: savedOnce<AssetRecord, { success: boolean; insertId?: number }>(
     unfinished,

@@ -39,7 +39,7 @@ function banner(sheet: Worksheet, row: number, columns: number, height: number, 
 }
 
 /**
- * Returns the workbook in which parties are entered, still empty. `states`: the names to choose from; `isEdu`: leaves out the column for price types, which
+ * Returns the empty workbook in which parties are entered. `states`: the names of states to choose from. `isEdu`: leaves out the column for price types, which
  * schools don't need.
  */
 export function buildPartyImportTemplate({ hasGST, states, isEdu }: { hasGST: boolean; states: readonly string[]; isEdu?: boolean }) {

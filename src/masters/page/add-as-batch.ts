@@ -34,8 +34,8 @@ interface Ways {
 }
 
 /**
- * Checks whether a product's name is taken. If so, the user may save the entry as a new batch of the saved product, where the company allows several. Returns
- * false when the save may go on, and the fault to show when it may not. True ends the save without a fault, as when the user has cancelled.
+ * Checks whether a product's name is taken, and asks the user what to do then. Returns false when the save may go on. Otherwise returns the fault to show, or
+ * true when the save stops without a message, as after Cancel.
  */
 export async function takenName({ id, prod_name }: Pick<Product, 'id' | 'prod_name'>, ways: Ways): Promise<Fault | boolean> {
   const { severalBatches, products, existing: known, asBatch } = ways

@@ -9,7 +9,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { assetForm } from './asset-form.ts'
 
-/** Builds the pop-up for a new fixed asset. `create` opens it, and returns the id of the saved asset; undefined when none was saved. */
+/** Builds the pop-up for a new fixed asset. `create` opens the pop-up, and returns the id of the saved asset, or undefined. */
 export function assetPopup() {
   const form = assetForm('Fill all fields')
   const modal = addElement(html`<div class="modal" id="blockQuickModal" tabindex="-1" aria-labelledby="blockQuickTitle"><div class="modal-dialog modal-lg">

@@ -1,7 +1,7 @@
 // Draws the barcodes of lists.
 const look = { format: 'CODE128', width: 1.2, height: 30, displayValue: true, fontSize: 12, textMargin: 2, margin: 10, marginTop: 2, marginBottom: 0 }
 
-/** Draws a barcode into each `<svg data-barcode="CODE">` within these elements. A code that no barcode can hold stays blank. */
+/** Draws a barcode into each `<svg data-barcode="CODE">` inside the given elements. A code that no barcode can hold stays blank. */
 export async function drawBarcodes(within: Element[]) {
   const places = within.flatMap(element => [...element.querySelectorAll<SVGElement>('svg[data-barcode]')])
   if (places.length === 0) return

@@ -17,8 +17,8 @@ const typed = { ...amount, help: 'Enter the final selling price — the discount
 const off = { ...amount, help: 'Enter the discount % off MRP — the selling price is worked out automatically.' }
 
 /**
- * Returns the fields of a batch, with a discount and a selling price for each customer type, of which the settings let the user type one. `discount` and
- * `price` end their labels, as in "Retailer Discount %".
+ * Returns the fields of a batch. Each customer type has a discount and a selling price. `discount` and `price`: the ends of their labels, as in "Retailer
+ * Discount %".
  */
 export const batchFields = (discount = 'Discount %', price = 'Selling Price (₹)'): Field<BatchBoxes>[] => [
   { name: 'cp', id: 'cost_price', label: 'Cost price', ...amount },
@@ -53,8 +53,8 @@ export interface BatchProduct {
 }
 
 /**
- * Returns the part of a form for a batch. Its markup is in `consignment`, `typePrices` and `barcode`: call `begin` once that is on the page. `prefix`: the
- * start of all ids; `prints`: adds the buttons that print labels.
+ * Returns the part of a form for a batch. Put `consignment`, `typePrices` and `barcode` on the page, then call `begin`. `prefix`: the start of all ids.
+ * `prints`: adds the buttons that print labels.
  */
 export function batchPart(
   form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 'showField'>,
@@ -168,8 +168,8 @@ export function batchPart(
 }
 
 /**
- * Returns the check of a new batch's prices and barcode. A cost price, selling price or MRP is needed, and none may be below zero. A barcode that the user
- * types himself may not be empty. `what`: what the message calls the batch, "batch" or "product".
+ * Returns the check of a new batch's prices and barcode. The check refuses a batch without any price, a price below zero, and an empty barcode where the user
+ * must type one. `what`: what the message calls the batch, "batch" or "product".
  */
 export const batchFault =
   (part: BatchPart, what: string): Check<BatchBoxes> =>
@@ -187,8 +187,8 @@ export const batchFault =
   }
 
 /**
- * Returns the check that no other product has the barcode that the user typed. `product` returns the id of the product that the batch belongs to, undefined for
- * a new one. This must be the form's last check, because an earlier one may turn a new product into a batch of a saved one.
+ * Returns the check that no other product has the typed barcode. `product` returns the id of the batch's product, undefined for a new product. This must be the
+ * form's last check, because an earlier check may turn a new product into a batch.
  */
 export const freeBarcode =
   (part: BatchPart, product: () => number | undefined): Check<BatchBoxes> =>

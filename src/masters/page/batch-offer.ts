@@ -8,7 +8,7 @@ import { batchHead, batchLine, batchRows } from '../rules/batch-rows.ts'
 const known = new Map<number, Batch[]>()
 const underWay = new Map<number, Promise<void>>()
 
-/** Forgets the batches that were read, because they have changed. `product`: the id of the only product to forget; all when left out. */
+/** Forgets the batches that this page has read. Call this when batches have changed. `product`: forgets only the batches of the product with this id. */
 export function clearBatchCache(product?: number) {
   for (const kept of [known, underWay]) product === undefined ? kept.clear() : kept.delete(product)
 }
@@ -43,8 +43,7 @@ interface BatchOffer {
 }
 
 /**
- * Makes the model and variant boxes offer the saved batches of similar products, while a new product is entered. `take` gets the batch that the user chooses,
- * and its product.
+ * Offers saved batches of similar products in the model and variant boxes, while the user enters a new product. `take` gets the chosen batch and its product.
  */
 export function offerBatches({ box, products, isNew, take }: BatchOffer) {
   for (const field of ['model_name', 'variant'] as const) {

@@ -2,7 +2,7 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { partyFilter } from '../../toolkit/page/report-filters.ts'
 
-/** Returns a search box above a report, for one customer or student. Its value is the id of the chosen record; null for all. */
+/** Returns a search box above a report, for one customer or student. Its value is the id of the chosen record, or null for all. */
 export const customerFilter = (id = 'customerSearch', who: 'Customer' | 'Student' = 'Customer') =>
   partyFilter({
     id,

@@ -15,7 +15,7 @@ function surface(width: number, height: number) {
   return context
 }
 
-/** Returns the pen for labels, which measures texts and draws them as dots; undefined where the page can't draw. */
+/** Returns the pen for labels, which measures texts and draws them as dots. Undefined where the page can't draw. */
 export function labelPen(): Pen | undefined {
   try {
     const ruler = surface(1, 1)
@@ -48,7 +48,7 @@ export function labelPen(): Pen | undefined {
   }
 }
 
-/** Returns the bars of a Code 128 barcode as ones and zeros ("1101…"); undefined when no barcode can hold the code. */
+/** Returns the bars of a Code 128 barcode as ones and zeros: "1101…". Undefined when no barcode can hold the code. */
 export function encode(code: string) {
   const drawn = {} as { encodings?: { data: string }[] }
   try {

@@ -28,7 +28,7 @@ export interface LabelPrintResult {
 const pen = () => import('./label-pen.ts')
 const currentLook = async () => labelLook(settingsOf(await ask('getSettings')))
 
-/** Shows the label of a batch as it will be printed; empties the container when the batch has no barcode. */
+/** Shows the label of a batch as it will be printed. Empties the container when the batch has no barcode. */
 export async function renderLabelPreview(container: HTMLElement | null, batch?: LabelBatch | null) {
   if (!container) return
   if (!batch?.barcode) return void (container.innerHTML = '')
@@ -171,7 +171,7 @@ export const downloadBarcodeBatches = once(async (items: readonly LabelPrintItem
   return answer
 })
 
-/** Asks how many labels of a batch to print, and whether on a printer or as a PDF, and prints them. A batch without a barcode is refused with a message. */
+/** Asks how many labels of a batch to print, and prints them on a printer or as a PDF. Tells the user when the batch has no barcode. */
 export async function promptAndPrintBarcode(batch: LabelBatch | null | undefined) {
   if (!batch?.barcode) return void (await ui.alert('No Barcode', 'Enter, scan, or auto-generate a barcode above first.'))
   const chosen = await ui.form({

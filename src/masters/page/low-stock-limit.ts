@@ -6,7 +6,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 /** Runs after a limit was saved. */
 export const limitSaved = hook<void>()
 
-/** Returns a product's low stock limit as a text, empty when it has none; undefined when the limit could not be read. */
+/** Returns a product's low stock limit as a text, empty when there is none. Undefined when the limit can't be read. */
 export async function readLimit(prod_id: number) {
   const { success, limits } = await ask('getLowStockStatus')
   return success ? String(limits[prod_id] ?? '') : undefined

@@ -15,8 +15,8 @@ const shownAmount = ({ name, amount, short }: ReturnType<typeof openingAmounts>[
 const between = (parts: readonly Markup[], separator: Markup) => parts.map((part, place) => html`${place > 0 && separator}${part}`)
 
 /**
- * Returns the part of a party's form for the opening balance. `show` shows a party's saved balances; `typed` returns a new one, to be saved with the party.
- * `side`: whether the new one is for sales or purchases. `prefix` begins all ids.
+ * Returns the part of a party's form for the opening balance. `show` shows a party's saved balances. `typed` returns a new balance, to be saved with the party.
+ * `side`: whether the new balance is for sales or purchases. `prefix`: the start of all ids.
  */
 export function partyOpening(prefix: string, side: PartySide, isStudent = false) {
   const { label, who, other } = openingSides[side]

@@ -61,8 +61,8 @@ const usualIds = { modal: 'customerQuickModal', form: 'quickCustomerForm', prefi
 export type PartyPopup = ReturnType<typeof partyPopup>
 
 /**
- * Builds the pop-up that adds and changes parties. `create` opens it for a new party, `edit` for the saved one with this id. After it has closed, both return
- * the saved `party` and all `parties`, or undefined when nothing was saved. With `own` the page saves parties itself, and both always return undefined.
+ * Builds the pop-up that adds and changes parties. `create` opens it for a new party, `edit` for the saved party with this id. When the pop-up has closed, both
+ * return the saved `party` and all `parties`, or undefined when nothing was saved. With `own`, the page saves parties itself, and both return undefined.
  */
 export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => ask('getPartyList', cus_cat), ids = usualIds, words, own }: PartyPopupOptions) {
   const isStudent = cus_cat === student

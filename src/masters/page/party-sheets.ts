@@ -29,7 +29,7 @@ const columns = ({ hasGST, isEdu }: Awaited<ReturnType<typeof asked>>) =>
   )
 
 /**
- * Returns the two actions of a master's list that save an empty workbook for parties and import a filled one. `saved` runs after an import. `pupils`: the
+ * Returns two actions of a list of parties: `template` saves an empty workbook, `bringIn` imports a filled one. `saved` runs after an import. `pupils`: the
  * workbook has students.
  */
 export function partySheets(saved: () => unknown, pupils = false) {

@@ -18,8 +18,8 @@ let kept: Promise<boolean> | undefined
 const areKept = () => (kept ??= ask('suggestProdCode', { prod_name: '' }).then(({ enabled }) => enabled))
 
 /**
- * Makes a form's box `prod_code` propose a code from the product's `name`, and warn when a typed code is taken. Call `begin` once the box is on the page and
- * `nameChanged` when the name changes, and save what `toSave` returns.
+ * Proposes a code in a form's box `prod_code`, made from the product's `name`. Warns when a typed code is taken. Call `begin` when the box is on the page, and
+ * `nameChanged` after each change of the name. Save what `toSave` returns.
  */
 export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, name: () => string) {
   const box = () => form.box('prod_code') as HTMLInputElement

@@ -48,8 +48,8 @@ const markup = (boxes: Markup, more?: Markup) => html`<div class="modal" id="pro
     <div class="form-foot"><button type="button" class="btn btn-quiet" id="addQuickBatchBtn" hidden>Add New Batch</button><button class="btn btn-primary" id="saveProductBtn" data-hint="ALT+S"></button></div></form></div></div>`
 
 /**
- * Builds the pop-up for products. `create` opens it for new products and returns the last one that was saved, undefined when none was. `edit` opens it for the
- * saved product with this id, and returns nothing.
+ * Builds the pop-up for products. `create` opens it for new products, and returns the last product that was saved, or undefined. `edit` opens it for the saved
+ * product with this id, and returns nothing.
  */
 export function productPopup({ facts, products, saved, unsaved, more, existing }: ProductPopupOptions) {
   const form = productForm(facts, products, { prefix: 'q_', barcode: 'none', existing, asBatch: product => begin('batch', () => form.toBatch(product, true)) })

@@ -17,7 +17,7 @@ const columns = ({ gst, manufacturer }: ProductSheetFacts): Column<ProductLine>[
 ]
 
 /**
- * Returns two actions of a product list: `template` saves an empty workbook, `bringIn` imports a filled one. `activeTab`: the text on the list's tab; `saved`
+ * Returns two actions of a product list: `template` saves an empty workbook, `bringIn` imports a filled one. `activeTab`: the text on the list's tab. `saved`
  * runs after an import.
  */
 export function productSheets(activeTab: string, saved: () => unknown) {

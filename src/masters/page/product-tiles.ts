@@ -29,8 +29,8 @@ const byName = new Intl.Collator('en-IN').compare
 export const categoriesOf = (products: readonly Pick<Product, 'category'>[]) => [...new Set(products.map(categoryOf))].filter(Boolean).sort(byName)
 
 /**
- * Makes the strip `categoryStrip` work, in which the user picks a category. Call `show` to fill it. `changed` runs after each pick, and when the picked
- * category has disappeared.
+ * Lets the user pick a category in `strip`, which has the markup `categoryStrip`. Call `show` with the categories. `changed` runs after each pick, and when the
+ * picked category has disappeared.
  */
 export function showCategories(strip: HTMLElement, changed: () => unknown) {
   const row = the('div', strip)
@@ -120,7 +120,7 @@ interface Own<P extends Product> {
   nothing(): string
 }
 
-/** Makes a box show products as tiles. Call `show` to fill it. */
+/** Shows products as tiles in a box. Call `show` with the products. */
 export function showTiles<P extends Product>(box: HTMLElement, { code, price, tools, says, pick, steps, act, nothing }: Own<P>) {
   const rows = keptRows(box)
   let products: readonly P[] = []

@@ -4,7 +4,7 @@ import { type Option, withOwn } from '../../toolkit/rules/record-fields.ts'
 import type { Product, Tax } from '../operations.ts'
 import type { ServiceBoxes } from '../rules/service.ts'
 
-/** Returns the choices for a service's tax: the company's `rates`, and the tax that the service already has, though it may be inactive. */
+/** Returns the choices for a service's tax: the company's `rates`, and the tax that the service has now, even if inactive. */
 export function ratesFor(rates: readonly Tax[], { tax_id = 0, tax_name = '', cgst = 0, sgst = 0 }: Partial<Product> = {}): Option<number | ''>[] {
   const offered = rates.map(({ id, tax_name, tax_val }) => ({ value: id, text: tax_name, data: { tax: tax_val } }))
   return [{ value: '', text: 'Select Tax %' }, ...withOwn(offered, { value: tax_id, text: tax_name, data: { tax: cgst + sgst } })]

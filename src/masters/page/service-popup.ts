@@ -103,8 +103,8 @@ async function build() {
 }
 
 /**
- * Returns `create`, which opens the pop-up for a new service, and `edit`, which opens it for the saved one with this id. Both return the id of the saved
- * service once the pop-up has closed; undefined when none was saved.
+ * Builds the pop-up for services. `create` opens it for a new service, `edit` for the saved service with this id. When the pop-up has closed, both return the
+ * id of the saved service, or undefined.
  */
 export function servicePopup() {
   let built: ReturnType<typeof build> | undefined

@@ -9,7 +9,7 @@ import type { ProductBoxes } from '../rules/product-record.ts'
 import { readLimit, saveLimit } from './low-stock-limit.ts'
 
 /**
- * Returns the part of a product's form for its opening quantity and low stock limit. `note` belongs in the form's markup. `isOpen` returns true while the form
+ * Returns the part of a product's form for its opening quantity and low stock limit. Put `note` into the form's markup. `isOpen` returns true while the form
  * shows the product with this id.
  */
 export function stockPart(

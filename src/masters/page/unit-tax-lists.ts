@@ -14,7 +14,7 @@ function nearestRate(rates: readonly Option<number>[], wanted: number) {
   return nearest && off(nearest) <= 0.5 ? nearest : undefined
 }
 
-/** Returns the lists from which a product's units and tax are chosen. Call `read` first, then `offer`. */
+/** Returns the lists from which a product's units and tax are chosen. Call `read` first, then `offer` to fill the boxes. */
 export function unitAndTaxLists(form: Pick<RecordForm<ProductBoxes>, 'box' | 'setOptions'>, { gst, usualUnit }: Pick<ProductFacts, 'gst' | 'usualUnit'>) {
   let units: Option<number>[] = []
   let taxes: Option<number>[] = []

@@ -18,8 +18,8 @@ export interface EmployeeLine extends SheetLine {
 }
 
 /**
- * Returns the employees in a workbook, each with its faults; undefined when the workbook lacks the headings. `known`: the phone numbers of saved employees,
- * which no row may repeat.
+ * Returns the employees in a workbook, each with its `faults`. Undefined when the workbook lacks the headings. `known`: the phone numbers of saved employees.
+ * No row may repeat them.
  */
 export function employeeLines(cells: readonly SheetCell[][], known: ReadonlySet<string>): EmployeeLine[] | undefined {
   const employees = recordsIn(employeeSheet, cells)?.flatMap(({ row, cells }) => {

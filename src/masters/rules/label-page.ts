@@ -72,8 +72,8 @@ export interface LabelDocument {
 }
 
 /**
- * Returns the web page that prints all labels (`html`), and the size of its printed pages: each has one row of labels. `labels`: a batch for each label, in the
- * order of printing.
+ * Returns the web page that prints labels (`html`), and the size of its printed pages. Each page has one row of labels. `labels`: the batch of each label, in
+ * the order of printing.
  */
 export function labelDocument(labels: readonly LabelBatch[], look: LabelLook, encode: Encode, values?: PrintValues): LabelDocument {
   const { width, height: pageHeightMm } = labelSize(look)

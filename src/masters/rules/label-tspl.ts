@@ -246,8 +246,8 @@ function printed(label: Label, { x, width, height }: Place, write: Write) {
 }
 
 /**
- * Returns the commands with which a label printer prints the labels, as one text. `pen` draws the texts as dots; without a pen the printer uses its own
- * letters. `modules` returns the bars of a code as ones and zeros.
+ * Returns the commands for a label printer, as one text. `pen` draws the texts as dots. Without a pen the printer uses its own letters. `modules` returns the
+ * bars of a code as ones and zeros.
  */
 export function labelStream(labels: readonly Label[], look: LabelLook, pen: Pen | undefined, modules: (code: string) => string | undefined) {
   const { width, height } = labelSize(look)

@@ -22,7 +22,7 @@ export interface LabelLook {
   withGst: boolean
 }
 
-/** Returns how a company's labels look, from its settings: the style, how many lie side by side (1 to 3), and whether prices include GST. */
+/** Returns how a company's labels look: the style, the number of labels side by side (1 to 3), and whether prices include GST. */
 export function labelLook({ barcode_labels_per_row, barcode_simple_format_enabled, gstPriceMode }: Settings): LabelLook {
   const count = Math.trunc(Number(barcode_labels_per_row))
   const perRow = count > 0 ? Math.min(count, 3) : 1
@@ -38,7 +38,7 @@ export interface PrintValues {
   netWeight?: string
 }
 
-/** Today as labels show it: "23-12-26". */
+/** Returns today's date as labels show it: "23-12-26". */
 export const packedToday = (now = new Date()) => {
   const [year, month, day] = today(now).split('-')
   return `${day}-${month}-${year!.slice(2)}`
@@ -62,8 +62,8 @@ const amountOf = (value: LabelBatch['mrp']) => Number(value) || 0
 const written = (amount: number) => amount.toFixed(2)
 
 /**
- * Returns what the label of a batch says: the lines above and below the barcode, and its code. Only the detailed style shows `packedOn` (today when left out)
- * and `netWeight`.
+ * Returns what the label of a batch says: the lines above and below the barcode, and the code. Only the detailed style shows `netWeight` and `packedOn`.
+ * Without `packedOn`, that style shows today.
  */
 export function labelOf(batch: LabelBatch, { style, withGst }: LabelLook, { packedOn, netWeight }: PrintValues = {}): Label {
   const code = batch.barcode ?? ''

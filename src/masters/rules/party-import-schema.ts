@@ -113,7 +113,7 @@ export const FIELDS: readonly PartyField[] = [
 /** Columns of older templates. They are still read. */
 export const LEGACY_COLUMNS = [{ key: 'p_class', header: 'Potentiality Class', width: 0 }] as const
 
-/** Returns a heading without stars, capitals and double blanks, so that "Phone *" is found as "phone". */
+/** Returns a heading in small letters, without stars and double blanks: "Phone *" → "phone". */
 export const normHeader = (heading: unknown) =>
   String(heading ?? '')
     .replaceAll('*', '')
@@ -163,8 +163,8 @@ function uses(parties: readonly Party[], read: (party: Party) => unknown, called
 }
 
 /**
- * Returns a line for each filled row of a workbook: the party to save, and its `faults`. `parties`: the saved parties, whose phone, e-mail and GSTIN no row may
- * repeat. `isEdu`: there is no column for price types. `pupils`: the rows are students, who may share a phone number.
+ * Returns a line for each filled row of a workbook, with the party to save and the row's `faults`. `parties`: the saved parties. No row may repeat their phone,
+ * e-mail or GSTIN. `isEdu`: there is no column for price types. `pupils`: the rows are students, who may share a phone number.
  */
 export function partyLines(
   records: readonly SheetRecord<Column>[],

@@ -27,10 +27,7 @@ export const openingSides: Record<PartySide, Side> = {
 }
 export const amountNames = ['debit', 'credit'] as const
 
-/**
- * Returns a row for each amount of an opening balance above 0: the `name` "Debit" or "Credit", the `amount`, and in `short` what the amount means, such as "has
- * to pay you".
- */
+/** Returns the amounts of an opening balance that are above 0. `name`: "Debit" or "Credit". `short`: what the amount means, such as "has to pay you". */
 export const openingAmounts = (side: PartySide, opened: OpenedSide) =>
   amountNames.flatMap(name => {
     const amount = opened[name] || 0

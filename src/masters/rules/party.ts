@@ -8,7 +8,7 @@ export const walkIn = 1000
 
 export const isWalkIn = (party: Pick<Party, 'id'> | null) => Number(party?.id) === walkIn
 
-/** Returns the party's phone number, or "" when there is none. Older records have "0" then. */
+/** Returns the party's phone number, or "" when there is none. */
 export function phoneOf({ cus_phone }: { cus_phone?: string | null }) {
   const phone = (cus_phone ?? '').trim()
   return phone === '0' ? '' : phone
@@ -37,7 +37,7 @@ export const usualState = 28
 
 const inFile = (name: keyof Party, head: string, width: number) => ({ name, head, width })
 
-/** Returns title, file name and columns of the workbook into which the list of parties is exported; in a `school` these are students. */
+/** Returns title, file name and columns for the export of parties to a workbook. `school`: the parties are students. */
 export const partyFile = ({ gst, school }: { gst: boolean; school: boolean }): ListFile<Party> => ({
   title: school ? 'Student Master' : 'Customer / Supplier Master',
   base: school ? 'Student_Master' : 'Customer_Supplier_Master',

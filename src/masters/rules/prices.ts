@@ -12,7 +12,7 @@ export type Rate = number | undefined
 
 const taxable = (mrp: number, rate: number) => (mrp * 100) / (100 + rate)
 
-/** Returns the price with GST, not rounded, after a discount in % off the MRP; undefined without an MRP or a tax. */
+/** Returns the price with GST after a discount in % off the MRP. The price isn't rounded. Undefined without an MRP or a tax. */
 export function priceAfter(discount: number, mrp: number, rate: Rate) {
   if (!mrp || rate === undefined) return
   const full = taxable(mrp, rate)
@@ -21,7 +21,7 @@ export function priceAfter(discount: number, mrp: number, rate: Rate) {
 }
 
 /**
- * Returns the discount in % that brings the MRP down to `price`, as a text; undefined without a price, an MRP or a tax. Both prices contain GST. The text has
+ * Returns the discount in % that brings the MRP down to `price`, as a text. Both prices contain GST. Undefined without a price, an MRP or a tax. The text has
  * six decimals: with fewer, a typed price would come back a paisa off.
  */
 export function discountFor(price: number, mrp: number, rate: Rate) {

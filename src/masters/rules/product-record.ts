@@ -33,7 +33,7 @@ interface Beside {
   openingBefore?: number
 }
 
-/** Returns the product to be saved. Its opening stock is valued at the cost price, and is left out when the quantity hasn't changed. */
+/** Returns the product to be saved. The opening stock is valued at the cost price. An unchanged opening quantity isn't sent again. */
 export function productRecord(
   { id, lock_sales_uom, manufacture_stat, ecom_stat, low_stock_qty, ...boxes }: ProductBoxes,
   { gst, hsnAlone, openingStock }: Pick<ProductFacts, 'gst' | 'hsnAlone' | 'openingStock'>,

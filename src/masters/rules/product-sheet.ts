@@ -42,7 +42,7 @@ export const productSheetFacts = ({ hasGST, orgType, activeTab }: ProductTemplat
   bought: activeTab === 'PURCHASE PRODUCT',
 })
 
-/** Returns the file name (`name`) and the content (`sheet`) of an empty product workbook, with the columns that this company uses. */
+/** Returns an empty product workbook with the columns that this company uses. `name`: the file's name. `sheet`: its content. */
 export function productTemplate(asked: ProductTemplate) {
   const { gst, manufacturer, bought } = productSheetFacts(asked)
   const kind = manufacturer ? (bought ? 'purchase_' : 'sales_') : ''
@@ -56,7 +56,7 @@ export interface ProductLine extends SheetLine {
   product: ProductRow
 }
 
-/** Returns a message that names the headings missing in a sheet of products, such as "Product Name"; an empty text when all needed ones are there. */
+/** Returns a message that tells the user which headings a sheet of products lacks. Empty when it has all that are needed. */
 export function headsLacking(cells: readonly SheetCell[][], { gst }: ProductSheetFacts) {
   const found = headsIn(productSheet, cells)?.columns
   const lacking = (['name', 'price', ...(gst ? (['tax'] as const) : [])] as const).filter(name => !found?.has(name))
@@ -64,7 +64,9 @@ export function headsLacking(cells: readonly SheetCell[][], { gst }: ProductShee
   return named && `The sheet has no heading ${named}. Use the headings of the file that "Template" saves.`
 }
 
-/** Returns a text that says how many rows will be imported, and which ones not, by their numbers in the preview: "1,949 will be imported, 51 not: 4, 17, …". */
+/**
+ * Returns a text that says how many rows will be imported, and which won't: "1,949 will be imported, 51 not: 4, 17, …". These are row numbers of the preview.
+ */
 export function importedOf(lines: readonly SheetLine[]) {
   const wrong = lines.filter(({ faults }) => faults.length > 0).map(({ row }) => row)
   const taken = `${grouped(lines.length - wrong.length)} will be imported`
@@ -73,7 +75,7 @@ export function importedOf(lines: readonly SheetLine[]) {
 
 const price = (text: string) => (/^(\d+\.?\d*|\.\d+)$/.test(text) ? Number(text) : 0)
 
-/** Returns those of the `names` that stand in a cell of the sheet, each once and in lower case. `names`: the names of all products, in lower case. */
+/** Returns the `names` that are in a cell of the sheet, each only once. `names`: the names of all products, as `comparable` writes them. */
 export const writtenIn = (cells: readonly SheetCell[][], names: ReadonlySet<string>) => [
   ...new Set(cells.flatMap(row => row.map(cell => comparable(String(cell))).filter(text => names.has(text)))),
 ]
@@ -82,8 +84,8 @@ export const writtenIn = (cells: readonly SheetCell[][], names: ReadonlySet<stri
 const firstRow = 7
 
 /**
- * Returns a line for each filled row of a workbook: the product to save, and its `faults`. `known`: the names that products have already, and the units and
- * taxes that a row may name.
+ * Returns a line for each filled row of a workbook, with the product to save and the row's `faults`. `known`: the names that are taken, and the units and taxes
+ * that a row may have.
  */
 export function productLines(
   records: readonly SheetRecord<Name>[],

@@ -41,7 +41,7 @@ export interface ProductFacts {
   priceTyped: boolean[]
 }
 
-/** Returns what forms and lists of products depend on: whether the company has GST, what kind of company it is, and which fields its settings switch on. */
+/** Returns what forms and lists of products depend on, such as whether the company has GST, and which fields its settings switch on. */
 export function productFacts(org: Organisation, settings: Settings): ProductFacts {
   const type = org.org_type
   return {
@@ -87,7 +87,7 @@ export const isHsn = (code: string) => /^\d{4,8}$/.test(code)
 /** True for the HSN code of rooms and meals: they are taxed in the state where they are served, wherever the guest lives. */
 export const isServedHere = (code: string) => code.startsWith('9963')
 
-/** Returns how a batch got its barcode: "auto", "manual" or "none". Where an older record doesn't say, the form of the code decides. */
+/** Returns how a batch got its barcode: "auto", "manual" or "none". For older records, which don't say this, the form of the code decides. */
 export function barcodeType({ barcode, barcode_type }: Pick<Batch, 'barcode' | 'barcode_type'>): BarcodeType {
   if (!barcode) return 'none'
   return barcode_type || (/^[A-Z0-9]{3}-[A-Z0-9]{4}-[A-Z0-9]{4}$/.test(barcode) ? 'auto' : 'manual')
@@ -108,7 +108,7 @@ const batchKeys = [
 /** Returns the fields of a product that are saved with its batch: prices, discounts, barcode, batch number, expiry and code. */
 export const batchIn = (product: ProductToSave) => Object.fromEntries(batchKeys.map(key => [key, product[key]])) as Omit<BatchToSave, 'prod_id' | 'batch_id'>
 
-/** Returns a saved product in the form in which products are sent, so that it can be saved again. */
+/** Returns a saved product in the form in which products are sent to be saved. */
 export const asSent = ({ manufacture_stat = 0, ecom_stat = 0, spec_stat = 0, ...product }: Product): ProductToSave => ({
   ...product,
   batch_no: product.batch_no ?? '',
@@ -124,7 +124,7 @@ export const asSent = ({ manufacture_stat = 0, ecom_stat = 0, spec_stat = 0, ...
 })
 
 /**
- * Returns a product as lists show it after a save, from what was sent and the server's answer. `before`: the product as it was listed, undefined for a new one.
+ * Returns a product as lists show it after a save. `sent`: the record that was sent. `before`: the product as it was listed, undefined for a new one.
  * `isBatch`: only a new batch of `before` was saved.
  */
 export function savedRow(sent: ProductToSave, { id, batch_id = null, barcode }: SavedProduct, before: Product | undefined, isBatch: boolean): Product {
@@ -157,10 +157,7 @@ export const productColumns = ({ barcodes, gst, education, noSellingPrice }: Pro
 const inFile = (name: keyof Product, head: string, width: number) => ({ name, head, width })
 const priceInFile = (name: 'cp' | 'mrp' | 'prod_price', head: string, width: number) => ({ ...inFile(name, head, width), kind: 'amount' as const })
 
-/**
- * Returns title, file name and columns of the workbook into which a list of products is exported. `kind`: the products that a manufacturer sells, or those that
- * he buys.
- */
+/** Returns title, file name and columns for the export of products to a workbook. `kind`: whether a manufacturer sells or buys these products. */
 export const productFile = ({ gst, education }: ProductFacts, kind?: 'Sales' | 'Purchase'): ListFile<Product> => ({
   title: kind ? `Product Master - ${kind}` : 'Product Master',
   base: kind ? `Product_Master_${kind}` : 'Product_Master',
@@ -182,8 +179,8 @@ export const productFile = ({ gst, education }: ProductFacts, kind?: 'Sales' | '
 })
 
 /**
- * Returns in `text` which unit each price is for, when a product is bought in one unit and sold in a smaller one; otherwise it is empty. `isOdd`: the entries
- * look wrong, as when a piece sells for as much as a whole box costs. `unit`, `piece`: the names of both units.
+ * Returns a note for a product that is bought in one unit and sold in a smaller one. `text`: which unit each price is for, empty for other products. `isOdd`:
+ * the entries look wrong, as when a piece sells for as much as a whole box costs. `unit`, `piece`: the names of both units.
  */
 export function looseNote(
   { cp, prod_price, mrp, loose_count }: Pick<Product, 'cp' | 'prod_price' | 'mrp' | 'loose_count'>,

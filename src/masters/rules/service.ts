@@ -42,8 +42,7 @@ const unknown: Partial<Product> = {
 }
 
 /**
- * Returns the service to be saved. Fields without a box keep the value that they have in `saved`. `rate`: the GST rate in %. Only for a `manufacturer` does
- * `prod_cat` count.
+ * Returns the service to be saved. Fields without a box keep their value from `saved`. `rate`: the GST rate in %. `prod_cat` only counts for a `manufacturer`.
  */
 export function serviceRecord(
   boxes: ServiceBoxes,

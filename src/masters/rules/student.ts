@@ -9,7 +9,7 @@ const plain = (text: unknown) =>
     .trim()
     .toLowerCase()
 
-/** True when name, roll number and class of the two agree. Without a roll number or a class no two students are the same. */
+/** True when both have the same name, roll number and class. False when a roll number or a class is missing. */
 export const sameStudent = (one: Told, other: Told) =>
   plain(one.cus_name) !== '' &&
   plain(one.roll_no) !== '' &&

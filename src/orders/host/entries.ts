@@ -150,7 +150,7 @@ const job = (unfinished: Unfinished) =>
     async (cloud, id) => ({ success: true, insertId: id, job_num: (await cloud.must(orders.getJobSheetById, id))?.job_num ?? '' }),
   )
 
-/** Returns the operations that save sales orders, challans, proformas and repair jobs. A second try doesn't enter them twice. */
+/** Returns the operations that save sales orders, challans, proformas and repair jobs. A repeated save doesn't enter a document twice. */
 export function orderEntries(unfinished: Unfinished) {
   const saveJob = job(unfinished)
   return {

@@ -5,10 +5,7 @@ import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { FoundPlace, orders } from '../operations.ts'
 import { directions } from '../rules/routes.ts'
 
-/**
- * Returns the operations that list the servers of map pictures, search places, and open directions in the browser. Maps and places come from the servers in the
- * installation's settings NIVRA_TILES and NIVRA_PLACES, or else from the cloud.
- */
+/** Returns the operations that list the map servers, search places, and open directions in the browser. */
 export const ordersWork = ({ cloud, desktop }: Host): WorkOf<typeof orders> => ({
   mapTiles: () => serviceAddress('map', cloud.base, ` ${cloud.base}`).trim().split(/\s+/),
   async findPlaces(text) {

@@ -28,8 +28,8 @@ export const toBeBilled = {
 }
 
 /**
- * Adds the goods of the sales order `id` to the bill, at the ordered prices, and sets its customer. Tells the user when some of these are missing, or the order
- * can't be loaded. Saving the bill closes the order. `tellsSuccess` false: no message when all went well.
+ * Adds the goods of the sales order `id` to the bill, at the ordered prices, and sets the order's customer. Saving the bill closes the order. The user is told
+ * what is missing, or why the order can't be loaded. `tellsSuccess` false: no message when all went well.
  */
 export async function loadOrder(bill: SaleBill, id: number, { tellsSuccess = true } = {}) {
   focusQuietly(the(bill.view.product)) // what is typed or scanned now must not replace the customer

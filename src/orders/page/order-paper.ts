@@ -32,8 +32,8 @@ export async function printOrder(id: number) {
 }
 
 /**
- * Copies the PDF of a saved sales order to the clipboard, for the user to paste into a chat, and tells him so. `note`: the first line of that message. If the
- * order can't be read, the user is told.
+ * Copies the PDF of a saved sales order to the clipboard, so that the user can paste it into a chat. `note`: the first line of the message that the PDF is
+ * there. If the order can't be read, the user is told.
  */
 export async function shareOrder(id: number, note: string) {
   const paper = await paperOf(id)

@@ -51,8 +51,8 @@ interface Printed<Saved> {
 }
 
 /**
- * Returns the function that prints the document of a row in the list. With `forcePdf`, it saves the document as a PDF instead. It reads the document anew, and
- * tells the user when that fails.
+ * Returns a function that reads and prints the document of a row in the list. `forcePdf`: saves the document as a PDF instead. When reading fails, the user is
+ * told.
  */
 export const printAction =
   <Saved extends SavedPaper>({ docType, read, pricesIncludeGst, gone, failed, fees }: Printed<Saved>, forcePdf: boolean) =>

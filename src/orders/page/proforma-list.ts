@@ -11,7 +11,7 @@ import { paperList, printAction } from './paper-list.ts'
 /** `bill_hardware_id`: the bill that was made from the proforma. */
 type ProformaRow = PaperRow & { bill_hardware_id?: number | string | null }
 
-/** Shows the page with the list of saved proformas, and reads the list. `fees`: shows a school's proformas for fees instead of those for sales. */
+/** Shows the page with the list of saved proformas for sales. `fees`: lists a school's proformas for fees instead. */
 export function proformaList({ fees }: { fees?: true } = {}) {
   const screen = fees ? 'educationbill' : 'billing'
   const series = fees ? { checktable: 2 } : {}

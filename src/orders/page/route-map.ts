@@ -14,8 +14,8 @@ interface At {
 }
 
 /**
- * Puts the map of a route into an element. Call `draw` to show its stops. `clicked` is called with the point that the user clicks, `dragged` with a stop that
- * the user has moved, and its new point.
+ * Puts the map of a route into an element. Call `draw` to show stops. `clicked` gets the point that the user clicks. `dragged` gets a stop that the user has
+ * moved, and its new point.
  */
 export function openRouteMap(into: HTMLElement, { clicked, dragged }: { clicked: (at: At) => void; dragged: (stop: Stop, at: At) => void }) {
   const view = mapView(into, { zoomControl: true, attributionControl: true, center: [20.5937, 78.9629], zoom: 5 })

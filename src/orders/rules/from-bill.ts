@@ -14,8 +14,8 @@ export const inclusivePage = 'hardwarebillincludegst'
 /** `invNum` is sent by one page only, where the user types the number. Else the server gives it. */
 export type ChallanRecord = ReturnType<typeof challanOf> & { invNum?: string }
 /**
- * Returns the record that is sent to save a bill's lines as a delivery challan. `challanId`: the saved challan to change; null for a new one. `manufacturer`
- * decides only which page name is saved with the challan.
+ * Returns the record that is sent to save a bill's lines as a delivery challan. `challanId`: the saved challan to change, null for a new one. `manufacturer`:
+ * only decides which page name is saved with the challan.
  */
 export const challanOf = (bill: SalesInvoice, challanId: number | null, manufacturer: boolean) => ({
   invoiceId: challanId,
@@ -28,7 +28,7 @@ export const challanOf = (bill: SalesInvoice, challanId: number | null, manufact
 })
 
 export type ProformaRecord = ReturnType<typeof proformaOf>
-/** Returns the record that is sent to save a bill's lines as a proforma. `proformaId`: the saved proforma to change; null for a new one. */
+/** Returns the record that is sent to save a bill's lines as a proforma. `proformaId`: the saved proforma to change, null for a new one. */
 export const proformaOf = (bill: SalesInvoice, proformaId: number | null) => ({
   checktable: 1,
   invoiceId: proformaId,

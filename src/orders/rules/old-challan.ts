@@ -22,7 +22,7 @@ export interface ChallanLine extends Shown {
 /** The price of one unit, with six decimals so that the amount of a whole line is exact. */
 const unitPrice = (price: number) => Number(price.toFixed(6))
 
-/** Returns a new line of a challan, at the price of a bill less the customer's discount, without GST. */
+/** Returns a new line of a challan. The price is the same as on a bill, less the customer's discount and without GST. */
 export function challanLine(product: Product, qty: number, pricing: Pricing): ChallanLine {
   const { prod_price, productDiscount, cgst, sgst } = newLine(product, 1, null, pricing)
   const price = prod_price - productDiscount
@@ -40,8 +40,8 @@ export function challanLine(product: Product, qty: number, pricing: Pricing): Ch
 export const challanFigures = (line: ChallanLine) => lineFigures({ ...line, productDiscount: 0 }, false)
 
 /**
- * Returns a saved line for the old challan page, where prices have no GST and no discount. A saved price that has either is replaced by one worked out from the
- * line's amount. `inclusive`: the saved price includes GST. Without a `product`, name and GST rates are the saved ones.
+ * Returns a saved line for the old challan page, with a price without GST and discount. `inclusive`: the saved price includes GST. Without a `product`, name
+ * and GST rates are the saved ones.
  */
 export function savedChallanLine(saved: Pick<SavedLine, 'prod_id' | 'qty' | 'price'> & Partial<SavedLine>, inclusive: boolean, product?: Product): ChallanLine {
   const half = (saved.tax_percent ?? 0) / 2
@@ -52,14 +52,14 @@ export function savedChallanLine(saved: Pick<SavedLine, 'prod_id' | 'qty' | 'pri
   return { ...(product ?? gone), prod_id: saved.prod_id, qty, prod_price, kept: saved }
 }
 
-/** Returns the lines in groups of the same GST rates, in the order of each group's first line. `place`: the line's index in `lines`. */
+/** Returns the lines in groups with the same GST rates. `place`: the line's index in `lines`. */
 export function linesByRate(lines: readonly ChallanLine[]) {
   const groups = new Map<string, { line: ChallanLine; place: number }[]>()
   for (const [place, line] of lines.entries()) groups.set(rateGroup(line), [...(groups.get(rateGroup(line)) ?? []), { line, place }])
   return [...groups.values()]
 }
 
-/** Returns the totals of a challan, with the difference by rounding and the amount in words. */
+/** Returns the totals of a challan, and the amount in words. `difference`: from rounding to whole rupees. */
 export function challanTotals(lines: readonly ChallanLine[]) {
   const figures = lines.map(challanFigures)
   const sum = (of: 'amount' | 'cgstAmount' | 'sgstAmount') => roundMoney(figures.reduce((total, line) => total + line[of], 0))
@@ -133,7 +133,7 @@ export function challanRecord({ id, party, number, date, lines, user, saved }: O
   }
 }
 
-/** Returns what is printed of the challan: always CGST and SGST, also for a customer in another state. */
+/** Returns what is printed of the challan. The taxes are always CGST and SGST, even for a customer in another state. */
 export function challanPaper({ party, number, date, lines, user }: OldChallan): InvoiceData {
   const { subtotal, cgst, sgst, grandTotal, rounded, difference, words } = challanTotals(lines)
   return {

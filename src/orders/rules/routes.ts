@@ -51,7 +51,7 @@ export function pointsOf(route: EditedRoute): RoutePoint[] {
 }
 
 /**
- * Returns the stop that the user should place on the map after the stop `after`: the next location with a name but without a point. Undefined when there is
+ * Returns the stop that the user should place on the map next: the first location after the stop `after` that has a name but no point. Undefined when there is
  * none.
  */
 export function nextToPlace({ locations }: EditedRoute, after: Stop): Stop | undefined {

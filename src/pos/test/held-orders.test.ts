@@ -14,7 +14,7 @@ import type { KotRequest } from '../../print/rules/ticket.ts'
 import { openVisits } from '../../server/visits.ts'
 import type { Page } from '../../shell/windows.ts'
 import { openUnfinished } from '../../toolkit/host/unfinished.ts'
-import { openOrigins } from '../../trade/host/origins.ts'
+import { originTable } from '../../trade/host/origins.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import { openHeldOrders } from '../host/held-orders.ts'
 import type { HeldOrder } from '../rules/held-order.ts'
@@ -47,7 +47,7 @@ async function openCounter(cloud: PracticeCloud, user_id: number, folder = mkdte
   let isIn = true
   const session = { getUserDetails: () => (isIn ? login : null), getSecureCode: () => 'NIVRA3', onChange: () => {} } as unknown as Session
   const tickets: { request: KotRequest; why?: string }[] = []
-  const origins = openOrigins()
+  const origins = originTable()
   const through = openCloud(cloud.base, session)
   const told: string[] = []
   const windows = { warn: async (_title: string, text: string) => void told.push(text) } as unknown as Host['windows']

@@ -4,7 +4,7 @@ import { contentOfSaved } from './made-purchase.ts'
 import { readPurchase } from './read-purchase.ts'
 import type { PurchaseKept, PurchaseSaves } from './save-purchase.ts'
 
-/** Returns the function that finishes a purchase whose save was cut off. It gets the record of that save, and returns what to tell the user or to open. */
+/** Returns the handler that completes a purchase whose save was interrupted. */
 export const completePurchase = (saves: PurchaseSaves) =>
   completing<PurchaseToSave, PurchaseKept, SavedPurchase>({
     ...saves,

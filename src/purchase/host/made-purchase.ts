@@ -15,8 +15,8 @@ const text = (supplier: unknown, number: string, day: string, type: number, disc
   ])
 
 /**
- * Returns the supplier, number, day, discount and lines of a purchase that is sent, as one text by which it is compared with a saved purchase. The number is
- * left out when the server gives it.
+ * Returns the supplier, number, day, discount and lines of a purchase that is sent, as one text. When the server has saved the purchase like this,
+ * `contentOfSaved` returns the same text. The number is left out when the server gives it.
  */
 export const contentOf = ({ customerId, invNum, autoInvNum, invDate, purchaseType, totals, items }: PurchaseToSave['bill']) =>
   text(
@@ -29,8 +29,8 @@ export const contentOf = ({ customerId, invNum, autoInvNum, invDate, purchaseTyp
   )
 
 /**
- * Returns the supplier, number, day, discount and lines of a saved purchase, as one text by which it is compared with a purchase that was sent. Empty when
- * `saved` is null. `isNumbered`: the server gave the number, so the text leaves it out.
+ * Returns the supplier, number, day, discount and lines of a saved purchase, as one text to compare with `contentOf`. Empty when `saved` is null. `isNumbered`:
+ * the server gave the number, so the text leaves it out.
  */
 export const contentOfSaved = (saved: SavedPurchase | null, isNumbered = false) =>
   saved

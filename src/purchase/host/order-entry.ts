@@ -7,7 +7,7 @@ import type { OrderRecord } from '../rules/purchase-order.ts'
 const content = (party: unknown, day: string, lines: readonly { prod_id: number; qty: number; price: number }[]) =>
   JSON.stringify([Number(party), day.slice(0, 10), ...lines.map(({ prod_id, qty, price }) => [prod_id, qty, price].map(Number))])
 
-/** Returns the handler that saves an order to a supplier, in one request. A second try doesn't enter the order twice. */
+/** Returns the handler that saves an order to a supplier. A repeated save doesn't enter the order twice. */
 export const savePurchaseOrder = (unfinished: Unfinished) =>
   savedOnce<OrderRecord, unknown>(
     unfinished,

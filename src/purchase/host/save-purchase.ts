@@ -29,10 +29,10 @@ export interface PurchaseKept extends TradeKept<PurchaseToSave> {
 }
 
 /** The functions that save, pay and finish purchases. */
-export type PurchaseSaves = ReturnType<typeof openPurchaseSaves>
+export type PurchaseSaves = ReturnType<typeof purchaseSaves>
 
-/** Returns the functions that save, pay and finish purchases. `origins`: the kinds of documents that purchases are made from, such as orders. */
-export function openPurchaseSaves(origins: OriginTable) {
+/** Returns the functions that save, pay and finish purchases. `origins`: what purchases can be made from, such as orders. */
+export function purchaseSaves(origins: OriginTable) {
   const follow = followWith(origins)
   return {
     save: (cloud: UserCloud, record: SaveRecord<PurchaseKept>, asked: PurchaseToSave) => savePurchase(cloud, record, asked, { origins, follow }),

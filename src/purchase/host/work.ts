@@ -1,11 +1,11 @@
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { answerOf } from '../../toolkit/rules/operations.ts'
-import { type Origin, type OriginTable, openOrigins } from '../../trade/host/origins.ts'
+import { type Origin, type OriginTable, originTable } from '../../trade/host/origins.ts'
 import { type PurchaseToSave, purchase } from '../operations.ts'
 import { completePurchase } from './complete-purchase.ts'
 import { madePurchase } from './made-purchase.ts'
-import { openPurchaseSaves, type PurchaseKept } from './save-purchase.ts'
+import { type PurchaseKept, purchaseSaves } from './save-purchase.ts'
 
 const purchaseOrder: Origin<number> = {
   word: 'its order',
@@ -27,13 +27,10 @@ const purchaseOrder: Origin<number> = {
   close: (cloud, poId, purId) => cloud.send(purchase.poSetStatus, { poId, status: 1, purId }),
 }
 
-/**
- * Returns the operations that save and pay purchases. `origins`: the kinds of documents that purchases are made from. Orders to suppliers are added to them
- * here.
- */
-export const purchaseWork = (unfinished: Unfinished, origins: OriginTable = openOrigins()): WorkOf<typeof purchase> => {
+/** Returns the operations that save and pay purchases. `origins`: what purchases can be made from. This function adds a row for orders to suppliers. */
+export const purchaseWork = (unfinished: Unfinished, origins: OriginTable = originTable()): WorkOf<typeof purchase> => {
   origins.add({ purchaseOrder })
-  const saves = openPurchaseSaves(origins)
+  const saves = purchaseSaves(origins)
   const save = unfinished.saverOf<PurchaseKept, PurchaseToSave>('purchase', {
     screen: 'purchaseorder',
     made: madePurchase,

@@ -2,10 +2,7 @@ import type { AtPortals } from '../../billing/rules/at-portals.ts'
 import { PurchaseEway } from '../../eway/page/documents.ts'
 import { must } from '../../toolkit/page/ask.ts'
 
-/**
- * Returns the number and dates of a purchase's e-way bill. They are empty when there is none, or the company makes no e-way bills. Throws when they can't be
- * read.
- */
+/** Returns the number and dates of a purchase's e-way bill; they are empty when there is none. Throws when they can't be read. */
 export async function purchaseAtPortal(purId: number): Promise<AtPortals> {
   try {
     const { data } = await must('get-purchase-eway-data', { purId })

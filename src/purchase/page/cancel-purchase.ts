@@ -17,9 +17,7 @@ async function whyKept(id: number) {
   if (await must('checkPurchaseReturnExists', id)) return 'Purchase Return already mapped to this Purchase. Contact admin to delete.'
 }
 
-/**
- * Cancels a saved purchase after asking the user, and returns true. Returns undefined when the user said no, or was told why the purchase can't be cancelled.
- */
+/** Asks the user whether to cancel a saved purchase. Returns true when the purchase is cancelled. Otherwise returns undefined, and the user knows why. */
 export async function cancelPurchase(invoiceId: number) {
   let held: AtPortals
   try {

@@ -8,7 +8,7 @@ import { ofOtherKind } from '../../trade/rules/assets.ts'
 import { purchaseChallan } from '../rules/purchase-record.ts'
 import type { PurchaseBill } from './purchase.ts'
 
-/** Adds the button "Add DC", which saves the purchase's lines as a delivery challan. It is hidden while fixed assets are bought. */
+/** Adds the button "Add DC", which saves the purchase's lines as a delivery challan. Hidden while fixed assets are bought. */
 export function offerChallan(bill: PurchaseBill) {
   async function save() {
     if (!bill.now.party || bill.now.lines.length === 0) return ui.alert('Incomplete', 'Select a supplier and add at least one item to generate a DC.')

@@ -10,8 +10,8 @@ import { purchaseAtPortal } from './at-portal.ts'
 publish({ PurchaseEway })
 
 /**
- * Shows the e-way bill of a purchase below it, and adds a button to the payment that makes an e-way bill. Asks before a correction that the tax portal doesn't
- * get. Does nothing unless the company makes e-way bills.
+ * Shows the e-way bill of a purchase, and adds a button to the payment that makes an e-way bill. Asks before a correction, because the tax portal keeps the old
+ * figures. Does nothing unless the company makes e-way bills.
  */
 export function showEway({ bill, payment, settings }: Opened) {
   if (!settings.e_way_bill_enabled) return

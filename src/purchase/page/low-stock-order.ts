@@ -17,8 +17,8 @@ function takePicks() {
 }
 
 /**
- * Fills the order with the products that the user has chosen in the low-stock alert, and picks the supplier who delivered last. Does nothing when none was
- * chosen.
+ * Fills the order with the products that the user has chosen in the low-stock alert. Also picks the supplier who delivered last. Does nothing when no product
+ * was chosen.
  */
 export async function orderLowStock(bill: PurchaseOrder) {
   const picks = takePicks()

@@ -57,8 +57,8 @@ function filters() {
 }
 
 /**
- * Shows the list of orders to suppliers in a pop-up, and resolves when it has closed. `editing` returns the id of the order that is open on the page. If the
- * user deletes that order in the list, the page starts a new order.
+ * Shows the list of orders to suppliers in a pop-up. Resolves when the pop-up has closed. `editing` returns the id of the order on the page. If the user
+ * deletes that order in the list, the page starts a new one.
  */
 export async function openPoList(editing: () => number | null) {
   const above = filters()

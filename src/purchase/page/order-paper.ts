@@ -25,22 +25,22 @@ async function read(poId: number) {
   return { order, paper }
 }
 
-/** Prints a saved order to a supplier. If it can't be read, the user is told. */
+/** Prints a saved order to a supplier. The user is told when the order can't be read. */
 export async function printPo(id: number) {
   const found = await read(id)
   if (found) await printOrderPaper(found.paper, id)
 }
 
 /**
- * Copies the PDF of a saved order to a supplier to the clipboard, so that the user can paste it into a chat. `note`: the first line of the message that tells
- * the user so.
+ * Copies the PDF of a saved order to the clipboard, so that the user can paste it into a chat with the supplier. `note`: the first line of the message that the
+ * PDF is there.
  */
 export async function sharePo(id: number, note?: string) {
   const found = await read(id)
   if (found) await shareOrderPaper(found.paper, note)
 }
 
-/** Saves the PDF of a saved order to a supplier where the user wants it. */
+/** Lets the user save the PDF of a saved order to a supplier. */
 export async function downloadPo(id: number) {
   const found = await read(id)
   if (!found) return
@@ -49,7 +49,7 @@ export async function downloadPo(id: number) {
   else if (!canceled) await ui.alert('Error', 'Could not save the purchase order PDF.', 'error')
 }
 
-/** Mails a saved order to the supplier's saved address. Returns whether it was `sent`, and a `message` that tells the user so or why not. */
+/** Mails a saved order to the supplier. Returns whether the order was `sent`, and a `message` for the user. */
 export async function emailPo(id: number) {
   const found = await read(id)
   if (!found) return { sent: false, message: 'Purchase order not found' }

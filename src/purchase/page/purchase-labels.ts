@@ -1,7 +1,7 @@
 // Barcode labels for the goods of a saved purchase: on the label printer, or as a PDF.
 import { settingsOf } from '../../core/rules/settings.ts'
 import { downloadBarcodeBatches, type LabelPrintItem, printBarcodeBatches } from '../../masters/page/label-print.ts'
-import { ask } from '../../toolkit/page/ask.ts'
+import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -29,13 +29,18 @@ const pick = (items: LabelPrintItem[], verb: string) =>
   })
 
 /**
- * Prints barcode labels for the goods of a saved purchase, or saves them as a PDF (`mode`), after the user has picked the products. Tells the user when there
- * are none to print.
+ * Lets the user pick products of a saved purchase, and prints barcode labels for them. `mode`: "download" saves the labels as a PDF instead. The user is told
+ * when there is nothing to print.
  */
 export async function printPurchaseInvoiceBarcodes(invoiceId: number, mode: keyof typeof ways = 'print') {
-  const [settings, saved, { products }] = await ui.busy('Preparing barcode labels...', () =>
-    Promise.all([ask('getSettings'), ask('getpurchaseInvoiceById', { invoiceId }), ask('getBillingpurchaseDataother', {})]),
-  )
+  const read = await ui
+    .busy('Preparing barcode labels...', () =>
+      Promise.all([must('getSettings'), must('getpurchaseInvoiceById', { invoiceId }), must('getBillingpurchaseDataother', {})]),
+    )
+    .catch((error: Error) => error)
+  if (read instanceof Unanswered) return ui.alert('Error', `The labels could not be prepared. ${read.message}`, 'error')
+  if (read instanceof Error) throw read
+  const [settings, saved, { products }] = read
   if (!settingsOf(settings).barcode_enabled) {
     return ui.alert('Barcode Printing Disabled', 'Enable Barcode in Settings first to print product barcodes.', 'info')
   }

@@ -26,8 +26,8 @@ export type PurchaseBill = Bill<PurchaseState, PurchaseToSave['bill']>
 const group: Column = { head: 'Group disc ₹', width: 104, show: () => html`<div class="rate-discount"></div>` }
 
 /**
- * Returns how a purchase prices its lines: without GST when the supplier has no GSTIN. `taxedBy`: the id of a supplier who charged GST on the saved purchase;
- * with that supplier, lines keep their GST.
+ * Returns how a purchase prices its lines: without GST when the supplier has no GSTIN. `taxedBy`: the id of the supplier who charged GST on the saved purchase.
+ * With this supplier, lines keep their GST.
  */
 export const purchasePricing = ({ inclusive, party, taxedBy }: BillState & Partial<Pick<PurchaseState, 'taxedBy'>>): Pricing => ({
   inclusive,

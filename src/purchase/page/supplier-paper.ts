@@ -13,7 +13,7 @@ async function common(file: Blob) {
   return new Promise<Blob>(done => drawnAt(picture, { width, height }, '#fff').toBlob(jpeg => done(jpeg ?? file), 'image/jpeg', 0.92))
 }
 
-/** Saves the supplier's invoice that was uploaded with a purchase as a file. Tells the user when there is none. Throws when the purchase can't be read. */
+/** Saves the supplier's invoice as a file, if one was uploaded with the purchase. Otherwise tells the user. Throws when the purchase can't be read. */
 export async function downloadSupplierPaper(invoiceId: number) {
   const saved = await ui.busy('Fetching uploaded invoice...', () => must('getpurchaseInvoiceById', { invoiceId }))
   const paper = saved?.uploaded_invoice_base64 ?? ''

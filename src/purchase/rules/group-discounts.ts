@@ -3,7 +3,7 @@ import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { rateGroup } from '../../trade/rules/trade-math.ts'
 
-/** Returns the discount that all lines of the same GST rates share, by these rates: "9_9" for CGST 9% and SGST 9%. 0 where there is no discount. */
+/** Returns the discounts that lines with the same GST rates share, 0 for none. The keys are the rates: "9_9" for CGST 9% and SGST 9%. */
 export function groupDiscounts(lines: readonly BillingItem[]): Map<string, number> {
   const all = new Map<string, number>()
   for (const line of lines) all.set(rateGroup(line), line.groupDiscount || all.get(rateGroup(line)) || 0)

@@ -37,7 +37,7 @@ export function purchaseCopy(bill: Content, createdBy: number, totals: BillTotal
   }
 }
 
-/** Returns what is printed of a saved purchase. `row`: the purchase in the list of purchases, for some servers send its taxes only there. */
+/** Returns what is printed of a saved purchase. `row`: the purchase in the list of purchases. Some servers send its taxes only there. */
 export function savedCopy(saved: CopiedPurchase, row: PurchaseReportRow): InvoiceData {
   const told = { purchase_type: 0, gst_price_mode: 0, ...saved } as SavedPurchase
   const whole = purchaseAsBill(told.tot_amt === undefined ? withSums(told, row) : told)

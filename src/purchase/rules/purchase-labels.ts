@@ -3,8 +3,8 @@ import type { Product } from '../../masters/operations.ts'
 import type { OpenedPurchase } from '../operations.ts'
 
 /**
- * Returns a row for each line of a purchase: the product or batch that its barcode labels show (`batch`), and how many labels to print (`copies`). Lines with
- * less than half a piece, or whose product isn't listed any more, are left out.
+ * Returns the barcode labels to print for each line of a purchase. `batch`: the product or batch on the label. `copies`: how many labels. Lines with less than
+ * half a piece, or whose product isn't listed any more, are left out.
  */
 export function purchaseLabels({ items }: Pick<OpenedPurchase, 'items'>, products: readonly Product[]) {
   const listed = new Map(products.map(product => [product.id, product]))

@@ -19,7 +19,9 @@ export const purchaseColumns: Column<PurchaseReportRow>[] = [
 export const purchaseFound = ({ inv_num, cus_name, grand_tot_amt, inv_date }: PurchaseReportRow) =>
   [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n')
 
-/** Returns the report of purchases to print or save (`document`), and its file's `name`. `sums`: the totals for the last row, by field, such as `av_amt`. */
+/**
+ * Returns the report of purchases as a `document` to print or save, and the `name` of its file. `sums`: the totals for the last row, such as `{ av_amt: 500 }`.
+ */
 export const purchaseDocument = (purchases: readonly PurchaseReportRow[], sums: Record<string, number>, period: Period, now: Date) =>
   billsDocument(
     { title: 'Purchase Report', party: 'Supplier Name' },

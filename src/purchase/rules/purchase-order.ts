@@ -54,10 +54,7 @@ export const orderRecord = (now: BillState & OrderState, { inclusive, untaxed }:
   })),
 })
 
-/**
- * Returns a saved order to a supplier in the form of a saved bill. Its lines come without their saved GST rates, so that they get those that their products
- * have today.
- */
+/** Returns a saved order to a supplier in the form of a saved bill. The lines have no GST rates, so that they get today's rates of their products. */
 export const orderAsBill = (saved: SavedPurchaseOrder): SavedBill => ({
   id: saved.id,
   inv_num: saved.po_num,
@@ -104,7 +101,7 @@ function bought({ qty, price, discount_prod, disc_percentage }: OrderedItem, pro
   return withFigures({ ...newLine(product, count, null, pricing), prod_price: rate, cp: rate, productDiscount, discPercentage }, pricing)
 }
 
-/** Returns the `lines` of a purchase that is made of an order, at the ordered rates, and in `gone` the names of products that aren't listed any more. */
+/** Returns the `lines` of a purchase that is made from an order, at the ordered rates. `gone`: the names of products that aren't listed any more. */
 export function purchaseLines(items: readonly OrderedItem[], products: readonly Product[], pricing: Pricing) {
   const known = new Map(products.map(product => [product.id, product]))
   const lines: BillingItem[] = []

@@ -53,10 +53,7 @@ export const newPurchase: PurchaseState = { paper: '', offered: '', taxedBy: 0, 
 
 type Beside = Pick<PurchaseRecord, 'autoInvNum' | 'uploaded_invoice_base64'>
 
-/**
- * Returns the record that is sent to save a purchase, whose supplier must be chosen. `beside`: whether the server gives its number, and the uploaded invoice of
- * the supplier.
- */
+/** Returns the record that is sent to save a purchase. The supplier must be chosen. `beside`: the fields of the record that aren't in `now`. */
 export function purchaseRecord(now: BillState, { inclusive, untaxed }: Pricing, totals: BillTotals, beside: Beside): PurchaseRecord {
   const shared = groupDiscounts(now.lines)
   return {

@@ -21,8 +21,8 @@ const later = (one: LastPurchase, other: LastPurchase) =>
   one.inv_date > other.inv_date || (one.inv_date === other.inv_date && one.pur_id > other.pur_id) ? one : other
 
 /**
- * Returns an order for products that run low: its lines (`entries`), the supplier who delivered last, and in `says` a sentence for the user about both.
- * `picks`: the products; `last`: the latest purchase of each, by product id.
+ * Returns an order for products that run low. `entries`: its lines. `supplier`: who delivered last. `says`: a sentence about the order for the user. `picks`:
+ * the products. `last`: the latest purchase of each product, under the product's id.
  */
 export function restocking(picks: readonly LowProduct[], last: Record<string, LastPurchase>, products: readonly Product[], suppliers: readonly Party[]) {
   const known = new Map(products.map(product => [product.id, product]))

@@ -9,8 +9,8 @@ import { rateGroup } from '../../trade/rules/trade-math.ts'
 import type { CopiedPurchase, OpenedPurchase, PurchaseReportRow, SavedPurchase } from '../operations.ts'
 
 /**
- * Returns a saved purchase with all its fields; null when there is none. `opened`: the purchase as the server sends it. Fields that it lacks are taken from the
- * printed copy, which `copy` reads.
+ * Returns a saved purchase with all its fields, or null when there is none. `opened`: the purchase as the server sends it. `copy` reads the printed copy, from
+ * which missing fields are taken.
  */
 export async function wholePurchase(id: number, opened: OpenedPurchase | null, copy: () => Promise<CopiedPurchase | null>): Promise<SavedPurchase | null> {
   const isWhole = opened && opened.customer_id !== undefined && opened.discount_amt !== undefined && opened.grand_tot_amt !== undefined
@@ -35,8 +35,8 @@ export const purchaseAsBill = <Saved extends SavedPurchase>(saved: Saved) => ({
 })
 
 /**
- * Returns a saved purchase with the taxes from its row in the list of purchases, because some servers send them only there. When lines may share a discount,
- * the amount before tax is taken from that row too.
+ * Returns a saved purchase with the taxes from its row in the list of purchases. Some servers send them only there. When lines may share a discount, the amount
+ * before tax also comes from the row.
  */
 export function withSums(saved: SavedPurchase, { av_amt, cgst_amt, sgst_amt, igst_amt }: PurchaseReportRow): SavedPurchase {
   const [tot_cgst, tot_sgst] = [cgst_amt, sgst_amt].map(half => half + igst_amt / 2) as [number, number]
@@ -56,8 +56,8 @@ function sharedIn({ items, tot_amt, tot_cgst = 0, tot_sgst = 0, discount_amt: di
 }
 
 /**
- * Returns a saved purchase as fields of its page, and in `gone` the places of lines whose product is no longer listed. Without a catalogue, products have the
- * names and rates of the day it was made.
+ * Returns a saved purchase as fields of its page. `gone`: the places of lines whose product is no longer listed. Without a catalogue, products have the saved
+ * names and rates.
  */
 export function purchaseFromSaved(saved: ReturnType<typeof purchaseAsBill>, catalogue?: Catalogue) {
   const party = catalogue?.customers.find(({ id }) => id === saved.customer_id) ?? saved.customer

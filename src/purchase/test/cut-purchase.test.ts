@@ -6,7 +6,7 @@ import { rebook } from '../../books/balances.ts'
 import { heads } from '../../books/heads.ts'
 import { stockOf } from '../../books/stock.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
-import { openOrigins } from '../../trade/host/origins.ts'
+import { originTable } from '../../trade/host/origins.ts'
 import type { SalePayment } from '../../trade/operations.ts'
 import { purchaseWork } from '../host/work.ts'
 import type { PurchaseToSave } from '../operations.ts'
@@ -39,7 +39,7 @@ async function openDesk() {
   /** Saves purchases as a PC does. Another one on the same folder is the same PC after a restart. */
   const start = (pc?: string) => {
     const unfinished = openSaves(pc)
-    const origins = openOrigins()
+    const origins = originTable()
     origins.add({ sharedBill: { word: 'its seller', close: async () => ({ status: 200, success: true }) } })
     return { unfinished, ...purchaseWork(unfinished, origins) }
   }

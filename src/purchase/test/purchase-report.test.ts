@@ -73,6 +73,11 @@ test('purchased goods get one label for each piece, with the prices of their bat
 
   await page.goto(`${origin}/purchasereport`)
   await until(page, 'Showing')
+  cloud.misbehave('getpurchaseInvoiceById_desk', 'refuse', 1)
+  await choose(page, 'Print Barcode')
+  await page.waitForSelector('.swal2-popup ::-p-text(The labels could not be prepared)') // and not "no items"
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
   await choose(page, 'Print Barcode')
   await page.waitForSelector('.labels-to-pick input')
   await page.$$eval('.labels-to-pick input', boxes => boxes.forEach(box => void (box.checked = false)))

@@ -15,7 +15,7 @@ import type { Product } from '../../masters/operations.ts'
 import type { Page } from '../../shell/windows.ts'
 import { press } from '../../test/press.ts'
 import { openUnfinished } from '../../toolkit/host/unfinished.ts'
-import { openOrigins } from '../../trade/host/origins.ts'
+import { originTable } from '../../trade/host/origins.ts'
 import { inArea } from '../../trade/rules/area-price.ts'
 import { newLine } from '../../trade/rules/line.ts'
 import { offlineOrderStore } from '../host/offline-orders.ts'
@@ -44,7 +44,7 @@ async function openPc(cloud: PracticeCloud, folder = mkdtempSync(join(tmpdir(), 
   const windows = { warn: async (...words: string[]) => void said.push(words.join(' ')) }
   const host = { folder, session, cloud: openCloud(cloud.base, session), tell() {}, windows } as unknown as Host
   const unfinished = openUnfinished(host)
-  const origins = openOrigins()
+  const origins = originTable()
   const sales = billingWork(unfinished, origins)
   const { work } = offlineOrderStore(host, unfinished, origins)
   return {

@@ -5,8 +5,8 @@ import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 
 /**
- * Returns a function that calls `cancel`, or throws a `Refusal` while the ledgers lack a part of the document's payment. `kind`: the kind of document, such as
- * "sale".
+ * Returns a function that cancels a document with `cancel`. While part of the document's payment isn't in the ledgers, the function throws a `Refusal` instead.
+ * `kind`: the kind of document, such as "sale".
  */
 export const cancelling =
   <Asked extends { invoiceId: number }, Answer>(kind: string, unfinished: Unfinished, cancel: (asked: Asked, from: Page) => Answer) =>

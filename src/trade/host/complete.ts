@@ -28,8 +28,8 @@ interface Kind<Asked, Own extends TradeKept<Asked>, Saved> {
 }
 
 /**
- * Returns the function that finishes a save which was cut off: it saves and pays the document, unless another PC has changed the document since. Its answer has
- * a `message` for the user, or in `opens` the document whose payment must still be entered.
+ * Returns the function that completes an interrupted save: it saves and pays the document. A document that another PC has changed meanwhile stays as it is. The
+ * answer may have a `message` for the user. `opens`: where the user must still enter the payment.
  */
 export const completing =
   <Asked, Own extends TradeKept<Asked>, Saved extends Pick<SavedBill, 'grand_tot_amt'>>(kind: Kind<Asked, Own, Saved>) =>

@@ -18,10 +18,10 @@ export interface Origin<Key> {
 }
 type Kinds = { [Kind in keyof Origins]-?: Origin<NonNullable<Origins[Kind]>> }
 
-export type OriginTable = ReturnType<typeof openOrigins>
+export type OriginTable = ReturnType<typeof originTable>
 
-/** Makes the table of what documents are made of, such as orders. Call `add` first, with a row for each kind. */
-export function openOrigins() {
+/** Returns an empty table of what documents can be made from, such as orders. Fill it by `add`, with a row for each kind. */
+export function originTable() {
   const kinds: Partial<Kinds> = {}
   const each = (origins: Origins = {}) =>
     Object.entries(origins).flatMap(([kind, key]) => (key ? [{ key, row: kinds[kind as keyof Origins] as Origin<unknown> }] : []))

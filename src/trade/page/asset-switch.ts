@@ -15,8 +15,8 @@ interface Words {
 }
 
 /**
- * Shows the switch between goods and fixed assets, which sets the bill's `salesType`. Lines of the other kind stay, but the bill isn't saved with them. A
- * school buys only fixed assets: there the switch can't be turned.
+ * Shows the switch between goods and fixed assets, which sets the bill's `salesType`. The bill can't be saved while it has lines of the other kind. A school
+ * buys only fixed assets, so its switch is locked.
  */
 export function showAssetSwitch(bill: Bill, words: Words) {
   the('#gstPriceModeMount').insertAdjacentHTML(

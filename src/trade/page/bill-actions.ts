@@ -25,7 +25,7 @@ export interface Face {
 export const billActions = (others?: Markup) => html`<div class="bill-actions">${others}
   <button type="button" class="btn btn-primary" id="generateInvoiceBtn" disabled><span></span> <span class="key">ALT+S</span></button></div>`
 
-/** Makes the button that saves the bill work. Whenever the bill changes, also updates the other buttons, the page's title and the label of the number. */
+/** Lets the user save the bill by the button below. Keeps the other buttons, the page's title and the label of the number up to date. */
 export function showActions(bill: Bill) {
   const generate = the<HTMLButtonElement>('#generateInvoiceBtn')
   const needComplete = document.querySelectorAll<HTMLButtonElement>('.bill-actions button:not([data-always])')
@@ -48,7 +48,7 @@ export function showActions(bill: Bill) {
   generate.addEventListener('click', () => void bill.generate())
 }
 
-/** Makes `button` the last and main one below the bill, to which Enter leads, in place of the one that saves. */
+/** Makes `button` the main button below the bill, in place of the one that saves. The button moves to the end, and Enter leads there. */
 export function makeMain(button: HTMLElement) {
   const actions = the('.bill-actions')
   the('.btn-primary', actions).classList.replace('btn-primary', 'btn-quiet')
@@ -63,20 +63,20 @@ interface BillAction {
   press: () => unknown
 }
 const actions = new Map<string, BillAction>()
-/** Notes what a button does, so that other parts of the page, such as voice, find that by the button's id, through `actionOf`. Forgotten when the bill ends. */
+/** Registers what a button does, so that `actionOf` finds this until the bill ends. Voice, for example, presses buttons in this way. */
 export function offerAction(action: BillAction) {
   actions.set(action.id, action)
   atEnd(() => actions.delete(action.id))
 }
-/** Returns what `offerAction` has noted for the button with this id; undefined while the button is hidden or can't be pressed. */
+/** Returns the action that `offerAction` has registered for the button with this id. Undefined while the button is hidden or disabled. */
 export function actionOf(id: string) {
   const button = document.querySelector<HTMLButtonElement>(`#${id}`)
   return button && !button.disabled && !button.closest('[hidden]') ? actions.get(id) : undefined
 }
 
 /**
- * Adds a button that makes another document of the bill, and returns the button. `press` itself must say what an incomplete bill lacks. `key` is only shown.
- * `makes`: the document's name; without it `actionOf` doesn't find the button.
+ * Adds a button that makes another document from the bill, and returns the button. `press` also runs on an incomplete bill, and must tell the user what is
+ * missing. `key` is only shown: add the key itself by `addKeys`. `makes`: the other document's name. Without a name, `actionOf` doesn't find the button.
  */
 export function addBillAction({ id, label, key, makes, press }: { id: string; label: string; key?: string; makes?: string; press: () => unknown }) {
   the('#generateInvoiceBtn').insertAdjacentHTML(

@@ -5,7 +5,9 @@ import type { BillState } from '../rules/bill-state.ts'
 import { catalogueOfAssets } from './bill-head.ts'
 import type { Side } from './side.ts'
 
-/** Keeps a bill's catalogue, which is empty until `set` or `renew` is called. `changed` is called when it was replaced. */
+/**
+ * Returns an object that holds a bill's catalogue. `now`: the catalogue, empty until you call `set` or `renew`. `changed` is called after each new catalogue.
+ */
 export function billCatalogue(source: Side<object, unknown>['catalogue'], stateOf: () => Pick<BillState, 'salesType' | 'date'>, changed: () => void) {
   let catalogue: Catalogue = { products: [], batches: [], customers: [] }
   let isThere = false

@@ -13,7 +13,7 @@ export const billHead = ({ words, latestDay, number }: Pick<Bill['side'], 'words
     <div class="head-boxes"><label for="invoiceNo">Number</label><input class="form-control" id="invoiceNo" autocomplete="off" ${number === 'server' && html`readonly tabindex="-1"`}>
       <label for="invoiceDate">Date</label><input class="form-control" id="invoiceDate" type="date" ${latestDay === 'today' && 'data-until-today'}></div></div>`
 
-/** Keeps the boxes of number and date equal to the bill. A typed date counts once the cursor leaves the box. */
+/** Keeps the boxes of number and date equal to the bill. A typed date changes the bill when the cursor leaves the box. */
 export function showHead(bill: Bill) {
   follow(bill, '#invoiceNo', { read: now => now.number, ...(bill.side.number === 'typed' && { type: number => ({ number }) }) })
   follow(bill, '#invoiceDate', { read: now => now.date })
@@ -27,7 +27,7 @@ export function showHead(bill: Bill) {
   box.addEventListener('blur', settled)
 }
 
-/** Returns a catalogue that has the fixed assets that can be traded on `day` as its products. Its customers are those of the given catalogue. */
+/** Returns a catalogue whose products are the fixed assets that can be traded on `day`. The customers come from the given catalogue. */
 export async function catalogueOfAssets({ assets }: Bill['side']['catalogue'], day: string, { customers }: Catalogue): Promise<Catalogue> {
   return { customers, products: (await assets!(day)).map(asProduct), batches: [] }
 }
@@ -38,8 +38,8 @@ const LEAFING_MS = 1000
 export const leafingPause = () => new Promise(done => setTimeout(done, LEAFING_MS))
 
 /**
- * Begins to fetch the catalogue for a new bill. Returns `giveTo`, which gives it to the bill, and `forNext`, which returns it for the next bill. The bill first
- * gets the `kept` catalogue or this PC's copy. The server's follows; it is asked once `wanted` has resolved.
+ * Begins to fetch the catalogue for a new bill. `giveTo` puts a catalogue on the bill: first `kept` or this PC's copy, later the server's. The server is asked
+ * after `wanted` has resolved. `forNext` returns the catalogue for the next bill, if this one still fits.
  */
 export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, wanted: Promise<unknown>, kept?: Catalogue) {
   let isOther = false

@@ -18,7 +18,7 @@ const product = '#productSearch'
 const generate = '#generateInvoiceBtn'
 const cells = ['qty', 'free_qty', 'prod_price', 'mrp', 'discPercentage', 'productDiscount']
 
-/** Adds this bill's keys, such as Alt+S to save, and leads the cursor by Enter, arrows and Tab. All ends with the present lifetime: call it for each bill. */
+/** Adds the bill's keys, such as Alt+S to save, and leads the cursor by Enter, arrows and Tab. Call this again for each new bill. */
 export function installBillKeys(bill: Bill, table: ItemTable, productBox: ProductBox) {
   const { words, screen, list, payments } = bill.side
   const kind = words.document.toLowerCase()

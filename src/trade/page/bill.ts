@@ -75,8 +75,8 @@ export const ownView: View = { party: '#customerSearch', product: '#productSearc
 export type Bill<Own extends object = object, Sent = any> = ReturnType<typeof openBill<Own, Sent>>
 
 /**
- * Returns a new bill with all that can be done to it; the caller shows it. `side`: how this kind of document differs; `start`: its first fields. `next` is
- * called when the bill has ended, to put another one on the page. It gets a function that types there what the user has typed meanwhile.
+ * Returns a new bill with all its actions, but doesn't show it. `side`: what this kind of document does differently. `start`: the first fields. `next` is
+ * called after the bill has ended, and puts another bill on the page. `next` gets a function that types there what the user has typed meanwhile.
  */
 export function openBill<Own extends object, Sent>(
   side: Side<Own, Sent>,

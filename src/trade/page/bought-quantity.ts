@@ -13,14 +13,14 @@ const box = () => the<HTMLInputElement>('#q_purchase_qty')
 export const quantityBox = html`<div class="bought-quantity" id="q_purchaseQtyContainer"><label for="q_purchase_qty">Purchase Qty</label>
   <input class="form-control amount" id="q_purchase_qty" inputmode="decimal" autocomplete="off" placeholder="Puts it on this purchase"></div>`
 
-/** Returns the quantity that was typed with a new product, and empties its box; 0 when there was none. */
+/** Returns the quantity that the user has typed for a new product, and empties the box. 0 when nothing was typed. */
 export function takeQuantity() {
   const qty = Number(box().value) || 0
   enterValue(box(), '')
   return qty
 }
 
-/** Keeps the number of labels to print equal to the quantity bought, until the user types another number of labels. */
+/** Keeps the number of labels equal to the quantity bought, until the user types another number of labels. */
 export function labelsFollow() {
   const copies = the<HTMLInputElement>('#q_printCopies')
   let follows = false
@@ -33,14 +33,14 @@ export function labelsFollow() {
 }
 
 /** Adds `qty` of a new product to the purchase, unless a line has the product already. */
-export async function addBought(bill: Bill, product: Product, qty: number) {
+export async function addToPurchase(bill: Bill, product: Product, qty: number) {
   const batchId = product.batch_id ?? null
   if (lineOf(bill.now.lines, { id: product.id, batchId }, 'batch') < 0) await bill.addLine({ product, qty, batchId })
 }
 
 /**
- * Asks how much was bought of a product that existed already, and adds that to the product's line, or on a new one. Returns the line's place; undefined when
- * nothing was added.
+ * Asks how much was bought of a product that the company already has. Adds that quantity to the product's line, or on a new line. Returns the line's place,
+ * undefined when nothing was added.
  */
 export async function addMoreBought(bill: Bill, product: Product): Promise<number | undefined> {
   const { lines } = bill.now

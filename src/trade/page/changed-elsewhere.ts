@@ -4,8 +4,8 @@ import { money } from '../../toolkit/rules/inr.ts'
 export const comesTo = (amount: number) => `comes to ₹ ${money(amount)}`
 
 /**
- * Asks whether to save over what another PC has changed since this page read the document; true when the user agrees. `document`: its name; `there`: what is
- * known of the change, such as "comes to ₹ 500".
+ * Asks whether to overwrite what another PC has changed in a document. True when the user agrees. `document`: its name, such as "Booking". `there`: the other
+ * PC's version in short, such as "comes to ₹ 500".
  */
 export const replacesOthers = (document: string, there = '') =>
   ui.ask({

@@ -104,8 +104,8 @@ interface Stored<State> {
 }
 
 /**
- * Puts stored lines, with their party and other fields, onto the bill. `kind`: the row of `kinds` that says what happens to them there. Returns the `party`, if
- * it is known here, and in `missing` the names of goods that couldn't be added.
+ * Puts stored lines onto the bill, with their party and other fields. `kind`: the row of `kinds` for such lines. Returns the `party`, if this PC knows it.
+ * `missing`: the names of goods that couldn't be added.
  */
 export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, { find, terms, content }: Stored<State>) {
   focusQuietly(the(bill.view.product)) // what is typed or scanned now must not replace the customer

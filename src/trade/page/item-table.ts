@@ -19,8 +19,7 @@ const looks = ({ now, pricing }: Bill) => {
 export type ItemTable = ReturnType<typeof showItemTable>
 
 /**
- * Shows the bill's lines and lets the user type into them. Returns `goTo`, which puts the cursor into a cell, and `here`, the place of the line that has the
- * cursor; undefined when none has it.
+ * Shows the bill's lines and lets the user type into them. `goTo` puts the cursor into a cell. `here`: the place of the line that has the cursor, or undefined.
  */
 export function showItemTable(bill: Bill) {
   const head = the('.billing-table thead')

@@ -88,7 +88,7 @@ const product = (tools: readonly LineTool[]) => (line: BillingItem) =>
   html`<div class="line-product"><div><span class="prod-name-text" title="${line.prod_name}">${line.prod_name}</span>
   <span class="second">${details(line)}</span></div>${tools.map(toolOf(line))}</div>`
 
-/** Returns, by name, all columns that the lines of a document can have, as the bill is taxed now. Each kind of document picks some and orders them. */
+/** Returns all columns that the lines of a document can have, each under its name. Each kind of document picks its own from these. */
 export function columnsOf(bill: Bill) {
   const pricing = bill.pricing()
   const igst = betweenStates(bill.now)

@@ -25,8 +25,8 @@ export interface Entry {
 }
 
 /**
- * Adds a product to the bill: to the line that has it already, or on a new one. Returns the line's place. Undefined when the stock is short, or this kind of
- * document takes no product twice; the user was told.
+ * Adds a product to the bill, on its present line or on a new one. Returns the line's place. When the stock is short or the product may not be added twice,
+ * tells the user and returns undefined.
  */
 export async function addProduct(bill: Bill, { product: picked, qty, batchId = null, rate, anyStock = false, refused }: Entry) {
   const product = onBill(picked)
@@ -56,8 +56,8 @@ export const shownStock = ({ side, now }: Bill, { id, available_stock }: Pick<Pr
   roundQuantity((available_stock || 0) + (side.payments ? 0 : (now.held.get(id) ?? 0)))
 
 /**
- * Returns how much of a product the stock still has for this bill on its date, less what is on the lines. Goods that the saved bill has taken count as in
- * stock. Infinity where the stock isn't checked.
+ * Returns how much more of a product the bill can take from the stock on its date. Below 0 when the lines already have too much. Infinity where the stock isn't
+ * checked.
  */
 export async function availableFor(bill: Bill, product: Product) {
   const { salesType, date } = bill.now

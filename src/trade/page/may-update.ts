@@ -9,8 +9,8 @@ const opened = new WeakMap<Bill, ReturnType<typeof content>>()
 export const noteOpened = (bill: Bill) => bill.facts.editsAsk && opened.set(bill, content(bill))
 
 /**
- * Returns true when the bill may be saved. Where the company wants a password for corrections, it is asked for once for each saved bill that was changed or is
- * paid: false when the user doesn't give it. If `noteOpened` wasn't called for a bill, it counts as changed.
+ * Returns true when the bill may be saved. Some companies want a password for saved bills that were changed or are paid: returns false when the user doesn't
+ * give it. Call `noteOpened` when a saved bill opens, or the bill counts as changed.
  */
 export async function mayUpdate(bill: Bill) {
   const { facts, side, now } = bill

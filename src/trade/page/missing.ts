@@ -19,8 +19,8 @@ export interface MissingWords {
 const PATIENCE_MS = 10_000
 
 /**
- * Returns a function that saves the document. When something is missing, the function tells the user what, and puts the cursor there. When only the server's
- * number is missing, it saves as soon as the number has come.
+ * Returns a function that saves the document. When something is missing, the function tells the user instead, and puts the cursor there. When only the server's
+ * number is missing, the save waits for the number.
  */
 export function saverOf(bill: Bill, { typed, next }: ProductBox) {
   const { words, number } = bill.side

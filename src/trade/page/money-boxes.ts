@@ -24,8 +24,8 @@ export interface Used<W extends Way> {
 export type MoneyBoxes<W extends Way> = ReturnType<typeof moneyBoxes<W>>
 
 /**
- * Returns the boxes of a payment: their `markup`, and functions that read, tick and fill them. `ids`: the id of the box for each way to pay. `before`: markup
- * in front of them. Call `placed` once they are on the page.
+ * Returns the boxes of a payment: their `markup`, and functions that read, tick and fill them. Call `placed` after you have put the markup on the page. `ids`:
+ * the id of the box for each way to pay. `before`: markup in front of the boxes.
  */
 export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Markup) {
   const names = Object.keys(ids) as W[]

@@ -3,8 +3,8 @@ import type { SavedBill } from '../operations.ts'
 import { withAssets } from '../rules/assets.ts'
 
 /**
- * Returns a saved document with the names, blocks and GST of its fixed assets, where the server has sent only their ids. Throws when the server doesn't answer.
- * A document of goods stays as it is.
+ * Returns a saved document with the names, blocks and GST of its fixed assets, which some servers leave out. A document of goods comes back unchanged. Throws
+ * when the server doesn't answer.
  */
 export async function withNamedAssets<Saved extends Pick<SavedBill, 'salesType' | 'items'>>(saved: Saved) {
   if (saved.salesType !== 1 || saved.items.every(({ block_id }) => block_id)) return saved

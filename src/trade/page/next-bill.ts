@@ -37,7 +37,7 @@ const isForPage = () =>
  */
 export const typeAhead = (how: Parameters<typeof holdKeys>[0] = {}) => holdKeys({ ...how, waits: isForPage })
 
-/** From now on, tells the user which goods were scanned while a pop-up or a message was open, for they are on no bill. */
+/** From now on, tells the user which scanned goods aren't on the bill, because a pop-up or a message was open. */
 export const tellUnscanned = (bill: Bill) =>
   whenKeysLost(typed => {
     const { catalogue } = bill
@@ -46,12 +46,15 @@ export const tellUnscanned = (bill: Bill) =>
     if (names.length > 0) void ui.toast('Not scanned', 'warning', `Finish what is open first: ${names.join(', ')}`, 8000)
   })
 
-/** Resolves once no pop-up and no message is open, and `isBusy` returns false. */
+/** Resolves when no pop-up and no message is open, and `isBusy` returns false. */
 export async function nothingOpen(isBusy = () => false) {
   while (isBusy() || document.querySelector('.modal.show, .swal2-container')) await pause(50)
 }
 
-/** Returns what ends the bill on the page, or reopens it. `next` puts another bill there, and gets the function that types the kept keys. */
+/**
+ * Returns the functions that end the bill on the page, or reopen it. `next` puts the next bill there. `next` gets a function that types what the user has typed
+ * meanwhile.
+ */
 export function endingOf(next: (typeOn: TypeOn) => unknown) {
   let held: TypeOn | undefined
   let isClosed = false
@@ -103,8 +106,8 @@ export function endingOf(next: (typeOn: TypeOn) => unknown) {
 export type Refresh = ReturnType<typeof publishRefresh>
 
 /**
- * Returns the functions that begin the next bill after a step such as an e-way bill, and puts them on the window for add-ons. Call `arm` when the step begins
- * and `finish` at its end, which calls `renew`. Without `arm`, `finish` does nothing.
+ * Returns functions for a step after a save, such as an e-way bill, and puts them on the window for add-ons. Call `arm` when the step begins, and `finish` at
+ * the end of the step: then `renew` runs. Without `arm`, `finish` does nothing.
  */
 export function publishRefresh(renew: () => Promise<void>) {
   let step: 'none' | 'armed' | 'held' = 'none'

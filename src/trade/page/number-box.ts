@@ -12,7 +12,7 @@ export interface Offered {
 export const isOffered = ({ savedId, number, offered }: Bill<Offered>['now']) => savedId === null && number !== '' && number.trim() === offered
 
 /**
- * Puts the number that the server would give into a new document, also after a change of its date. `next` reads that number for a day. What the user has typed
+ * Writes the server's next number into the box of a new document, and again after a change of date. `next`: reads the number for a day. What the user has typed
  * stays.
  */
 export function offerNumber(bill: Bill<Offered>, next: (day: string) => Promise<string>) {
@@ -25,7 +25,7 @@ export function offerNumber(bill: Bill<Offered>, next: (day: string) => Promise<
   void show()
 }
 
-/** Returns a function that calls `retry` 1.5 seconds after its own last call, unless the bill has ended by then. */
+/** Returns a function that runs `retry` after 1.5 seconds. Another call begins the wait again. After the bill has ended, `retry` doesn't run. */
 export function retryLater(retry: () => unknown) {
   let soon: ReturnType<typeof setTimeout> | undefined
   atEnd(() => clearTimeout(soon))

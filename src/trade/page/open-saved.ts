@@ -42,8 +42,8 @@ export const openers: Opener[] = [
 ]
 
 /**
- * Returns how to open the document that the address or the page before names; undefined when there is none. Call it only once: it can delete what the page
- * before has left. `open` puts the document on a bill. `previews`: it becomes a new bill, with its own number.
+ * Checks whether the address or the page before asks for a document. If so, returns `open`, which puts the document on a bill. `previews`: the document becomes
+ * a new bill, with a new number. Call this only once: it can delete what the page before has left.
  */
 export function askedToOpen(address: URLSearchParams) {
   for (const { asked, previews, open } of openers) {
@@ -62,8 +62,8 @@ interface Opening {
 }
 
 /**
- * Puts the saved bill that `read` returns on the page, to correct it. With `copied` it becomes a new bill with the same lines. Returns true; undefined when the
- * bill can't be opened, which the user is told.
+ * Puts a saved bill on the page, so that the user can correct it. `read`: returns the saved bill. `copied`: opens a new bill with the same lines instead.
+ * Returns true. When the bill can't be opened, tells the user and returns undefined.
  */
 export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null>, { document = bill.side.words.title, copied, own }: Opening = {}) {
   focusQuietly(the(bill.view.product)) // what is typed now must not replace the customer

@@ -12,7 +12,7 @@ import type { Bill } from './bill.ts'
 import { isCode } from './product-finder.ts'
 import type { Words } from './side.ts'
 
-/** Returns the markup of the box in which a party is searched, and of the party's card. `more`: what the kind of document adds beside them. */
+/** Returns the markup of the party's search box and card. `more`: markup beside them. */
 export const partyBox = ({ party }: Words, more?: Markup) => html`<div class="bill-party">
   <div class="party-search labelled"><label for="customerSearch">${party} <kbd>Alt+C</kbd></label><button type="button" class="new-one" id="addQuickCustomerBtn" tabindex="-1">New <kbd>F3</kbd></button><input class="form-control" id="customerSearch" autocomplete="off" placeholder="Name, initials or phone"></div>
   <div class="party-card" id="customerDetails"></div>${more}</div>`
@@ -37,7 +37,10 @@ function card(found: PartyCard, side: Bill['side']) {
     : html`<div class="known">${known([cus_phone, gst_number].filter(Boolean).join(' · ') || '-')}</div><div class="muted" title="${cus_address}">${cus_address}</div>`
 }
 
-/** Lets the user search and pick the bill's party in the boxes of `partyBox`, and shows the party's card. `picked` is called before the party is set. */
+/**
+ * Lets the user search and pick the bill's party in the boxes of `partyBox`, and shows the party's card. `picked` is called before the party is set. Goods may
+ * be scanned in the search box: `forCodes` returns what `whenScanned` needs for that.
+ */
 export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
   const box = the<HTMLInputElement>('#customerSearch')
   const details = the('#customerDetails')

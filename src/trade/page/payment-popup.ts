@@ -144,8 +144,8 @@ async function extraIsMeant({ clears, keeps }: Pick<Payment, 'clears' | 'keeps'>
 export type PaymentPopup = ReturnType<typeof paymentPopup>
 
 /**
- * Puts the payment pop-up on the page, still closed. Returns `show`, which opens it for a document, `offer`, which adds a button, and functions that fill it,
- * press its buttons, or tell other folders what happens in it.
+ * Puts the payment pop-up on the page, still closed. `show` opens it for a document, `offer` adds a button. More functions fill the pop-up, press a button, or
+ * report what happens there.
  */
 export function paymentPopup(profile: PaymentProfile) {
   const { words, sharing, staysTyped } = profile

@@ -17,7 +17,7 @@ function showBadge(bill: Bill, id: string, mount: HTMLElement) {
   draw()
 }
 
-/** Shows the switch for prices with or without GST, or only a badge where the user can't change that. Shows nothing where the bill has no GST. */
+/** Shows the switch for prices with or without GST, or a badge where the user can't switch. Shows nothing where the bill has no GST. */
 export function showPriceMode(bill: Bill) {
   const get = () => (bill.now.inclusive ? 1 : 0)
   /** Sets whether prices contain GST; `mode`, 1: they do. `silent`: lines that are there keep their figures. */

@@ -14,7 +14,7 @@ export function hideProductCard() {
   card = undefined
 }
 
-/** Shows a card below `row` with what is known of the line's product, until a click or a scroll. `colour`: that of its title. */
+/** Shows a card with details of the line's product below `row`. A click or a scroll closes the card. `colour`: of the title. */
 export function showProductCard(line: Partial<BillingItem> | undefined, row: Element | null, colour = '') {
   if (!line || !row) return
   hideProductCard()

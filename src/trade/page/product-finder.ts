@@ -5,7 +5,7 @@ import { isLongCode } from '../rules/scan.ts'
 let known: Pick<Catalogue, 'products' | 'batches'> = { products: [], batches: [] }
 let finder = productFinder(known)
 
-/** Returns the `productFinder` of a catalogue. It is made anew only for another catalogue, for that takes a while with 100,000 products. */
+/** Returns the `productFinder` of a catalogue. Only the first call for a catalogue takes time. */
 export function finderOf({ products, batches }: Catalogue) {
   if (products !== known.products || batches !== known.batches) finder = productFinder({ products, batches })
   known = { products, batches }

@@ -9,15 +9,15 @@ import { inclusiveFigure } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
 import type { ProductBox } from './product-box.ts'
 
-/**
- * Puts variables on the window for other makers' add-ons, in place of earlier ones with the same names. `names`: how each variable is read and set, by its
- * name.
- */
+/** Puts variables on the window for other makers' add-ons, in place of earlier ones with the same names. `names`: a property descriptor for each name. */
 export function publishLive(names: Record<string, PropertyDescriptor>) {
   for (const [name, live] of Object.entries(names)) Object.defineProperty(window, name, { ...live, configurable: true })
 }
 
-/** Puts fields of the bill on the window for other makers' add-ons, which may also set them. `names`: the field for each name of a variable. */
+/**
+ * Puts fields of the bill on the window, where other makers' add-ons read and set them. `names`: the field for each variable, such as `{ billingItems: 'lines'
+ * }`.
+ */
 export function publishState<Own extends object>(bill: Bill<Own>, names: Record<string, keyof (BillState & Own)>) {
   const live = (field: keyof (BillState & Own)) => ({
     get: () => bill.now[field],

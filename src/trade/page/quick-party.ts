@@ -13,7 +13,10 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { phone } from '../../toolkit/rules/fields.ts'
 import type { Bill } from './bill.ts'
 
-/** Lets the user enter a new customer or supplier, and correct the present one, in a pop-up. `picked` moves the cursor on to the goods. */
+/**
+ * Lets the user enter and correct the bill's customer or supplier in a pop-up. Returns functions that open the pop-up. `picked`: moves the cursor on to the
+ * goods.
+ */
 export function showQuickParty(bill: Bill, picked: () => unknown) {
   const { buys, fees } = bill.side
   const word = buys ? 'Supplier' : fees ? 'Student' : 'Customer'

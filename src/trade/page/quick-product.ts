@@ -14,7 +14,7 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { atOwnPrice } from '../rules/area-price.ts'
 import { withCorrectedProduct } from '../rules/line.ts'
 import type { Bill } from './bill.ts'
-import { addBought, addMoreBought, labelsFollow, quantityBox, takeQuantity } from './bought-quantity.ts'
+import { addMoreBought, addToPurchase, labelsFollow, quantityBox, takeQuantity } from './bought-quantity.ts'
 import type { ProductBox } from './product-box.ts'
 import { showQuickService } from './quick-service.ts'
 
@@ -45,7 +45,7 @@ const correctLines = (bill: Bill, product: Product) =>
     ),
   })
 
-/** Lets the user enter and correct products in a pop-up. */
+/** Lets the user enter and correct products in a pop-up. Returns functions that open the pop-up. */
 export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: ProductFacts) {
   const buysAtOnce = bill.side.buysAtOnce && facts.boughtAtOnce
   /** Who has opened the pop-up: the page itself, or somebody who puts the product onto a line (`enter`), unless its quantity was typed (`enterOrBuy`). */
@@ -85,7 +85,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     if (how === 'edit') correctLines(bill, product)
     else entered = isBought && openedBy === 'page' ? undefined : product
     void offer(bill, product)
-    if (isBought) void addBought(bill, product, qty)
+    if (isBought) void addToPurchase(bill, product, qty)
     return isBought
   }
 

@@ -10,7 +10,7 @@ import { type BillingItem, editLine as lineAfter } from '../rules/line.ts'
 import type { Bill } from './bill.ts'
 import type { ProductBox } from './product-box.ts'
 
-/** Adds a pencil to lines with services. Returns the function that opens the pop-up for a new service, with a name to start from, and then picks the service. */
+/** Lets the user enter and correct services in a pop-up. Returns a function that opens the pop-up for a new service. Its argument: the name to start with. */
 export function showQuickService(bill: Bill, productBox: ProductBox) {
   const services = onDemand(servicePopup)
 

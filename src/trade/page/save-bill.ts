@@ -25,8 +25,8 @@ const asked = new WeakSet<Bill>()
 const isWanted = async (bill: Bill) => (await bill.arriving) !== false && (await mayUpdate(bill)) && (await bill.wanted.run(true)) && isComplete(bill.now)
 
 /**
- * Asks what must be asked before a save, saves the bill and opens its payment. Resolves after the payment: true when the bill was saved, false when it is
- * incomplete, or the user or the server has refused.
+ * Asks the user what must be asked, saves the bill and opens its payment. Resolves when the payment has ended. True when the bill was saved, even if nothing
+ * was paid.
  */
 export async function saveBill(bill: Bill): Promise<boolean> {
   if (bill.isSaving || bill.isClosed || asked.has(bill)) return false // pressed twice, it is asked once
@@ -72,8 +72,8 @@ async function saveNow(bill: Bill) {
 const name = ({ side }: Bill) => side.words.document.toLowerCase()
 
 /**
- * Throws `NotYet`, with words for the user, when the bill can't be saved as it is: an amount or quantity is impossible, the discount is more than the bill, or
- * a saved bill has moved to another financial year.
+ * Throws `NotYet`, with the reason for the user, when the bill can't be saved. Reasons are a quantity below 0, a discount above the bill's total, or a date in
+ * another financial year.
  */
 export function needSavable(bill: Bill) {
   const { savedId, savedDate, date, lines, overallDiscount } = bill.now

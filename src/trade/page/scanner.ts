@@ -45,8 +45,8 @@ interface Goods {
 }
 
 /**
- * Calls `scanned` with each code that a barcode scanner types, wherever the cursor is, and removes the code from the box where it was typed. While a pop-up is
- * open, only tells the user that nothing was scanned. `search`: the box for goods; `names`: a box for names, which has a `scanned` of its own.
+ * Calls `scanned` with each code that a barcode scanner types, wherever the cursor is. The code is removed from the box where it was typed. `search`: the box
+ * for goods. `names`: a box for names, with its own `scanned`. While a pop-up is open, the user is told that nothing was scanned.
  */
 export function whenScanned(
   search: HTMLInputElement | (() => HTMLInputElement),

@@ -19,7 +19,7 @@ const openEditor = (value: string) =>
     no: 'Cancel',
   })
 
-/** Lets the user edit the serial numbers and details of the line at place `index`, and puts them on the line. */
+/** Lets the user edit the serial numbers and details of a line. `index`: the line's place. */
 export async function editSerial(bill: Bill, index: number) {
   const line = bill.now.lines[index]
   if (!line) return

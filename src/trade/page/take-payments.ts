@@ -13,8 +13,8 @@ import { type Due, type Payment, paymentPopup } from './payment-popup.ts'
 import type { Payments } from './side.ts'
 
 /**
- * Opens the payment pop-up whenever the bill is saved. Returns the functions of the pop-up and two more: `openSaved` opens it for a bill that was saved
- * earlier, and `settledBy` adds a function that may settle a bill without the pop-up. `autoAdvance`: advances are used without asking.
+ * Opens the payment pop-up after each save of the bill. Returns the pop-up's functions and two more. `openSaved` opens the pop-up for a bill that was saved
+ * earlier. `settledBy` adds a function that may settle a bill without the pop-up. `autoAdvance`: advances are used without asking.
  */
 export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean }, payments: Payments) {
   const { money, settled, advances, owed, finish } = payments

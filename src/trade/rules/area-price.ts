@@ -25,10 +25,7 @@ function withExtra(line: BillingItem, extra: number, pricing: Pricing): BillingI
   return { ...priced, areaPrice: { base, extra } }
 }
 
-/**
- * Returns the line after `change`, without counting what a restaurant's area adds to its price: this extra is taken off before `change` gets the line, and
- * added again afterwards.
- */
+/** Returns the line, changed by `change`. What a restaurant's area adds to the price is taken off before, and added again afterwards. */
 export function atOwnPrice(line: BillingItem, pricing: Pricing, change: (own: BillingItem) => BillingItem): BillingItem {
   const extra = areaExtra(line)
   if (!line.areaPrice || isTyped(line)) return change(line)

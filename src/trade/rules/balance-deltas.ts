@@ -30,14 +30,14 @@ export interface HeadRow<Document> {
 /** What a document has put on ledger heads, or on blocks of fixed assets: the amounts by id. */
 export type Held = Record<number, number>
 
-/** Returns the lines' taxable amounts, summed by the id of their block of fixed assets. Goods don't count. */
+/** Returns the taxable amount for each block of fixed assets on the lines, such as `{ 5: 1200 }` for the block with id 5. Goods don't count. */
 export function blockAmounts(lines: readonly Pick<BillingItem, 'block_id' | 'amount'>[]) {
   const held: Held = {}
   for (const { block_id, amount } of lines) if (block_id) held[block_id] = roundMoney((held[block_id] ?? 0) + amount)
   return held
 }
 
-/** Returns by how much each amount has changed, by its id with a word before it: `{ "head 8": 50, "head 9": 0 }`. `word`: "head", "block" or "advance". */
+/** Returns by how much each amount has changed, such as `{ "head 8": 50, "head 9": 0 }`. `word`: what the ids belong to, "head", "block" or "advance". */
 export const changesById = (word: string, before: Held, now: Held) =>
   Object.fromEntries(
     [...new Set([...Object.keys(before), ...Object.keys(now)].map(Number))].map(id => [`${word} ${id}`, roundMoney((now[id] ?? 0) - (before[id] ?? 0))]),
@@ -45,7 +45,7 @@ export const changesById = (word: string, before: Held, now: Held) =>
 
 const headOf = <Document>({ head }: HeadRow<Document>, document: Document) => (typeof head === 'number' ? head : head(document))
 
-/** Returns, by the id of the ledger head, the sum that a document adds to each head in `rows`. */
+/** Returns what a document adds to each ledger head in `rows`, such as `{ 8: 500 }` for the head with id 8. */
 export function holdings<Document>(rows: readonly HeadRow<Document>[], document: Document) {
   const held: Held = {}
   for (const row of rows) {
@@ -63,8 +63,8 @@ export interface BalanceDelta {
 }
 
 /**
- * Returns the amount (`diff`) by which a save must move each ledger head in `rows`: what the document puts there `now`, less what it has put there before
- * (`held`). Heads with a `diff` of 0 are returned too, unless their row has `ifChanged`.
+ * Returns by how much (`diff`) a save must move each ledger head in `rows`. `now`: the document to save. `held`: what it has put on the heads before. Heads
+ * with a `diff` of 0 are included, unless their row has `ifChanged`.
  */
 export const balanceDeltas = <Document>(rows: readonly HeadRow<Document>[], now: Document, held: Held): BalanceDelta[] =>
   rows.flatMap(row => {
@@ -77,8 +77,8 @@ export const balanceDeltas = <Document>(rows: readonly HeadRow<Document>[], now:
   })
 
 /**
- * Returns by how much to move the ledger heads when a document is saved, a row for each amount that changes. `before`: the document as it was saved until now.
- * When an amount now goes to another head, all old amounts are taken off first, then all new ones are booked.
+ * Returns by how much to move the ledger heads when a document is saved, without those that stay the same. `before`: the document as it was saved last,
+ * undefined for a new one. If an amount goes to another head, all old amounts are taken off first, then all new ones are booked.
  */
 export function headMoves<Document>(rows: readonly HeadRow<Document>[], now: Document, before?: Document): BalanceDelta[] {
   const moves = (of: (row: HeadRow<Document>) => [head: number | undefined, diff: number]) =>

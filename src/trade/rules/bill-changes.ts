@@ -11,7 +11,7 @@ function figuresApart(changes: Partial<BillState>): [figures: Partial<BillState>
   return [pick(true), pick(false)]
 }
 
-/** Keeps a bill's state. Its figures, on which the amounts depend, can be fixed while the bill is saved and paid. */
+/** Returns an object that holds a bill's state. `now`: the state. `change` changes fields. After `fix`, changes of the bill's figures wait until `free`. */
 export function changingState<State extends BillState>(first: State, isClosed: () => boolean) {
   let now = first
   /** The changes of figures that came while they were fixed; undefined while they aren't. */

@@ -24,7 +24,7 @@ function barcodes<Row extends { barcode: string }>(rows: readonly Row[]) {
   }
 }
 
-/** Returns the functions that find products in a catalogue. Make them only once for each, for preparing 100,000 names takes a while. */
+/** Returns functions that find products in a catalogue. Keep them as long as the catalogue: preparing 100,000 names takes a while. */
 export function productFinder<P extends Findable, B extends Pick<BatchRow, 'batch_id' | 'prod_id' | 'barcode'>>({
   products,
   batches,

@@ -28,7 +28,7 @@ export interface BillingItem extends Product, Required<PricedLine>, LineFigures 
   customerPrice?: { usual: UnitPrice; own?: UnitPrice; awaits?: true }
 }
 
-/** Returns the name and the id of the unit that the line is sold in: for a product that is sold loose, the unit of its pieces. */
+/** Returns the name and the id of the unit in which the line is sold. For a product that is sold loose, this is the unit of its pieces. */
 export const soldBy = ({
   loose_stat,
   sales_uom_name,
@@ -78,8 +78,8 @@ export const piecesInUnit = ({ loose_stat, loose_count }: Pick<Product, 'loose_s
   loose_stat === 1 && loose_count > 0 ? loose_count : 1
 
 /**
- * Returns the discount on `unitPrice`, the MRP of a unit, for a type of customer: `discPercentage`, and `perUnit` in rupees. When the product has an exact
- * price for that type, `perUnit` is the MRP less that price. `customerType`: 0 retailer, 1 distributor, 2 wholesaler.
+ * Returns the discount of a type of customer on `unitPrice`, the MRP of a unit. `discPercentage`: in percent. `perUnit`: in rupees; if the product has an exact
+ * price for that type, the MRP less that price. `customerType`: 0 retailer, 1 distributor, 2 wholesaler.
  */
 export function typeDiscount(product: Product, unitPrice: number, customerType: number) {
   const { discount, price } = typeFields[customerType] ?? typeFields[0]
@@ -135,8 +135,8 @@ export function newLine(product: Product, qty: number, batchId: number | null, p
 }
 
 /**
- * Returns the line with the discount that `pricing.customerType` gets on the MRP. Lines without an MRP, parts of a fixed asset, and lines at the customer's own
- * price stay as they are.
+ * Returns the line with the discount on the MRP for `pricing.customerType`. Lines without an MRP, parts of a fixed asset, and lines at the customer's own price
+ * stay as they are.
  */
 export function forCustomerType(line: BillingItem, pricing: Pricing): BillingItem {
   if (!pricing.mrpPricing || line.part === 1 || !(line.mrp > 0) || line.customerPrice?.own) return line
@@ -150,16 +150,20 @@ export function forCustomerType(line: BillingItem, pricing: Pricing): BillingIte
 }
 
 /**
- * Returns the line after its product was corrected, with the new name, unit, GST and price. On a sale, lines of another batch and parts of a fixed asset keep
- * their price. A purchase takes the new cost price, and keeps its discount.
+ * Returns the line after its product was corrected, with the new name, unit, GST and price. On a purchase, that is the cost price. On a sale, lines of another
+ * batch and parts of a fixed asset keep their price. A discount stays, unless the bill prices from the MRP.
  */
 export function withCorrectedProduct(line: BillingItem, product: Product, pricing: Pricing): BillingItem {
-  const { batch_id, ecom_batch_id, qty, free_qty, serial_num } = line
+  const { batch_id, ecom_batch_id, qty, free_qty, serial_num, isServed } = line
   const fresh = newLine(product, qty, batch_id, pricing)
   const { prod_name, hsn_code, uom_id, uom, cgst, sgst, loose_stat, sales_uom_id, sales_uom_name, loose_count } = fresh
   const corrected = withFigures({ ...line, prod_name, hsn_code, uom_id, uom, cgst, sgst, loose_stat, sales_uom_id, sales_uom_name, loose_count }, pricing)
   if (pricing.rates?.includes('cp')) return editLine(corrected, 'prod_price', product.cp ?? fresh.prod_price, pricing).line
-  return line.part !== 1 && (batch_id === null || batch_id === product.batch_id) ? { ...fresh, ecom_batch_id, free_qty, serial_num } : corrected
+  if (line.part === 1 || (batch_id !== null && batch_id !== product.batch_id)) return corrected
+  const anew = { ...fresh, ecom_batch_id, free_qty, serial_num, isServed }
+  if (pricing.mrpPricing && fresh.mrp > 0) return anew
+  const { discPercentage, productDiscount } = line
+  return editLine({ ...anew, discPercentage, productDiscount }, 'prod_price', fresh.prod_price, pricing).line
 }
 
 /** The cells of a line that the user can type into. `displayPrice`: the price after discount. */
@@ -184,8 +188,8 @@ export const shownDiscount = (line: BillingItem, { discountOn }: Pricing) => (di
 const percentOf = (part: number, whole: number) => (whole > 0 ? roundMoney((part / whole) * 100) : 0)
 
 /**
- * Returns the line after the user has typed an amount into one of its cells, and a `warning` when that was too much and was cut. What is no amount, or is below
- * 0, changes nothing.
+ * Returns the line after the user has typed an amount into one of its cells. `warning`: tells the user that the amount was too high and was reduced. NaN or an
+ * amount below 0 changes nothing.
  */
 export function editLine(line: BillingItem, cell: LineCell, typed: number, pricing: Pricing): LineEdit {
   if (!isBookable(typed)) return { line }

@@ -5,7 +5,7 @@ import { rateGroup } from './trade-math.ts'
 /** `added`: as they were added; `newest`: the newest on top; `rate`: also those of one GST rate together. */
 export type LineOrder = 'added' | 'newest' | 'rate'
 
-/** Returns the places of the lines in the list, in the order in which the page shows them. */
+/** Returns the places of the lines in the order in which the page shows them. */
 export function shownOrder(lines: readonly BillingItem[], order: LineOrder): number[] {
   const places = [...lines.keys()]
   if (order === 'added') return places
@@ -15,7 +15,7 @@ export function shownOrder(lines: readonly BillingItem[], order: LineOrder): num
   return [...rates].flatMap(rate => places.filter(place => rateGroup(lines[place]!) === rate))
 }
 
-/** Remembers how lines change, so that a line from before is found again. Call `changed` at every change. */
+/** Remembers how lines change. `placeOf` then finds the present place of an earlier line. Call `changed` at every change. */
 export function lineTracks() {
   const became = new WeakMap<BillingItem, BillingItem>()
   return {
@@ -49,10 +49,7 @@ export type Joins = 'batch' | 'plain' | 'product' | 'refused'
 /** Asset parts and lines with serial numbers are complete. */
 const isPlain = ({ serial_num, part }: BillingItem) => !serial_num && part !== 1
 
-/**
- * Returns the place of the line that already has the product which is being added; -1 when there is none. `joins` says which lines count: with "batch", only a
- * line of the same batch.
- */
+/** Returns the place of the line that already has this product, or -1. `joins`: which lines count. With "batch", only a line of the same batch does. */
 export const lineOf = (lines: readonly BillingItem[], { id, batchId, block_id }: { id: number; batchId: number | null; block_id?: number }, joins: Joins) =>
   lines.findIndex(
     line =>

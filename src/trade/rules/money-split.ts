@@ -21,8 +21,8 @@ export const isInBothWays = ({ in_cash, in_bank }: Received) => in_cash > 0 && i
 export const sameMoney = (one: Received, other: Received) => compareMoney(one.in_cash, other.in_cash) === 0 && compareMoney(one.in_bank, other.in_bank) === 0
 
 /**
- * Splits what was typed into the parts that settle `due`, and `excess`, the cash and bank money beyond it. Undefined when the boxes come to less than `due`, or
- * when credit is more than cash and bank leave open.
+ * Splits the typed amounts into the parts that pay `due`, and `excess`, the cash and bank money beyond `due`. Undefined when the amounts come to less than
+ * `due`, or when credit is more than cash and bank leave open.
  */
 export function moneySplit(due: number, { cash, bank, credit }: Typed): (Split & { excess: Received }) | undefined {
   const paid = { in_cash: cash, in_bank: bank }
@@ -33,8 +33,8 @@ export function moneySplit(due: number, { cash, bank, credit }: Typed): (Split &
 }
 
 /**
- * Returns a saved payment as amounts for the boxes: cash and bank also have what is left of the advance that the payment made. Undefined when there is no
- * payment.
+ * Returns a saved payment as amounts for the boxes, or undefined when there is none. If the payment made an advance, what is left of the advance is added to
+ * cash and bank.
  */
 export function typedBefore({ old_det, linkedAdvance }: Pick<OldInvoiceDetails, 'old_det' | 'linkedAdvance'>): Typed | undefined {
   if (!old_det) return
@@ -52,8 +52,8 @@ export const usedLater = ({ linkedAdvance }: Pick<OldInvoiceDetails, 'linkedAdva
 export const usedWords = (used: number) => `Later bills have used ₹ ${money(used)} of what was paid beyond this one.`
 
 /**
- * Returns `old`, which says how a document is settled, with the ids of its party and advance. When the server hasn't sent these, `read` gets them from the
- * header of the accounts.
+ * Returns `old`, which says how a document is settled, with the ids of its party and its advance. When `old` lacks these ids, `read` is called for the header
+ * of the accounts.
  */
 export async function withHeader(old: OldInvoiceDetails, read: (acc_id: number) => Promise<SavedHeader | null>): Promise<OldInvoiceDetails> {
   const header = old.acc_id && old.cus_id === undefined ? await read(old.acc_id) : null
@@ -61,8 +61,8 @@ export async function withHeader(old: OldInvoiceDetails, read: (acc_id: number) 
 }
 
 /**
- * Returns why a saved bill can't be saved with this party: it was deleted, or it gets another party though later bills have used its advance. Undefined when it
- * can, and for a new bill, without `old`.
+ * Returns why a saved bill can't be saved for this party, or undefined when it can. Either the bill was deleted, or it gets another party although later bills
+ * have used its advance. `old`: null for a new bill.
  */
 export const whyStays = (old: OldInvoiceDetails | null, partyId: number) =>
   old?.deleted
@@ -72,8 +72,8 @@ export const whyStays = (old: OldInvoiceDetails | null, partyId: number) =>
       : undefined
 
 /**
- * Splits the money paid beyond a bill: `clears` pays older bills, on which `owed` is open, and `keeps` stays an advance of at least `used`, which later bills
- * have taken. `clears` is only cash, or only bank money, when that is enough.
+ * Splits the money paid beyond a bill. `clears`: pays older bills, at most `owed`. `keeps`: the rest, which stays an advance of at least `used`, the amount
+ * that later bills have taken. `clears` is only cash, or only bank money, when that is enough.
  */
 export function spendExcess(excess: Received, owed: number, used = 0) {
   const amount = Math.min(owed, Math.max(roundMoney(receivedIn(excess) - used), 0))
@@ -82,8 +82,8 @@ export function spendExcess(excess: Received, owed: number, used = 0) {
 }
 
 /**
- * Returns figures to show while a payment is typed: `extra`, the money beyond the bill; `stillOwed`, what it leaves open on older bills; and `advance`, the
- * rest. `owed`: what is open on older bills now; `used`: what later bills have taken of the advance.
+ * Returns figures to show while a payment is typed. `extra`: the money beyond the bill. `stillOwed`: what stays open on older bills. `advance`: what becomes an
+ * advance. `owed`: what is open on older bills now. `used`: what later bills have taken of the advance.
  */
 export function extraFigures(due: number, { cash, bank, credit }: Typed, owed: number, used = 0) {
   const beyond = roundMoney(cash + bank + credit - due)
@@ -95,8 +95,8 @@ export function extraFigures(due: number, { cash, bank, credit }: Typed, owed: n
 // ---- advances, oldest first, each known by what is left of it
 
 /**
- * Spreads the typed `amount` over the advances, the oldest first, and returns how much of each is used. `left`: what each has. An advance that would bring the
- * sum above `needed` gets 0.
+ * Spreads the typed `amount` over the advances, the oldest first. Returns how much of each is used. `left`: what each has. A part that brings the sum above
+ * `needed` becomes 0: 500 over [300, 300] with 400 needed → [300, 0].
  */
 export function spreadAdvance(amount: number, left: readonly number[], needed: number) {
   const parts: number[] = []
@@ -109,8 +109,8 @@ export function spreadAdvance(amount: number, left: readonly number[], needed: n
 }
 
 /**
- * Returns how much to take of each advance, the oldest first, until `needed` is covered. `left`: what each has. `applied`: what the document has used so far;
- * the first advance covers only the rest.
+ * Returns how much to take of each advance, the oldest first, to cover `needed`. `left`: what each has. `applied`: what the document has used so far. The first
+ * advance leaves that much open: 400 needed, 100 applied, [1000] → [300].
  */
 export function coverByAdvance(left: readonly number[], needed: number, applied: number) {
   const parts: number[] = []
@@ -123,8 +123,8 @@ export function coverByAdvance(left: readonly number[], needed: number, applied:
 }
 
 /**
- * Returns how much of each advance is used after the user has typed an amount for the one at `place`. `used`: how much it was of each until then; `left`: what
- * each has. The typed amount is cut to what its advance has, and becomes 0 when all come to more than is `needed`.
+ * Returns how much of each advance is used after the user has typed an amount for the advance at `place`. `used`: the amounts until then. `left`: what each
+ * advance has. The typed amount is cut to that. It becomes 0 when the sum is above `needed`.
  */
 export function useAdvance(used: readonly number[], place: number, typed: number, left: readonly number[], needed: number) {
   const now = used.with(place, roundMoney(Math.min(Math.max(typed, 0), left[place]!)))
@@ -177,8 +177,8 @@ export const rests = {
 } satisfies Record<string, Rest>
 
 /**
- * Returns the amounts in all boxes after the user has typed into one, `typed`: another box gets the rest of the total. `isCut`: more was typed than is to be
- * paid, and was cut. The first argument is the form's row of `rests`.
+ * Returns the amounts in all boxes after the user has typed into the box `typed`. Another box gets the rest of `total`. `isCut`: the user typed too much, and
+ * the amount was reduced. The first argument is the form's row of `rests`.
  */
 export function withRest({ takes, rounded, alone, cuts }: Rest, typed: Way, parts: Parts, total: number): { parts: Parts; isCut: boolean } {
   const others = (Object.keys(parts) as Way[]).filter(way => way !== typed)
@@ -191,7 +191,7 @@ export function withRest({ takes, rounded, alone, cuts }: Rest, typed: Way, part
 }
 
 /**
- * Returns the amounts of the boxes as they are saved, which come to `total` exactly: what was rounded goes to the credit, or else to the largest amount.
+ * Returns the amounts of the boxes as they are saved: they come to `total` exactly. The difference goes to the credit, or without credit to the largest amount.
  * Undefined when the boxes don't fit the total.
  */
 export function exactParts({ fits }: Rest, parts: Parts, total: number): Parts | undefined {

@@ -7,7 +7,7 @@ const isThere = (value: unknown) => value !== undefined && value !== null && val
 const rupees = (value: unknown) => (Number.isNaN(Number(value)) ? undefined : `₹${Number(value).toFixed(2)}`)
 const price = (value: unknown) => (isThere(value) ? rupees(value) : undefined)
 
-/** Returns the rows that a card shows of a line's product, from brand to barcode. What the line doesn't know is left out. */
+/** Returns the rows for the card of a line's product, from brand to barcode. Unknown details are left out. */
 export function productDetails(line: Partial<BillingItem>): [label: string, value: string][] {
   const rate = (line.cgst || 0) + (line.sgst || 0)
   const all: [string, unknown][] = [

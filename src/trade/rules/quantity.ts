@@ -10,8 +10,8 @@ export const operators = {
 export type Operator = keyof typeof operators
 
 /**
- * Returns the quantity `now` after adding, subtracting, multiplying or dividing by the typed number. When that gives no quantity above 0, returns a text for
- * the user that says why.
+ * Returns the quantity after the user has added, subtracted, multiplied or divided by the typed number. When the result isn't above 0, returns a text that
+ * tells the user why.
  */
 export function calculated(now: number, operator: Operator, typed: string): number | string {
   const by = Number.parseFloat(typed.replaceAll(',', ''))

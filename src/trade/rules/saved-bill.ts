@@ -51,7 +51,7 @@ export interface Reopened {
 }
 
 /**
- * Returns a saved bill's `lines` as the page has them, and in `gone` the places of those whose product is no longer sold. `untaxed`: the seller charges no GST.
+ * Returns the `lines` of a saved bill as the page has them. `gone`: the places of lines whose product is no longer sold. `untaxed`: the seller charges no GST.
  */
 export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catalogue, 'products' | 'batches'>, untaxed = false): Reopened {
   const inclusive = bill.gst_price_mode === 1
@@ -114,8 +114,8 @@ export const wasTaxed = ({ tot_cgst, tot_sgst, items }: SavedBill) =>
   [{ tot_cgst, tot_sgst }, ...items].some(kept => Number(kept.tot_cgst) + Number(kept.tot_sgst) > 0)
 
 /**
- * Returns a saved bill as fields of the page, and in `gone` the places of lines whose product is no longer sold. Without a `catalogue` the lines have the
- * amounts that were saved, to print the bill again. `untaxed`: the seller charges no GST.
+ * Returns a saved bill as fields of the page. `gone`: the places of lines whose product is no longer sold. Without a `catalogue` the lines have the saved
+ * amounts, for a printout. `untaxed`: the seller charges no GST.
  */
 export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = false) {
   const inclusive = saved.gst_price_mode === 1
@@ -139,7 +139,7 @@ export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = f
   }
 }
 
-/** Returns the totals that a bill was saved with; `grandTotal` has paise, `rounded` hasn't. What an old bill didn't keep is summed up from `lines`. */
+/** Returns the totals that a bill was saved with. `grandTotal` has paise, `rounded` hasn't. Totals that an old bill lacks are summed up from `lines`. */
 export function savedTotals(saved: SavedBill, lines: readonly BillingItem[]): BillTotals {
   const sum = (of: (line: BillingItem) => number) => lines.reduce((all, line) => all + of(line), 0)
   const discount = saved.discount_amt || 0

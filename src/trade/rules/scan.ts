@@ -34,10 +34,7 @@ interface Pressed {
   timeStamp: number
 }
 
-/**
- * Returns the codes that a scanner has sent among typed keys. `isCode` is called with each text that came as fast as a code, and returns false for a name that
- * was typed that fast.
- */
+/** Returns the codes that a scanner has sent among typed keys. `isCode` gets each text that came as fast as a code, and returns false for a name. */
 export function codesIn(typed: readonly Pressed[], isCode: (text: string) => boolean) {
   const codes: string[] = []
   let burst = noBurst

@@ -7,7 +7,7 @@ export const isRich = (text: string) => /<\/?(b|strong|i|em|u|ul|ol|li)(?=[\s/>]
 const kept: Record<string, string> = { b: 'b', strong: 'b', i: 'i', em: 'i', u: 'u', ul: 'ul', ol: 'ol', li: 'li', br: 'br', div: 'div', p: 'div' }
 const keptTag = /<(?:\/?(?:b|i|u|ul|ol|li|div)|br)>/
 
-/** Returns markup without attributes, and without tags that the editor for serial numbers doesn't make. */
+/** Returns the markup with only the tags that the editor for serial numbers makes, and without attributes. */
 export const sanitize = (text: string) =>
   text.replace(/<(\/?)([a-z][a-z0-9]*)(?=[\s/>])[^>]*>/gi, (_, slash: string, name: string) => {
     const tag = kept[name.toLowerCase()]
@@ -25,8 +25,8 @@ const marks: Record<string, string> = { '&nbsp;': ' ', '&lt;': '<', '&gt;': '>',
 const readBack = (text: string) => text.replace(/&(nbsp|lt|gt|quot|#39|amp);/g, mark => marks[mark]!)
 
 /**
- * Returns the serial numbers and details of a line as a list of plain texts, one for each row that isn't empty. `bullet`: put before each point of a list
- * without numbers.
+ * Returns the serial numbers and details of a line as plain texts, one for each row that isn't empty. `bullet`: written before each point of a list without
+ * numbers.
  */
 export function serialNumLines(value: string | null | undefined, bullet = '- '): string[] {
   const text = value ?? ''
@@ -34,7 +34,7 @@ export function serialNumLines(value: string | null | undefined, bullet = '- '):
   return lines.map(line => line.trim()).filter(Boolean)
 }
 
-/** Returns a formatted text as a list of plain texts, one for each row that isn't empty. The points of a list without numbers begin with "- ". */
+/** Returns a formatted text as plain texts, one for each row that isn't empty. The points of a list without numbers begin with "- ". */
 export const plainLines = (markup: string) =>
   listed(markup, '- ')
     .map(line => line.trim())

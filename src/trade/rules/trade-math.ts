@@ -28,8 +28,8 @@ export interface LineFigures {
 export const withoutGst = (figure: number, rate: number) => (rate > 0 ? (figure * 100) / (100 + rate) : figure)
 
 /**
- * Returns `price` with GST if `to` is `inclusive`, else without; it isn't rounded. `from`: whether it contains GST now; `rate`: the whole GST rate, in percent.
- * Where the seller charges no GST (`untaxed`), the price stays as it is.
+ * Returns `price` with GST if `to` is `inclusive`, else without. The result isn't rounded. `from`: whether the price contains GST now. `rate`: the whole GST
+ * rate, in percent. If the seller charges no GST (`untaxed`), the price stays as it is.
  */
 export function convertPrice(price: number, from: { inclusive: boolean }, to: { inclusive: boolean; untaxed?: boolean }, rate: number) {
   if (from.inclusive === to.inclusive || to.untaxed || !(rate > 0)) return price
@@ -76,8 +76,8 @@ export interface BillTotals {
 }
 
 /**
- * Returns the totals of a bill. GST is taken on the taxable sum of each rate, so it may differ by a paisa from the sum of the lines' taxes; `overallDiscount`
- * comes off afterwards. With `showsLines`, the `discount` includes that of the lines.
+ * Returns the totals of a bill. GST is worked out on the taxable sum of each rate, and may differ by a paisa from the lines' taxes. `overallDiscount` comes off
+ * after GST. `showsLines`: `discount` includes the discounts of the lines.
  */
 export function billTotals(
   lines: readonly (PricedLine & { amount: number })[],

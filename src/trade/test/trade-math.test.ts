@@ -71,7 +71,7 @@ describe('pricing by customer type', () => {
     expect(forCustomerType(sold, mrpBill)).toBe(sold)
   })
   test('a corrected product brings its new price; a line of an older batch keeps its own', () => {
-    const sold = { ...newLine(soap, 3, null, mrpBill), free_qty: 1, serial_num: 'S1' }
+    const sold = { ...newLine(soap, 3, null, mrpBill), free_qty: 1, serial_num: 'S1', isServed: true as const }
     const dearer = { ...soap, prod_name: 'Soap XL', mrp: 200, wh_sel_price: 180, cgst: 6, sgst: 6 }
     expect(withCorrectedProduct(sold, dearer, mrpBill)).toMatchObject({
       prod_name: 'Soap XL',
@@ -79,12 +79,23 @@ describe('pricing by customer type', () => {
       productDiscount: 60,
       free_qty: 1,
       serial_num: 'S1',
+      isServed: true, // or the kitchen would cook it again
     })
     expect(withCorrectedProduct({ ...sold, batch_id: 3 }, dearer, mrpBill)).toMatchObject({
       prod_name: 'Soap XL',
       prod_price: 100,
       productDiscount: 30,
       cgst: 6,
+    })
+  })
+  test('a corrected product leaves its line the discount that the user has typed', () => {
+    const bill: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false }
+    const sold = editLine(newLine({ ...soap, prod_price: 90 }, 2, null, bill), 'discPercentage', 10, bill).line
+    expect(withCorrectedProduct(sold, { ...soap, prod_price: 100 }, bill)).toMatchObject({
+      prod_price: 100,
+      discPercentage: 10,
+      productDiscount: 20,
+      amount: 180,
     })
   })
   test('on a purchase a corrected product brings its cost price, whatever the batch, and the line keeps its discount', () => {
