@@ -80,7 +80,7 @@ export async function saveAccounts(db: Database, trade: Trade, id: number | null
 }
 
 /**
- * Saves how much of a bill is paid in cash, paid by bank, and on credit (`split`), later payments included. `acc_id`: the id of the bill's accounts. Throws a
+ * Saves how much of a bill is paid in cash, paid by bank, and on credit (`split`). Later payments count. `acc_id`: the id of the bill's accounts. Throws a
  * `Refusal` unless these parts and the bill's advance add up to its amount. Returns the id of the payment's row.
  */
 export async function settleBill(db: Database, trade: Trade, acc_id: unknown, day: Day, split: Split) {

@@ -235,7 +235,7 @@ export const invoiceRows = (sales: readonly TaxedDocument[]) =>
       return byRate(sale).map(rate => ({ ...invoice, ...rate }))
     })
 
-/** Returns the GST return's rows of credit notes to buyers with a GSTIN: one for each rate of a note, each with the value of the whole note. */
+/** Returns the rows of the GST return for credit notes to buyers with a GSTIN. A note has a row for each rate. Each row repeats the value of the whole note. */
 export const noteRows = (returns: readonly TaxedDocument[]) =>
   returns
     .filter(({ gstin }) => gstin)
@@ -259,7 +259,7 @@ const signed = (sales: readonly TaxedDocument[], returns: readonly TaxedDocument
 const netOf = (lines: readonly Signed[], figure: 'taxable' | 'igst' | 'cgst' | 'sgst') => sumOf(lines, ({ line, sign }) => sign * line[figure])
 
 /**
- * Returns the taxable value of what buyers without a GSTIN got, less what they brought back: a row for each place of supply and rate. The value may be below 0.
+ * Returns the sales to buyers without a GSTIN, less what they brought back. There is a row for each place of supply and rate. Its taxable value may be below 0.
  */
 export const consumerRows = (sales: readonly TaxedDocument[], returns: readonly TaxedDocument[]) =>
   [...groupsOf(signed(sales, returns, false), ({ line, pos }) => `${pos} ${line.rate}`).values()]
@@ -275,8 +275,8 @@ export const consumerRows = (sales: readonly TaxedDocument[], returns: readonly 
     .sort((one, other) => one.pos.localeCompare(other.pos) || one.rate - other.rate)
 
 /**
- * Returns what was sold, less what came back: a row for each HSN code, rate and unit, with the name of its first product as description. `isRegistered`: true
- * counts only buyers with a GSTIN, false only those without.
+ * Returns what was sold, less what came back: a row for each HSN code, rate and unit. `isRegistered`: true counts only buyers with a GSTIN, false only those
+ * without.
  */
 export function hsnRows(sales: readonly TaxedDocument[], returns: readonly TaxedDocument[], isRegistered: boolean) {
   const start = { totalQty: 0, totalValue: 0, rate: 0, taxableValue: 0, igst: 0, cgst: 0, sgst: 0, cess: 0 }
@@ -303,7 +303,7 @@ export function hsnRows(sales: readonly TaxedDocument[], returns: readonly Taxed
   return [...rows.values()].sort((one, other) => one.hsn.localeCompare(other.hsn) || one.rate - other.rate)
 }
 
-/** Returns the quantity and the amount without tax that were sold: a row for each product and rate. What came back isn't taken off. */
+/** Returns the quantity and the amount without tax of each product sold, in a row for each GST rate. Goods that came back aren't taken off. */
 export const soldByRate = (sales: readonly TaxedDocument[]) =>
   [
     ...groupsOf(
@@ -348,7 +348,7 @@ function seriesOf(papers: readonly Paper[]): PaperSeries[] {
   })
 }
 
-/** Returns the series of numbers that were given to invoices and credit notes in a period. */
+/** Returns the numbers that invoices and credit notes of a period have. Numbers in sequence are one row, from the first to the last. */
 export async function papersIssued(db: Database, { from, to }: Span) {
   const bills = await db.query<Paper>(
     `SELECT b.inv_num AS number, b.del_flag FROM bill_mas b WHERE ${isDeclared} AND b.inv_num <> '' AND b.inv_date BETWEEN ? AND ? ORDER BY b.inv_date, b.id`,
@@ -388,16 +388,16 @@ export interface InputDocument {
 }
 
 /**
- * Returns SQL for the columns `igst`, `cgst` and `sgst` of a document. Between states (`tax_type` 1) all tax is in `igst`. The arguments are SQL, too; `suffix`
- * ends the columns' names.
+ * Returns SQL for the columns `igst`, `cgst` and `sgst` of a document. The arguments are SQL, too. For `tax_type` 1 all tax is IGST. `suffix` is added to the
+ * columns' names.
  */
 export const taxesOf = (tax_type: string, cgst: string, sgst: string, suffix = '') =>
   `CASE ${tax_type} WHEN 1 THEN ${cgst} + ${sgst} ELSE 0 END AS igst${suffix}, CASE ${tax_type} WHEN 1 THEN 0 ELSE ${cgst} END AS cgst${suffix},
    CASE ${tax_type} WHEN 1 THEN 0 ELSE ${sgst} END AS sgst${suffix}`
 
 /**
- * Returns a row for each purchase of a period, and one with amounts below 0 for each return to a supplier. Expenses and other income have a row only when they
- * have tax.
+ * Returns the documents of a period with input tax. Purchases are there even without tax, expenses and other income only with tax. Returns to suppliers have
+ * amounts below 0.
  */
 export async function inputDocuments(db: Database, { from, to }: Span): Promise<InputDocument[]> {
   const rows = await db.query<InputDocument>(
@@ -445,7 +445,7 @@ export interface GstWorkbook {
   series: { invoices: PaperSeries[]; creditNotes: PaperSeries[] }
 }
 
-/** Returns all that the accountant's GST reports of a period are made of: sales, returns, documents with input tax, and the series of numbers. */
+/** Returns the figures for the accountant's GST reports of a period. */
 export const gstWorkbook = async (db: Database, span: Span): Promise<GstWorkbook> => ({
   sales: await taxedSales(db, span),
   returns: await taxedReturns(db, span),

@@ -108,7 +108,7 @@ const named: Record<OtherLedger, string> = {
   setOff: `SELECT 0 AS id, 'Set-off' AS name, ${groupsFor('assets')} AS group_id`,
 }
 
-/** Reads the names of all ledgers, and returns a function that gives the name of the ledger that a posting is on; empty for an unknown one. */
+/** Returns a function that gives the name of a posting's ledger. The name is empty when the ledger is unknown. */
 export async function namesOf(db: Database) {
   const known = new Map<string, string>()
   const lists = { head: 'SELECT id, p_name AS name FROM per_mas', ...named }
@@ -141,7 +141,10 @@ const balances = async (db: Database, to: Day) => [...(await headsIn(db, { to },
 /** Returns the ledgers of trading, profit and loss that have moved in a period, each with the sum. */
 export const movements = async (db: Database, span: Span) => [...(await headsIn(db, span, false)), ...(await othersIn(db, span, false))]
 
-/** Returns the value of the stock when a period began (`opening`, with the opening stock that was entered in the period) and when it ended (`closing`). */
+/**
+ * Returns the value of the stock at the beginning of a period (`opening`) and at its end (`closing`). Opening stock that was entered in the period counts for
+ * both.
+ */
 export async function stockIn(db: Database, { from, to }: Span) {
   const before = from ? await stockValue(db, addDays(from, -1)) : 0
   return { opening: roundMoney(before + (await broughtIn(db, { from, to }))), closing: await stockValue(db, to) }
@@ -187,8 +190,8 @@ async function earned(db: Database, span: Span) {
 }
 
 /**
- * Returns all that the company has earned before the day `from`; below 0 it is a loss. `lastYear`: the previous year's result, if the screen has worked it out.
- * The present year is that of the day `to`.
+ * Returns all that the company has earned before the day `from`. A loss is below 0. `to`: a day in the present year. `lastYear`: the result of the year before
+ * that, if the screen has worked it out.
  */
 export async function earnedBefore(db: Database, from: Day, to: Day, lastYear?: NetResult) {
   const all = await years(db)
@@ -200,7 +203,7 @@ export async function earnedBefore(db: Database, from: Day, to: Day, lastYear?: 
   return roundMoney(older + lastYear.profit - lastYear.loss + since)
 }
 
-/** Returns the number of the company's kind of ownership, such as 3 for a private limited company; 1 when none was chosen. */
+/** Returns the number of the company's kind of ownership, such as 3 for a private limited company. It is 1 when none was chosen. */
 export async function ownerType(db: Database) {
   const [org] = await db.query<{ ownership_type: string }>('SELECT ownership_type FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1')
   return Number(org?.ownership_type) || 1
@@ -243,8 +246,8 @@ const stockLedger = async (db: Database, name: string, debit: number): Promise<L
   debit ? [{ kind: 'stock', id: 0, name, isDebit: true, debit, group: await groupAs(db, 'assets'), sort: 3 }] : []
 
 /**
- * Returns the opening stock and all ledgers, with debit and credit equal. Ledgers of the balance sheet have their balance at the end of the period, all others
- * the sum that has moved in it. `lastYear`: the previous year's result, if the screen has worked it out.
+ * Returns all ledgers and the opening stock, with debit and credit equal. Ledgers of the balance sheet have their balance at the end of the period. Others have
+ * the sum of the period. `lastYear`: last year's result, if the screen has worked it out.
  */
 export async function trialBalance(db: Database, { from, to }: Required<Span>, lastYear?: NetResult): Promise<Ledger[]> {
   const carried = await balancesWith(db, { from, to }, lastYear)
@@ -252,8 +255,8 @@ export async function trialBalance(db: Database, { from, to }: Required<Span>, l
 }
 
 /**
- * Returns the ledgers of the balance sheet at the end of a period, and the closing stock. The period's own profit isn't among them: by that the assets are
- * higher. `lastYear`: the previous year's result, if the screen has worked it out.
+ * Returns the ledgers of the balance sheet and the closing stock, at the end of a period. They don't include the period's own profit, so the two sides differ
+ * by it. `lastYear`: last year's result, if the screen has worked it out.
  */
 export async function balanceSheet(db: Database, { from, to }: Required<Span>, lastYear?: NetResult): Promise<Ledger[]> {
   const carried = await balancesWith(db, { from, to }, lastYear)
