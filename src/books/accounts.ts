@@ -43,8 +43,8 @@ export async function accountsOf(db: Database, trade: Trade, inv_id: unknown) {
 }
 
 /**
- * A customer may pay older bills together with the sales bill `billNumber`. The older bills get a receipt. Returns the receipt's id, or 0. A receipt that a
- * bill's accounts name already doesn't count.
+ * A customer may pay older bills together with the sales bill `billNumber`. The older bills then get a receipt. Returns the receipt's id. Returns 0 when there
+ * is none, or when the accounts of a bill have this id already.
  */
 export async function unlinkedReceipt(db: Database, trade: Trade, cus_id: number, billNumber: string) {
   if (trade !== 'sale') return 0
@@ -80,8 +80,8 @@ export async function saveAccounts(db: Database, trade: Trade, id: number | null
 }
 
 /**
- * Saves how much of a bill is paid in cash, paid by bank, and on credit (`split`). Later payments count. `acc_id`: the id of the bill's accounts. Throws a
- * `Refusal` unless these parts and the bill's advance add up to its amount. Returns the id of the payment's row.
+ * Saves how much of a bill is paid in cash, paid by bank, and on credit (`split`). Later payments are included. `acc_id`: the id of the bill's accounts. Throws
+ * a `Refusal` unless these parts and the used advance add up to the bill's amount. Returns the id of the payment's row.
  */
 export async function settleBill(db: Database, trade: Trade, acc_id: unknown, day: Day, split: Split) {
   const accounts = await findAccounts(db, trade, acc_id)

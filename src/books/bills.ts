@@ -95,8 +95,8 @@ const lineOf = ({ discPercentage, totalPrice, p_tot_cgst, p_tot_sgst, taxPercent
 })
 
 /**
- * Turns a bill from the page into rows for its tables: the `header` and the `lines`. Add the number, the type and the user to the header. Throws a `Refusal`
- * for quantities and amounts that are below 0 or too large.
+ * Turns a bill from the page into rows for its tables: the `header` and the `lines`. The header still lacks the number, the type and the user. Throws a
+ * `Refusal` for quantities and amounts that are below 0 or too large.
  */
 export function rowsOf({
   invoiceId: _saved,
@@ -142,8 +142,8 @@ async function needParty(db: Database, id: number) {
 }
 
 /**
- * Saves a bill with its lines, new or corrected. Its payment and its goods are saved by others. Returns its id, its number (`invNum_pass`) and its reference
- * (`respNum`, "(updated)" for a corrected bill). Throws a `Refusal` when a corrected bill was settled later.
+ * Saves a bill with its lines, new or corrected. Save its payment and the movements of its goods separately. Returns its id, its number (`invNum_pass`) and its
+ * reference (`respNum`, "(updated)" for a corrected bill). Throws a `Refusal` when a corrected bill was settled later.
  */
 export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const tables = trades[trade]

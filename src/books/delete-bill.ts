@@ -13,7 +13,7 @@ import { needOpenYear } from './years.ts'
 
 /**
  * Cancels a bill with its payment and the movements of its goods. A receipt or an advance that was saved together with the bill is deleted, too. Advances that
- * it used are free again. Throws a `Refusal` when the bill was settled later, or when its year is closed.
+ * the bill used are free again. Throws a `Refusal` when the bill was settled later, or when its year is closed.
  */
 export async function deleteBill(db: Database, trade: Trade, id: number) {
   const bill = await findBill(db, trade, id)

@@ -259,7 +259,7 @@ const signed = (sales: readonly TaxedDocument[], returns: readonly TaxedDocument
 const netOf = (lines: readonly Signed[], figure: 'taxable' | 'igst' | 'cgst' | 'sgst') => sumOf(lines, ({ line, sign }) => sign * line[figure])
 
 /**
- * Returns the sales to buyers without a GSTIN, less what they brought back. There is a row for each place of supply and rate. Its taxable value may be below 0.
+ * Returns the sales to buyers without a GSTIN, less what they brought back. There is a row for each place of supply and rate. The taxable value may be below 0.
  */
 export const consumerRows = (sales: readonly TaxedDocument[], returns: readonly TaxedDocument[]) =>
   [...groupsOf(signed(sales, returns, false), ({ line, pos }) => `${pos} ${line.rate}`).values()]
@@ -348,7 +348,7 @@ function seriesOf(papers: readonly Paper[]): PaperSeries[] {
   })
 }
 
-/** Returns the numbers that invoices and credit notes of a period have. Numbers in sequence are one row, from the first to the last. */
+/** Returns the document numbers of a period's invoices and credit notes. Each row has the first and last number of a series, and how many were cancelled. */
 export async function papersIssued(db: Database, { from, to }: Span) {
   const bills = await db.query<Paper>(
     `SELECT b.inv_num AS number, b.del_flag FROM bill_mas b WHERE ${isDeclared} AND b.inv_num <> '' AND b.inv_date BETWEEN ? AND ? ORDER BY b.inv_date, b.id`,

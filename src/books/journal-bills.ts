@@ -28,7 +28,9 @@ interface JournalBill {
   ref_no: string
 }
 
-/** Saves the bill that a party gets by a line of a journal. Returns the id of the bill's accounts. `before`: this id, when the bill is saved already. */
+/**
+ * A line of a journal can create a bill for a party. Saves this bill, and returns the id of its accounts. `before`: the id of these accounts, if they exist.
+ */
 export async function saveJournalBill(db: Database, trade: Trade, { jv_id, day, party, amount, ref_no }: JournalBill, before?: number) {
   const { header, money, link } = documents[trade]
   const bill = { inv_id: -jv_id, cus_id: party, date: day, inv_amt: amount, ref_no }

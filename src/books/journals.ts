@@ -171,8 +171,8 @@ const askedFor = {
 }
 
 /**
- * Adds up the amounts that journals have put on a head and taken off it. `left`: the sum now. `least`: the lowest sum that there ever was, at most 0. `own`:
- * the part of the journal with the id `journal`. Lines that settle expenses don't count.
+ * Adds up the amounts that journals have put on a head and taken off it. `left`: the sum now. `least`: the lowest sum until now, or 0 if it was never below 0.
+ * `own`: the part of the journal with the id `journal`. Lines that settle expenses don't count.
  */
 export async function accrued(db: Database, head: string, journal?: number) {
   const journals = await db.query<{ doc: number; amount: number }>(

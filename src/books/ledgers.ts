@@ -67,7 +67,7 @@ interface Document {
 
 /**
  * Returns the documents and later payments of a period, each with its `entry` and all its `postings`. `kinds`: only these kinds of documents. `party`: only
- * documents of this party. Journals are there all the same, since they have lines of several parties.
+ * documents of this party. Journals are always there, since they have lines of several parties.
  */
 export async function documentsIn(
   db: Database,

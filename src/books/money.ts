@@ -23,7 +23,7 @@ export interface Split {
 /** Returns a day with the present time, "2026-12-24 15:04:05", so that entries of a day keep their order. */
 export const moment = (day: Day, now = new Date()) => `${day.slice(0, 10)} ${indiaClock(now).slice(11, 19)}`
 
-/** Returns how much of a document is paid in cash, paid by bank, and on credit. Later payments count. Null when no payment is saved. */
+/** Returns how much of a document is paid in cash, paid by bank, and on credit. Later payments are included. Null when no payment is saved. */
 export async function splitOf(db: Database, kind: Paid, doc: number) {
   const { money, link } = documents[kind]
   const [own] = await db.query<Split & Row>(`SELECT * FROM ${money} WHERE ${link} = ? AND entry_stat = 0 AND del_flag = 0`, doc)
@@ -50,8 +50,8 @@ async function paidLater(db: Database, kind: Paid, doc: number) {
 }
 
 /**
- * Saves how much of a document is paid in cash, paid by bank, and on credit (`split`). Later payments count. Returns the id of the payment's row. Run it within
- * `rebook` or `save`, which move the balances.
+ * Saves how much of a document is paid in cash, paid by bank, and on credit (`split`). Later payments are included. Returns the id of the payment's row. Run it
+ * within `rebook` or `save`, which move the balances.
  */
 export async function writeSplit(db: Database, kind: Paid, doc: number, day: Day, split: Split) {
   const { money, link } = documents[kind]

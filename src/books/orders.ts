@@ -19,8 +19,8 @@ const productsOf = (db: Database, id: number) =>
   db.query<Wanted>(`SELECT w.prod_id, w.qty, p.prod_name FROM ${wanted} w JOIN prod_mas p ON p.id = w.prod_id WHERE w.doc = ?`, id)
 
 /**
- * Returns the products of a sales order that the main outlet lacks on a day. `need`: the quantity on the order. `available`: the quantity in stock, with the
- * goods that are reserved for this order.
+ * Returns those products of a sales order that aren't fully in stock at the main outlet on a day. `need`: the quantity on the order. `available`: the quantity
+ * in stock, with the goods that are reserved for this order.
  */
 export async function shortOf(db: Database, id: number, day: Day) {
   const short = []

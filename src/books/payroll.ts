@@ -148,7 +148,7 @@ async function findPayment(db: Database, id: number) {
   return payment
 }
 
-/** Changes a payment of wages. Throws a `Refusal` when the bank has confirmed the payment, unless its day, bank account and bank amount stay. */
+/** Changes a payment of wages. After the bank has confirmed the payment, throws a `Refusal` for another day, bank account or bank amount. */
 export async function changeWagesPayment(db: Database, id: number, changes: Omit<WagesPayment, 'emp_id' | 'payroll_date'>) {
   const { emp_id, payroll_date, match_stat, ...before } = await findPayment(db, id)
   const { entry_date, in_bank, org_bank_id } = changes

@@ -119,8 +119,8 @@ export async function valuePurchase(db: Database, pur_id: number) {
 }
 
 /**
- * Returns what a unit of a product has cost in the purchase `doc_id`. `qty`: how many units came with this purchase. Returns 0 for a service. Costs that the
- * purchase lacks are saved first.
+ * Returns what a unit of a product has cost in the purchase `doc_id`. `qty`: how many units came with this purchase. Returns 0 for a service. If the purchase
+ * has no costs yet, saves them first.
  */
 export async function unitCost(db: Database, { doc_id, prod_id, qty }: { doc_id: number; prod_id: number; qty: number }) {
   const read = async () => (await paidFor(db, doc_id, 'AND l.prod_id = ?', prod_id))[0]?.paid ?? 0

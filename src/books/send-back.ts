@@ -11,7 +11,7 @@ interface Lying {
 
 /**
  * Takes goods that go back to a supplier out of the stock. Places that have the same batch come before places with other batches. Among these, `place` comes
- * first and the main outlet second. If the stock isn't enough, that of the main outlet goes below 0.
+ * first and the main outlet second. If no place has enough, the stock of the main outlet goes below 0.
  */
 export async function sendBack(
   db: Database,

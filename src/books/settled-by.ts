@@ -43,8 +43,8 @@ export async function billSettledBy(db: Database, trade: Trade, inv_id: unknown)
 }
 
 /**
- * Throws a `Refusal` when a document was settled later, such as by a receipt. `why`: how the message begins. It goes on with how to undo the settlement. `doc`:
- * the id of the document's header. For a bill, that is the id of its accounts.
+ * Throws a `Refusal` when a document was settled later, such as by a receipt. `why`: the beginning of the message. The rest says how to undo the settlement.
+ * `doc`: the id of the document's header. For a bill, that is the id of its accounts.
  */
 export async function needUnsettled(db: Database, kind: Paid, doc: number, why: string) {
   const by = await settledBy(db, kind, doc)

@@ -218,10 +218,7 @@ async function needPaidAnew(db: Database, trade: Trade, acc_id: number) {
     throw new Refusal(`${bill.inv_num} was corrected, and its payment is still to be saved: open it and finish that first.`)
 }
 
-/**
- * Users can only take back a set-off that has a group, which old ones lack. Puts these into one group for each party and day. Does so only when the two sides
- * are equal.
- */
+/** Old set-offs have no group, so users can't take them back. Puts them into one group for each party and day, if the two sides are equal. */
 export async function groupSetOffs(db: Database) {
   const cleared = (trade: 'sale' | 'purchase') => {
     const { header, money, link, setOff } = documents[trade]

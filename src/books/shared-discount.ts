@@ -44,8 +44,8 @@ export function partsByRate<Rate>(lines: readonly { rate: Rate; amount: number }
 }
 
 /**
- * Takes parts of a discount off lines. `parts`: one for each line. `figures`: the names of the fields to lower, first the amount, then its taxes. Taxes go down
- * in the same ratio.
+ * Returns the lines, each less its part of a discount. `parts`: one for each line. `figures`: the names of the fields to lower, first the amount, then its
+ * taxes. Taxes go down in the same ratio.
  */
 export const lessParts = <Figure extends string, Line extends { [F in Figure]: number }>(
   lines: readonly Line[],

@@ -191,7 +191,7 @@ async function earned(db: Database, span: Span) {
 
 /**
  * Returns all that the company has earned before the day `from`. A loss is below 0. `to`: a day in the present year. `lastYear`: the result of the year before
- * that, if the screen has worked it out.
+ * the present one, if the screen has worked it out.
  */
 export async function earnedBefore(db: Database, from: Day, to: Day, lastYear?: NetResult) {
   const all = await years(db)

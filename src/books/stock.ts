@@ -243,8 +243,8 @@ export async function linkStockToBill(db: Database, bill_mas_id: number, prod_id
 }
 
 /**
- * Call this before a sales bill is cancelled or goods from it come back. Links goods to the bill for which `linkStockToBill` was never called. Only linked
- * goods can go back into the stock.
+ * Call this before a sales bill is cancelled or goods from it come back. Links the goods that were taken for the bill to it, unless `linkStockToBill` has done
+ * so. Only linked goods can go back into the stock.
  */
 export async function linkRemainingStock(db: Database, { id, inv_date, created_usr }: Bill) {
   const untold = await db.query<{ prod_id: number; qty: number }>(

@@ -70,7 +70,7 @@ export async function underWarranty(db: Database, which: Which): Promise<(Return
   })
 }
 
-/** Returns all warranty returns, newest first, with cancelled ones. `inv_num`: the numbers of the purchases. `id`: only this return. */
+/** Returns all warranty returns, newest first, also cancelled ones. `inv_num`: the numbers of the purchases. `id`: only this return. */
 export async function warrantyReturns(db: Database, id?: unknown) {
   const rows = await db.query<Header & Row>(
     `SELECT w.*, c.cus_name FROM waranty_return_mas w JOIN cus_mas c ON c.id = w.cus_id WHERE ? IS NULL OR w.id = ? ORDER BY w.waranty_date DESC, w.id DESC`,
