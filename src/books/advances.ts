@@ -104,7 +104,7 @@ export async function saveAdvance(db: Database, id: number | null, { in_cash, in
 }
 
 /** Deletes an advance. Throws a `Refusal` when bills use it. */
-export async function cancelAdvance(db: Database, id: number) {
+export async function deleteAdvance(db: Database, id: number) {
   const advance = await findAdvance(db, id)
   if (used(advance) > 0)
     throw new Refusal(
@@ -119,7 +119,7 @@ async function returnOthers(db: Database, advance: Advance) {
   const others = -used(advance)
   if (others <= 0) return
   await db.update('adv_pay', { id: advance.id }, { rem_adv_amt: advance.adv_amt })
-  await giveBack(db, advance.per_sub_id, advance.cus_id, 0, others)
+  await freeAdvances(db, advance.per_sub_id, advance.cus_id, 0, others)
 }
 
 /**
@@ -158,7 +158,7 @@ export async function setRemainder(db: Database, id: number, amount: number, exp
  * Uses `amount` of a party's advances, the oldest first. Throws a `Refusal` when less is left. Returns the id of the last advance used, or 0. `head`: the kind
  * of advances, such as `heads.advancePaid`.
  */
-export async function takeOldest(db: Database, head: number, party: number, amount: number) {
+export async function useAdvances(db: Database, head: number, party: number, amount: number) {
   const open = await db.query<Advance>(
     'SELECT * FROM adv_pay WHERE per_sub_id = ? AND cus_id = ? AND adv_stat = 0 AND del_flag = 0 AND rem_adv_amt > 0 ORDER BY adv_date, id',
     head,
@@ -178,7 +178,7 @@ export async function takeOldest(db: Database, head: number, party: number, amou
  * Makes `amount`, which a bill had used, available again in a party's advances. `first`: the id of the advance that gets the money first. The newest advances
  * follow. `head`: the kind of advances, such as `heads.advancePaid`.
  */
-export async function giveBack(db: Database, head: number, party: number, first: number, amount: number) {
+export async function freeAdvances(db: Database, head: number, party: number, first: number, amount: number) {
   const advances = await db.query<Advance>(
     'SELECT * FROM adv_pay WHERE del_flag = 0 AND per_sub_id = ? AND adv_stat = 0 AND cus_id = ? ORDER BY id = ? DESC, adv_date DESC, id DESC',
     head,

@@ -7,7 +7,7 @@ import { type AssetLine, followAssets, withBookValues } from './asset-worth.ts'
 import { moveAssets } from './balances.ts'
 import type { Database, Row } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
-import { beginning, begins, besideTwin, nextNumber, type Series } from './numbers.ts'
+import { beginning, begins, newId, nextNumber, type Series } from './numbers.ts'
 import { valueStock, withCosts } from './purchase-cost.ts'
 import type { Rows } from './rows.ts'
 import { needBillUnsettled } from './settled-by.ts'
@@ -98,7 +98,7 @@ const lineOf = ({ discPercentage, totalPrice, p_tot_cgst, p_tot_sgst, taxPercent
  * Turns a bill from the page into rows for its tables: the `header` and the `lines`. The header still lacks the number, the type and the user. Throws a
  * `Refusal` for quantities and amounts that are below 0 or too large.
  */
-export function rowsOf({
+export function billRows({
   invoiceId: _saved,
   customerId,
   invNum: _typed,
@@ -148,7 +148,7 @@ async function needParty(db: Database, id: number) {
 export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const tables = trades[trade]
   const { invoiceId, invNum, invDate, created_usr } = sent
-  const { header, lines } = rowsOf(sent)
+  const { header, lines } = billRows(sent)
   const saved = invoiceId ? await findBill(db, trade, invoiceId) : null
   await needOpenYear(db, invDate, ...(saved ? [saved.inv_date] : []))
   if (saved) await needBillUnsettled(db, trade, saved.id)
@@ -160,7 +160,7 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const corrected = saved && trade === 'purchase' && invNum ? { inv_num: invNum } : {}
   const numbers = saved ? { ...saved, ...corrected } : { inv_num: await inv_num(), resp_num: await reference(db, trade, invDate) }
   const made = { ...record, ...numbers, created_usr, created_at: storedTime(new Date()) }
-  const id = saved ? saved.id : await db.insert(tables.bill, { ...(await besideTwin(db, tables.bill)), ...made })
+  const id = saved ? saved.id : await db.insert(tables.bill, { ...(await newId(db, tables.bill)), ...made })
   const isAssets = Number(sent.salesType ?? sent.purchaseType) === 1
   const before = saved?.[tables.type] === 1 ? await db.find<AssetLine>(tables.lines, { bill_mas_id: id }) : []
   const write = async () => {

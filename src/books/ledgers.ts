@@ -6,7 +6,7 @@ import { bookedKinds } from '../toolkit/rules/records.ts'
 import type { Database } from './database.ts'
 import { CAPITAL, documents, type Entry, entriesOf, type Kind, type OtherLedger, type Posting, postings, postingsOf, withDebit } from './documents.ts'
 import { heads } from './heads.ts'
-import { broughtIn, DIFFERENCE, type OpenedCapital, openedCapital } from './owners.ts'
+import { DIFFERENCE, type OpenedCapital, openedCapital, openingStockValue } from './owners.ts'
 import { earnedBefore, isCompany, namesOf, type Span } from './statements.ts'
 import { stockLines } from './stock-ledger.ts'
 
@@ -228,8 +228,8 @@ export async function ledgerAccount(db: Database, key: LedgerKey, span: Required
   const lines = key.kind === 'surplus' ? { debit: [], credit: [] } : ledgerLines(key, (await documentsFor(db, key, span)).filter(isTold), await namesOf(db))
   let before = key.kind === 'surplus' || (await isNominal(db, key)) ? 0 : await balanceOn(db, key, eve)
   if (isCapital) {
-    before -= await broughtIn(db, { to: eve })
-    const goods = roundMoney((await broughtIn(db, span)) - opened.reduce((sum, year) => sum + year.goods, 0))
+    before -= await openingStockValue(db, { to: eve })
+    const goods = roundMoney((await openingStockValue(db, span)) - opened.reduce((sum, year) => sum + year.goods, 0))
     if (goods) lines.credit.unshift(plain(span.from, 'By Stock', 'Opening stock', goods))
     for (const { debit, credit } of opened.map(openedLines)) {
       lines.debit.unshift(...debit)

@@ -5,7 +5,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import type { Database, Row } from './database.ts'
 import { type Due, documents, dueKinds, type Paid } from './documents.ts'
-import { besideTwin } from './numbers.ts'
+import { newId } from './numbers.ts'
 
 /** How a document is settled. An absent bank reference keeps the stored one; an empty one clears it. */
 export interface Split {
@@ -71,7 +71,7 @@ export async function writeSplit(db: Database, kind: Paid, doc: number, day: Day
     doc,
   )
   if (existing) await db.update(money, { id: existing.id }, { ...own, ...unmatched(existing.in_bank, own.in_bank) })
-  return existing?.id ?? (await db.insert(money, { ...(await besideTwin(db, money)), ...own, [link]: doc, entry_stat: 0 }))
+  return existing?.id ?? (await db.insert(money, { ...(await newId(db, money)), ...own, [link]: doc, entry_stat: 0 }))
 }
 
 export interface Payment extends Split {
@@ -97,7 +97,7 @@ export function pay(db: Database, due: Due, doc: number, day: Day, { in_cash, in
           doc,
         )
       : []
-    if (!earlier) return db.insert(money, { ...(await besideTwin(db, money)), ...row })
+    if (!earlier) return db.insert(money, { ...(await newId(db, money)), ...row })
     // A receipt that is corrected keeps its rows: the bank's statement may have them.
     await db.update(money, { id: earlier.id }, { ...row, del_flag: 0, ...unmatched(earlier.in_bank, in_bank) })
     return earlier.id

@@ -23,7 +23,7 @@ const twins: Record<string, string> = { bill_mas: 'edu_bill_mas', edu_bill_mas: 
  * Some pairs of tables never share an id, such as sales bills and fee bills. Returns the `id` for a new row of such a table. Returns an empty object when the
  * database can choose the id.
  */
-export async function besideTwin(db: Database, table: string): Promise<{ id?: number }> {
+export async function newId(db: Database, table: string): Promise<{ id?: number }> {
   const twin = twins[table]
   if (!twin) return {}
   const [last] = await db.query<{ own: number; other: number }>(

@@ -22,7 +22,7 @@ const productsOf = (db: Database, id: number) =>
  * Returns those products of a sales order that aren't fully in stock at the main outlet on a day. `need`: the quantity on the order. `available`: the quantity
  * in stock, with the goods that are reserved for this order.
  */
-export async function shortOf(db: Database, id: number, day: Day) {
+export async function missingProducts(db: Database, id: number, day: Day) {
   const short = []
   for (const { prod_id, prod_name, qty } of await productsOf(db, id)) {
     const available = await stockOf(db, prod_id, day, { place: 0, heldBy: id })

@@ -84,7 +84,7 @@ async function keepStill(db: Database, shares: Shares) {
 }
 
 /** Returns the value of the opening stock that was entered in a period. */
-export async function broughtIn(db: Database, { from = '', to }: Span) {
+export async function openingStockValue(db: Database, { from = '', to }: Span) {
   const [sum] = await db.query<{ value: number }>(
     `SELECT COALESCE(SUM(qty * cost), 0) AS value FROM ${stockMoves} m WHERE kind = 'opening' AND moment >= ? AND moment < ?`,
     from,
@@ -130,7 +130,7 @@ export async function openedCapital(db: Database, { from = '', to }: Span): Prom
     if (!rows.some(({ invest_date }) => invest_date >= from_dt && invest_date <= to_dt)) continue
     const part = { from: from_dt > from ? from_dt : from, to: to_dt < to ? to_dt : to }
     const owners = rows.filter(({ invest_date }) => invest_date >= part.from && invest_date <= part.to)
-    const goods = await broughtIn(db, part)
+    const goods = await openingStockValue(db, part)
     const named = owners.reduce((sum, { opening_amt }) => sum + opening_amt, 0)
     found.push({ ...part, owners, goods, difference: roundMoney((await capitalByOpenings(db, part)) + goods - named) })
   }

@@ -3,7 +3,7 @@ import type { Day } from '../toolkit/rules/calendar.ts'
 import { compareMoney, money, roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { allocate } from '../toolkit/rules/received.ts'
-import { advanceNumber, giveBack, takeOldest } from './advances.ts'
+import { advanceNumber, freeAdvances, useAdvances } from './advances.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
 import { heads } from './heads.ts'
@@ -167,14 +167,14 @@ export async function deleteWagesPayment(db: Database, id: number) {
  * used.
  */
 export async function recoverAdvance(db: Database, emp_id: number, amount: number) {
-  if (amount > 0) return void (await takeOldest(db, heads.employeeAdvance, emp_id, amount))
+  if (amount > 0) return void (await useAdvances(db, heads.employeeAdvance, emp_id, amount))
   const [all] = await db.query<{ recovered: number | null }>(
     'SELECT SUM(adv_amt - rem_adv_amt) AS recovered FROM adv_pay WHERE per_sub_id = ? AND cus_id = ? AND adv_stat = 0 AND del_flag = 0',
     heads.employeeAdvance,
     emp_id,
   )
   if (compareMoney(-amount, all!.recovered ?? 0) > 0) throw new Refusal(`Only ₹ ${money(all!.recovered)} was recovered`)
-  await giveBack(db, heads.employeeAdvance, emp_id, 0, -amount)
+  await freeAdvances(db, heads.employeeAdvance, emp_id, 0, -amount)
 }
 
 // ---- what journals and openings add

@@ -4,7 +4,7 @@ import { groupsOf } from '../toolkit/rules/groups.ts'
 import { compareMoney, money, roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { allocate, cashFirst, minus, type Received, type Share } from '../toolkit/rules/received.ts'
-import { advanceKind, cancelAdvance, saveAdvance } from './advances.ts'
+import { advanceKind, deleteAdvance, saveAdvance } from './advances.ts'
 import { rebook } from './balances.ts'
 import { among, type Database } from './database.ts'
 import { type Due, documents, dueKinds, type Trade, trades } from './documents.ts'
@@ -164,7 +164,7 @@ const madeBy = (db: Database, side: Due, group_id: number) =>
   )
 
 async function cancelMade(db: Database, side: Due, group_id: number) {
-  for (const { id } of await madeBy(db, side, group_id)) await cancelAdvance(db, id)
+  for (const { id } of await madeBy(db, side, group_id)) await deleteAdvance(db, id)
 }
 
 /**

@@ -3,10 +3,7 @@
 /** Returns a share with at most two decimals; halves go up. */
 export const rounded = (share: number) => Math.round(share * 100) / 100 || 0
 
-/**
- * Divides `total` in the ratio of the shares. Returns a part for each, with two decimals. The parts add up to `total` exactly. They are equal when all shares
- * are 0.
- */
+/** Returns the shares rescaled so that they add up to `total`. They have two decimals. They are equal when all shares are 0. */
 export function rescaled(shares: readonly number[], total: number) {
   const sum = shares.reduce((sum, share) => sum + (share || 0), 0)
   const divided = shares.map(share => rounded(sum > 0 ? ((share || 0) * total) / sum : total / shares.length))

@@ -5,7 +5,7 @@ import { roundMoney } from '../toolkit/rules/inr.ts'
 import { among, type Database } from './database.ts'
 import { besideHeads, CAPITAL, cameBack, type OtherLedger, otherLedgers, type Posting, postings, prepaidId, withDebit } from './documents.ts'
 import { type GroupRole, groupsFor } from './heads.ts'
-import { broughtIn, capitalPutIn, ownersParts } from './owners.ts'
+import { capitalPutIn, openingStockValue, ownersParts } from './owners.ts'
 import type { Rows } from './rows.ts'
 import { stockMoves } from './stock.ts'
 import { stockValue } from './stock-value.ts'
@@ -145,9 +145,9 @@ export const movements = async (db: Database, span: Span) => [...(await headsIn(
  * Returns the value of the stock at the beginning of a period (`opening`) and at its end (`closing`). Opening stock that was entered in the period counts for
  * both.
  */
-export async function stockIn(db: Database, { from, to }: Span) {
+export async function openingAndClosingStock(db: Database, { from, to }: Span) {
   const before = from ? await stockValue(db, addDays(from, -1)) : 0
-  return { opening: roundMoney(before + (await broughtIn(db, { from, to }))), closing: await stockValue(db, to) }
+  return { opening: roundMoney(before + (await openingStockValue(db, { from, to }))), closing: await stockValue(db, to) }
 }
 
 /** Returns the balance of a ledger, above 0 when it adds to its group and below 0 when it lowers the group. */
@@ -168,7 +168,7 @@ export async function resultParts(db: Database, span: Span) {
   const moved = await movements(db, span)
   return {
     /** The value of the stock. */
-    stockData: await stockIn(db, span),
+    stockData: await openingAndClosingStock(db, span),
     /** The heads of trading, profit and loss. */
     rows: moved.flatMap(ledger => (ledger.kind === 'head' ? { ledger, per_amt: onGroupSide(ledger), stat: ledger.group.stat } : [])),
     otherIncome: moved.flatMap(({ kind, name, debit }) => (kind === 'income' ? { income_name: name, total_amt: -debit } : [])),
@@ -217,10 +217,10 @@ async function balancesWith(db: Database, { from, to }: Required<Span>, lastYear
   const all = await balances(db, to)
   const keeps = await isCompany(db)
   const isCapital = ({ kind, id }: Ledger) => kind === 'investment' && id === CAPITAL
-  const total = roundMoney((await broughtIn(db, { to })) + (keeps ? 0 : earnings) - (all.find(isCapital)?.debit ?? 0))
+  const total = roundMoney((await openingStockValue(db, { to })) + (keeps ? 0 : earnings) - (all.find(isCapital)?.debit ?? 0))
   const eve = addDays(from, -1)
   const capitalOn = async (day: Day) =>
-    (await capitalPutIn(db, { to: day })) + (await broughtIn(db, { to: day })) + (keeps ? 0 : await earned(db, { to: day < eve ? day : eve }))
+    (await capitalPutIn(db, { to: day })) + (await openingStockValue(db, { to: day })) + (keeps ? 0 : await earned(db, { to: day < eve ? day : eve }))
   const owners = total ? await ownersParts(db, total, to, capitalOn) : []
   const group = await groupAs(db, 'capital')
   const owned = { isDebit: false, group }
@@ -251,7 +251,11 @@ const stockLedger = async (db: Database, name: string, debit: number): Promise<L
  */
 export async function trialBalance(db: Database, { from, to }: Required<Span>, lastYear?: NetResult): Promise<Ledger[]> {
   const carried = await balancesWith(db, { from, to }, lastYear)
-  return [...carried, ...(await movements(db, { from, to })), ...(await stockLedger(db, 'Opening Stock', (await stockIn(db, { from, to })).opening))]
+  return [
+    ...carried,
+    ...(await movements(db, { from, to })),
+    ...(await stockLedger(db, 'Opening Stock', (await openingAndClosingStock(db, { from, to })).opening)),
+  ]
 }
 
 /**
