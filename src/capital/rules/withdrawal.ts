@@ -28,7 +28,7 @@ export const whyNotDrawn = ({ invest_withdrawal_id, invest_own_id, amt }: Pick<W
 export const isBank = (asset: string) => /bank/i.test(asset)
 /**
  * Returns why money that comes back from a deposit can't be saved. Undefined when it can. `amt`: the whole amount, with its `interest`. `left`: the balance of
- * the deposit. Without interest, no more than that can come back.
+ * the deposit. The amount without interest may not be higher.
  */
 export function whyNotReceived(
   { amt, interest, asset_type, org_bank_id }: Pick<DepositWithdrawal, 'amt' | 'interest' | 'asset_type' | 'org_bank_id'>,

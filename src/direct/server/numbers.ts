@@ -56,7 +56,7 @@ export async function numberToSave(db: Database, sent: unknown, series: Series, 
   return isCounted && (await isTaken(db, typed, series, id)) ? nextSaleNumber(db, series, id, year) : typed
 }
 
-/** Returns the number after that of the newest purchase. Empty when that isn't a plain number. */
+/** Returns the number after that of the newest purchase. Empty when the newest one has no plain number. */
 export async function nextPurchaseNumber(db: Database): Promise<number | ''> {
   const [newest] = await db.query<{ inv_num: string | null }>('SELECT inv_num FROM pur_order_mas ORDER BY id DESC LIMIT 1')
   const next = /^\s*\d+(\.\d+)?\s*$/.test(newest?.inv_num ?? '') ? Math.floor(Number(newest!.inv_num)) + 1 : ''

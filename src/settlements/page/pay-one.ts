@@ -45,7 +45,7 @@ const popupMarkup = ({ discount, noRemarks }: PayOneWords) =>
 
 /**
  * Adds the pop-up in which a single document is paid. Returns a function that opens the pop-up and resolves when it closes. `changed`: is called after each
- * save. It gets the id of a payment that was taken back.
+ * save. When a payment was taken back, it gets the payment's id.
  */
 export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) => unknown) {
   /** The document that is paid, and the id of the saved payment that is corrected. */

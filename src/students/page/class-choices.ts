@@ -37,7 +37,7 @@ export const selectOf = (choice: Choice) => the<HTMLSelectElement>(`#${kinds[cho
 
 /**
  * Fills the box for class, batch or academic year with choices from the server. Throws when they can't be read. The chosen entry stays if it still exists.
- * Otherwise, or with `anew`, the box is empty or has the active academic year. Returns true when the choice is the same as before.
+ * Otherwise, or with `anew`, the active academic year is chosen, but no class or batch. Returns true when the choice is the same as before.
  */
 export async function fillChoice(choice: Choice, anew = false) {
   const { none, read } = kinds[choice]
