@@ -2,7 +2,7 @@
 import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Photo } from '../src/booking/operations.ts'
-import { rowsOf } from '../src/books/bills.ts'
+import { billRows } from '../src/books/bills.ts'
 import { saveOrder } from '../src/books/orders.ts'
 import { addDays, today } from '../src/toolkit/rules/calendar.ts'
 import type { Measure, Row } from './bench.ts'
@@ -117,7 +117,7 @@ export function frontDesk(large: Trial): Row[] {
     const goods = await db.query<{ id: number }>('SELECT id FROM prod_mas WHERE del_flag = 0 AND ledg_stat = 0 AND prod_cat = 0 ORDER BY id LIMIT ?', LINES)
     const totals = { discount: 0, subtotal: 10 * LINES, cgst: 0, sgst: 0, grandTotal: 10 * LINES }
     const items = goods.map(({ id }) => ({ prod_id: id, qty: 1, mrp: 12, price: 10, totalPrice: 10, p_tot_cgst: 0, p_tot_sgst: 0, taxPercent: 0 }))
-    const order = await saveOrder(db, null, rowsOf({ customerId: 1001, invDate: day, gstPriceMode: 0, totals, items }), 1)
+    const order = await saveOrder(db, null, billRows({ customerId: 1001, invDate: day, gstPriceMode: 0, totals, items }), 1)
     const room_id = await db.insert('prod_mas', { prod_name: 'Room 1', room_no: '1', ledg_stat: 1 })
     await db.insert('prod_batch', { prod_id: room_id, prod_price: 100, mrp: 100 })
     const stay = await db.insert('hotel_booking', {

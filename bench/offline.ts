@@ -1,7 +1,7 @@
 // Measures orders that a PC keeps while the Shop Server is away.
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { rowsOf } from '../src/books/bills.ts'
+import { billRows } from '../src/books/bills.ts'
 import { saveOrder } from '../src/books/orders.ts'
 import { today } from '../src/toolkit/rules/calendar.ts'
 import type { Row } from './bench.ts'
@@ -53,7 +53,7 @@ export async function billsWithoutServer({ cloud, folder, host, page, origin, op
   }
   const items = goods.map(({ id }) => ({ prod_id: id, qty: 1, mrp: 12, price: 10, totalPrice: 10, p_tot_cgst: 0, p_tot_sgst: 0, taxPercent: 0 }))
   const totals = { discount: 0, subtotal: 10 * LINES, cgst: 0, sgst: 0, grandTotal: 10 * LINES }
-  const order = await saveOrder(db, null, rowsOf({ customerId: 1001, invDate: day, gstPriceMode: 0, totals, items }), 1)
+  const order = await saveOrder(db, null, billRows({ customerId: 1001, invDate: day, gstPriceMode: 0, totals, items }), 1)
   const last = `#billingTableBody tr:nth-child(${LINES})`
   const handedOver = async (key: string, value: string) => {
     await page.goto(`${origin}/blank`)

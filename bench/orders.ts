@@ -1,5 +1,5 @@
 // Measures how an order becomes a bill, and a challan a PDF.
-import { rowsOf, saveBill } from '../src/books/bills.ts'
+import { billRows, saveBill } from '../src/books/bills.ts'
 import { saveOrder } from '../src/books/orders.ts'
 import { today } from '../src/toolkit/rules/calendar.ts'
 import type { Row } from './bench.ts'
@@ -15,7 +15,7 @@ export async function ordersAndChallans(large: Trial, trial: Trial): Promise<Row
   const totals = { discount: 0, subtotal: 10 * LINES, cgst: 0, sgst: 0, grandTotal: 10 * LINES }
   const items = goods.map(({ id }) => ({ prod_id: id, qty: 1, mrp: 12, price: 10, totalPrice: 10, p_tot_cgst: 0, p_tot_sgst: 0, taxPercent: 0 }))
   const sent = { customerId: 1001, invDate: today(new Date()), gstPriceMode: 0, totals, items }
-  const order = await saveOrder(db, null, rowsOf(sent), 1)
+  const order = await saveOrder(db, null, billRows(sent), 1)
   const bill = await saveBill(db, 'sale', { ...sent, created_usr: 1, salesType: 0, est_stat: 0 })
   const last = `#billingTableBody tr:nth-child(${LINES})`
 

@@ -1,5 +1,5 @@
 // Challans, proformas, sales orders and repair jobs of the last weeks.
-import { rowsOf } from '../../src/books/bills.ts'
+import { billRows } from '../../src/books/bills.ts'
 import { among, type Database } from '../../src/books/database.ts'
 import { closeOrder, saveOrder } from '../../src/books/orders.ts'
 import { cancelPaper, savePaper } from '../../src/books/papers.ts'
@@ -69,7 +69,7 @@ export async function seedOrders(db: Database) {
   }
   const now = today(new Date())
   const rows = async (customerId: number, ago: number, goods: Record<number, number>) =>
-    rowsOf({ customerId, invDate: addDays(now, -ago), ...(await goodsOf(db, goods)) })
+    billRows({ customerId, invDate: addDays(now, -ago), ...(await goodsOf(db, goods)) })
   const challan = async (customerId: number, ago: number, goods: Record<number, number>, own: object) => {
     const { header, lines } = await rows(customerId, ago, goods)
     return savePaper(db, 'challan', null, { header: { ...header, src_page: 'hardwarebill', ...own }, lines }, 1)

@@ -3,8 +3,8 @@ import { expect } from 'vitest'
 import { saveAccounts, settleBill } from '../../src/books/accounts.ts'
 import { rebook } from '../../src/books/balances.ts'
 import { saveBill } from '../../src/books/bills.ts'
+import { cancelBill } from '../../src/books/cancel-bill.ts'
 import type { Database } from '../../src/books/database.ts'
-import { deleteBill } from '../../src/books/delete-bill.ts'
 import { consumerRows, gstWorkbook, hsnRows, invoiceRows, noteRows } from '../../src/books/gst.ts'
 import { writeSplit } from '../../src/books/money.ts'
 import { ofBills, returnable, saveRefund, saveReturn } from '../../src/books/returns.ts'
@@ -122,7 +122,7 @@ export async function handMonth() {
     { discount: 10 },
   )
   await sell('D', [['charger', 120, 1000]])
-  await deleteBill(db, 'sale', await sell('C', [['charger', 1, 1000]]))
+  await cancelBill(db, 'sale', await sell('C', [['charger', 1, 1000]]))
   const sixth = await sell('A', [['charger', 2, 1000]])
   expect([await takeBack([sixth, first], [1, 0, 1]), await takeBack([third], [0, 1])]).toEqual([2360, 10])
   return { ...shop, ...(await gstWorkbook(db, { from: day, to: day })) }

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
-import { addDays } from '../../src/toolkit/rules/calendar.ts'
+import { saveAdvance } from '../../src/books/advances.ts'
+import { rebook } from '../../src/books/balances.ts'
+import { heads } from '../../src/books/heads.ts'
+import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { openTill } from './till.ts'
 
@@ -114,6 +117,17 @@ test('a correction changes what a bill takes from two advances, and no rupee app
   await must('markInvoiceDeleted_desk', { invoiceId: bill.id })
   expect((await left()).reduce((sum, { rem_adv_amt }) => sum + rem_adv_amt, 0)).toBe(500)
   expect(await disagreements(db)).toEqual([])
+})
+
+test("money paid in advance for repairs isn't offered for a purchase from the supplier whose id is that of the ledger Repairs", async () => {
+  const { db, must } = await openTill()
+  const [ledger] = await db.query<{ id: number }>("SELECT id FROM per_mas WHERE p_name = 'Repairs & Maintenance'")
+  const { id } = ledger!
+  if ((await db.find('cus_mas', { id })).length === 0) await db.insert('cus_mas', { id, cus_name: 'Sharada Traders', cus_cat: 1 })
+  const advance = { adv_date: today(new Date()), per_sub_id: heads.advancePaid, cus_id: id, in_bank: 0 }
+  await rebook(db, 'prepaid', null, () => saveAdvance(db, null, { ...advance, adv_stat: 1, adv_name: 'Repairs & Maintenance', in_cash: 5_000 }))
+  const own = await rebook(db, 'advancePaid', null, () => saveAdvance(db, null, { ...advance, in_cash: 300 }))
+  expect((await must('getCustomerpurchaseAdvancesForBilling_desk', { cus_id: id })).data).toMatchObject([{ id: own, rem_adv_amt: 300 }])
 })
 
 test('correcting an overpayment takes only its own amount from the advance, not what other bills have given back to it', async () => {

@@ -43,3 +43,24 @@ test('a return under warranty takes the goods out of the stock and moves no mone
   expect((await must('getDocStamp_desk', { doc_type: 'WARRANTY', ref_id: id })).data.created_by_name).not.toBe('') // its slip says who made it
   expect(await disagreements(db)).toEqual([])
 })
+
+test('a corrected return under warranty names only the purchases whose goods still go back', async () => {
+  const { must, db } = await openTill()
+  const day = today(new Date())
+  const [{ cus_id: customerId }] = (await must('getAllWarrantyReturns_desk')).data
+  const { items: bought } = (await must('getInvoiceForWarrantyReturn_desk', { invoiceId: 0, customerId })).data as { items: BillLine[] }
+  const lines = [...new Map(bought.filter(({ stock_qty }) => stock_qty! >= 1).map(of => [of.bill_id, of])).values()].slice(0, 2)
+  expect(lines).toHaveLength(2)
+  const save = (lines: readonly BillLine[], edit_id?: number) => {
+    const { items } = returnRecord(
+      lines.map(of => ({ of, most: 1, saved_qty: 0, ...asPriced.amountsOf({ of }, 1) })),
+      { date: day, sold: day },
+      asPriced.totals,
+    )
+    return must('saveWarrantyReturnMasSub', { waranty_date: day, items, edit_id })
+  }
+  const { sales_rt_id: id } = await save(lines)
+  await save(lines.slice(1), id)
+  expect((await must('getWarrantyReturnDetail', { sales_rt_id: id })).data.mas).toMatchObject({ inv_id: String(lines[1]!.bill_id), inv_num: lines[1]!.inv_num })
+  expect(await disagreements(db)).toEqual([])
+})

@@ -84,8 +84,8 @@ async function usersOf(db: Database, { id, cus_id, per_sub_id }: Advance) {
 }
 
 /**
- * Adds an advance (`id` null) or changes one, and returns its id. Refuses an amount below what bills have used of it, and another party once they have used
- * some.
+ * Saves an advance and returns its id. `id`: null for a new advance. Throws a `Refusal` when bills have used more than the new amount. An advance that bills
+ * have used must also keep its party.
  */
 export async function saveAdvance(db: Database, id: number | null, { in_cash, in_bank, org_bank_id, bank_ref_no, group_id, ...advance }: NewAdvance) {
   const adv_amt = roundMoney(in_cash + in_bank)
@@ -103,8 +103,8 @@ export async function saveAdvance(db: Database, id: number | null, { in_cash, in
   return saved
 }
 
-/** Deletes an advance; refuses while bills use it. */
-export async function cancelAdvance(db: Database, id: number) {
+/** Deletes an advance. Throws a `Refusal` when bills use it. */
+export async function deleteAdvance(db: Database, id: number) {
   const advance = await findAdvance(db, id)
   if (used(advance) > 0)
     throw new Refusal(
@@ -119,18 +119,18 @@ async function returnOthers(db: Database, advance: Advance) {
   const others = -used(advance)
   if (others <= 0) return
   await db.update('adv_pay', { id: advance.id }, { rem_adv_amt: advance.adv_amt })
-  await giveBack(db, advance.per_sub_id, advance.cus_id, 0, others)
+  await freeAdvances(db, advance.per_sub_id, advance.cus_id, 0, others)
 }
 
 /**
- * Returns a party's advances with something left, the oldest first. `head`: the kind of advances, such as `heads.advancePaid`. `withoutBill`: the id of a bill;
- * an advance made of money paid beyond that bill is left out.
+ * Returns a party's advances that aren't used up, oldest first. `head`: the kind of advances, such as `heads.advancePaid`. `withoutBill`: the id of a bill. The
+ * advance from an overpayment of this bill is left out.
  */
 export const openAdvances = (db: Database, head: number, party: number, withoutBill?: number) =>
   db.query<Pick<Advance, 'id' | 'adv_no' | 'adv_date' | 'rem_adv_amt'> & { cus_name: string; in_cash: number; in_bank: number }>(
     `SELECT a.id, a.adv_no, a.adv_date, a.rem_adv_amt, c.cus_name, d.in_cash, d.in_bank
      FROM adv_pay a JOIN cus_mas c ON c.id = a.cus_id JOIN adv_det d ON d.adv_id = a.id AND d.entry_stat = 0 AND d.del_flag = 0
-     WHERE a.del_flag = 0 AND a.per_sub_id = ? AND a.cus_id = ? AND a.rem_adv_amt > 0 AND (? IS NULL OR a.inv_id <> ?)
+     WHERE a.del_flag = 0 AND a.per_sub_id = ? AND a.adv_stat = 0 AND a.cus_id = ? AND a.rem_adv_amt > 0 AND (? IS NULL OR a.inv_id <> ?)
      ORDER BY a.adv_date, a.id`,
     head,
     party,
@@ -138,10 +138,7 @@ export const openAdvances = (db: Database, head: number, party: number, withoutB
     withoutBill || null,
   )
 
-/**
- * Sets what is left of an advance to `amount`. `expected`: what must have been left so far, or it refuses. Also refuses when the party's advances of this kind
- * would have more left together than was paid.
- */
+/** Sets what is left of an advance to `amount`. Throws a `Refusal` when this is more than was paid, or when the amount left until now isn't `expected`. */
 export async function setRemainder(db: Database, id: number, amount: number, expected?: number) {
   const advance = await findAdvance(db, id)
   if (expected !== undefined && compareMoney(expected, Math.max(advance.rem_adv_amt, 0)) !== 0)
@@ -149,18 +146,19 @@ export async function setRemainder(db: Database, id: number, amount: number, exp
   await db.update('adv_pay', { id }, { rem_adv_amt: roundMoney(amount) })
   // A single advance may have more: a corrected bill gives back to one what it had taken from several.
   const [all] = await db.query<{ used: number }>(
-    'SELECT SUM(adv_amt - rem_adv_amt) AS used FROM adv_pay WHERE cus_id = ? AND per_sub_id = ? AND del_flag = 0',
+    'SELECT SUM(adv_amt - rem_adv_amt) AS used FROM adv_pay WHERE cus_id = ? AND per_sub_id = ? AND adv_stat = ? AND del_flag = 0',
     advance.cus_id,
     advance.per_sub_id,
+    advance.adv_stat,
   )
   if (roundMoney(all!.used) < 0) throw new Refusal('More would be left of this advance than was paid')
 }
 
 /**
- * Uses `amount` of a party's advances, the oldest first, and returns the id of the last advance that it took from. Refuses more than is left. `head`: the kind
+ * Uses `amount` of a party's advances, the oldest first. Throws a `Refusal` when less is left. Returns the id of the last advance used, or 0. `head`: the kind
  * of advances, such as `heads.advancePaid`.
  */
-export async function takeOldest(db: Database, head: number, party: number, amount: number) {
+export async function useAdvances(db: Database, head: number, party: number, amount: number) {
   const open = await db.query<Advance>(
     'SELECT * FROM adv_pay WHERE per_sub_id = ? AND cus_id = ? AND adv_stat = 0 AND del_flag = 0 AND rem_adv_amt > 0 ORDER BY adv_date, id',
     head,
@@ -177,12 +175,12 @@ export async function takeOldest(db: Database, head: number, party: number, amou
 }
 
 /**
- * Gives `amount`, which a bill had used, back to a party's advances: to the one with the id `first`, then to the newest, each up to what was used of it.
- * `head`: the kind of advances, such as `heads.advancePaid`.
+ * Makes `amount`, which a bill had used, available again in a party's advances. `first`: the id of the advance that gets the money first. The newest advances
+ * follow. `head`: the kind of advances, such as `heads.advancePaid`.
  */
-export async function giveBack(db: Database, head: number, party: number, first: number, amount: number) {
+export async function freeAdvances(db: Database, head: number, party: number, first: number, amount: number) {
   const advances = await db.query<Advance>(
-    'SELECT * FROM adv_pay WHERE del_flag = 0 AND per_sub_id = ? AND cus_id = ? ORDER BY id = ? DESC, adv_date DESC, id DESC',
+    'SELECT * FROM adv_pay WHERE del_flag = 0 AND per_sub_id = ? AND adv_stat = 0 AND cus_id = ? ORDER BY id = ? DESC, adv_date DESC, id DESC',
     head,
     party,
     first,

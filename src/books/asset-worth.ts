@@ -18,7 +18,7 @@ export interface AssetWorth {
   pieces: number
 }
 
-/** Returns the value of `qty` pieces of an asset in the books. When there are fewer pieces, the missing ones count with the value on the asset's card. */
+/** Returns the value of `qty` pieces of an asset in the books. Pieces that were never bought here count with the value on the asset's card. */
 export function worthOf({ card, held, pieces }: Omit<AssetWorth, 'id'>, qty = 1) {
   const bought = pieces > 0 && qty <= pieces
   return Math.max(roundMoney(bought ? (held * qty) / pieces : held + card * (qty - pieces)), 0)
@@ -37,7 +37,7 @@ const sold = ['CASE l.part WHEN 1 THEN 0 ELSE -l.qty END', '-l.qty * l.book_valu
 /** SQL for all that was bought and sold of assets, line by line. */
 export const assetMoves = `(${[linesOf('purchase', 'l.qty + COALESCE(l.free_qty, 0)', 'l.tot_price'), linesOf('sale', ...sold), linesOf('feeBill', ...sold)].join(' UNION ALL ')})`
 
-/** Returns the values and the number of pieces of each asset. `ids`: only for these assets. */
+/** Returns the value and the number of pieces of each asset. `ids`: only these assets. */
 export const assetWorths = (db: Database, ids?: readonly unknown[]) =>
   db.query<AssetWorth>(
     `SELECT i.id, i.prod_price AS card, i.revalued + COALESCE(SUM(m.worth), 0) AS held, COALESCE(SUM(m.pieces), 0) AS pieces
@@ -57,8 +57,8 @@ export interface AssetLine {
 }
 
 /**
- * Returns the lines of a sale of assets, each with `book_value`: the value that one piece takes out of its block. `before`: the bill's saved lines, which must
- * be deleted already. A line that has the same asset and quantity as before keeps its value. Refuses deleted assets.
+ * Returns the lines of a sale of assets with their `book_value`, the value of one piece in the books. Lines with the same asset and quantity as in `before`
+ * keep their value. `before`: the bill's old lines; delete them first. Throws a `Refusal` for deleted assets.
  */
 export async function withBookValues<Line extends AssetLine>(db: Database, lines: readonly Line[], before: readonly AssetLine[]) {
   const ids = lines.map(({ prod_id }) => prod_id)
@@ -94,8 +94,8 @@ interface Changed {
 }
 
 /**
- * Runs `work`, which saves or deletes a bill of fixed assets. Where all pieces of an asset are sold already, its last sale takes over the change in the asset's
- * value, unless the year of that sale is closed.
+ * Runs `work`, which saves or deletes a bill of fixed assets. This may change the value of assets that are all sold already. Then the last sale of the asset
+ * gets the difference, unless its year is closed.
  */
 export async function followAssets(db: Database, { trade, id, day, assets }: Changed, work: () => Promise<unknown>) {
   const before = new Map((await assetWorths(db, assets)).map(asset => [asset.id, leftOver(asset)]))
@@ -106,10 +106,7 @@ export async function followAssets(db: Database, { trade, id, day, assets }: Cha
     if (!soldNow.has(asset.id)) await addToLastSale(db, asset.id, compareMoney(leftOver(asset), before.get(asset.id) ?? 0), day)
 }
 
-/**
- * Adds `more`, shared among the sold pieces, to the book value at which an asset was last sold. Does nothing when that sale was before the day `from`, or in a
- * closed year.
- */
+/** Adds `more` to the book value in the last sale of an asset. Does nothing when that sale was before the day `from`, or in a closed year. */
 export async function addToLastSale(db: Database, asset: number, more: number, from: Day = '') {
   if (more === 0) return
   const [last] = await db.query<{ trade: 'sale' | 'feeBill'; doc: number; day: Day; line: number; pieces: number }>(

@@ -13,7 +13,10 @@ interface Moved {
   amount: number
 }
 
-/** Adds an amount to a head's balance in the financial year of a day; refuses a closed year. An amount above 0 raises the balance, of Sales as of Purchases. */
+/**
+ * Adds an amount to the balance of a head, in the financial year of a day. Throws a `YearLocked` when the year is closed. Amounts above 0 raise the balance,
+ * whether the head is on the debit or the credit side.
+ */
 export async function moveHead(db: Database, head: number, amount: number, day: Day) {
   const year = await openYear(db, day)
   const row = { per_id: head, fy: year.id, del_flag: 0 }
@@ -21,7 +24,7 @@ export async function moveHead(db: Database, head: number, amount: number, day: 
     await db.insert('per_mas_trans', { ...row, trans_date: day, per_amt: roundMoney(amount) })
 }
 
-/** Adds an amount to the value of a block of fixed assets. A block has one value, not one for each year. */
+/** Adds an amount to the value of a block of fixed assets. */
 export async function moveBlock(db: Database, block: number, amount: number) {
   if (!(await db.add('block_mas', { id: block }, { blk_amt: roundMoney(amount) }))) throw new Refusal('This block of assets no longer exists')
 }

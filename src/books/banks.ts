@@ -6,8 +6,8 @@ import { postings } from './documents.ts'
 import { heads } from './heads.ts'
 
 /**
- * Returns each bank account with its balance (`amount`) at the end of a day. A deleted account is only there while money is left on it. Money of entries that
- * name no account is in a last row with the id 0, if there is any.
+ * Returns the bank accounts with their balances (`amount`) at the end of a day. Deleted accounts are left out when they are empty. A last row with the id 0 has
+ * money that belongs to no account, if there is any.
  */
 export async function bankBalances(db: Database, to: Day) {
   const accounts = await db.query<{ id: number; org_bank_name: string; del_flag: number }>('SELECT id, org_bank_name, del_flag FROM org_bank ORDER BY id')

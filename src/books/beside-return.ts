@@ -72,7 +72,7 @@ const beyond = ({ lines }: TaxedDocument, sign: 1 | -1, onHeads: readonly Taxes[
 /** A return is that of a month, on whichever day of it the heads were moved. */
 const keyOf = (id: number, day: Day) => `${id} ${day.slice(0, 7)}`
 
-/** Returns the ids of a period's journals that do nothing but pay output tax from input credit. Any of the three taxes (IGST, CGST, SGST) may pay any other. */
+/** Returns the ids of the journals of a period that only pay output tax from input credit. */
 export async function usesOfCredit(db: Database, { from, to }: Span) {
   const on = (side: Taxes) => `SUM(CASE WHEN p.head IN (${Object.values(side)}) THEN p.amount ELSE 0 END)`
   const rows = await db.query<{ doc: number }>(
@@ -85,8 +85,8 @@ export async function usesOfCredit(db: Database, { from, to }: Span) {
 }
 
 /**
- * Returns the documents of a period that have another tax on the tax heads than in the GST return, each with the difference. Bills whose payment was never
- * finished are also there, with all their tax.
+ * Compares the tax heads with the GST return. Returns the documents of a period whose tax differs, each with the difference. Bills whose payment was never
+ * saved are there with all their tax.
  */
 export async function taxEntries(db: Database, span: Span): Promise<TaxEntry[]> {
   const found: TaxEntry[] = []

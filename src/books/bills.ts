@@ -7,7 +7,7 @@ import { type AssetLine, followAssets, withBookValues } from './asset-worth.ts'
 import { moveAssets } from './balances.ts'
 import type { Database, Row } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
-import { beginning, begins, besideTwin, nextNumber, type Series } from './numbers.ts'
+import { beginning, begins, newId, nextNumber, type Series } from './numbers.ts'
 import { valueStock, withCosts } from './purchase-cost.ts'
 import type { Rows } from './rows.ts'
 import { needBillUnsettled } from './settled-by.ts'
@@ -54,14 +54,14 @@ export interface SentLine {
 
 export type CompanyNumbering = Numbering & { comp_inv: string }
 
-/** Returns the company's record, which says how documents are numbered; undefined when there is no company yet. */
+/** Returns the company's record, which says how documents are numbered. Undefined when there is no company yet. */
 export async function companyNumbering(db: Database): Promise<CompanyNumbering | undefined> {
   return (await db.query<CompanyNumbering & Row>('SELECT * FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1'))[0]
 }
 
 /**
- * Returns the number that a new sales bill of a day gets. Estimates and sales of fixed assets have their own series. Bills to parties without a GSTIN also have
- * one if the company has turned that on.
+ * Returns the next free number for a sales bill of this day. Estimates and sales of fixed assets have their own series. So have bills to parties without a
+ * GSTIN, if the company wants that.
  */
 export async function billNumber(
   db: Database,
@@ -79,10 +79,7 @@ export async function billNumber(
   return nextNumber(db, day, series('', org?.inv_no_prefix_off ? org.inv_start_pattern || String(org.inv_start_from || 0) : ''))
 }
 
-/**
- * Returns the number that a new fee bill of a day gets, from the series of fee bills ("FR/"). A bill that sells fixed assets (`salesType` 1) gets it from the
- * series of sold assets.
- */
+/** Returns the next free number for a fee bill of this day. `salesType` 1: the bill sells fixed assets, which have their own series. */
 export async function feeNumber(db: Database, day: Day, { salesType = 0 }: Pick<SentBill, 'salesType'>) {
   if (salesType) return billNumber(db, day, { salesType })
   return nextNumber(db, day, { table: trades.feeBill.bill, usual: usualPrefix((await companyNumbering(db))?.comp_inv, 'FR/') })
@@ -98,10 +95,10 @@ const lineOf = ({ discPercentage, totalPrice, p_tot_cgst, p_tot_sgst, taxPercent
 })
 
 /**
- * Returns a sent bill as its tables store it: the `header`, still without number, type and user, and the `lines`. Refuses quantities and amounts that are below
- * 0 or too large to be booked.
+ * Turns a bill from the page into rows for its tables: the `header` and the `lines`. The header still lacks the number, the type and the user. Throws a
+ * `Refusal` for quantities and amounts that are below 0 or too large.
  */
-export function rowsOf({
+export function billRows({
   invoiceId: _saved,
   customerId,
   invNum: _typed,
@@ -145,13 +142,13 @@ async function needParty(db: Database, id: number) {
 }
 
 /**
- * Saves a bill with its lines, new or corrected, but not its payment and the movements of its goods. Returns its id, its number (`invNum_pass`) and its
- * reference (`respNum`), which is "(updated)" for a corrected bill. Refuses to correct a bill that was settled later.
+ * Saves a bill with its lines, new or corrected. Save its payment and the movements of its goods separately. Returns its id, its number (`invNum_pass`) and its
+ * reference (`respNum`, "(updated)" for a corrected bill). Throws a `Refusal` when a corrected bill was settled later.
  */
 export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const tables = trades[trade]
   const { invoiceId, invNum, invDate, created_usr } = sent
-  const { header, lines } = rowsOf(sent)
+  const { header, lines } = billRows(sent)
   const saved = invoiceId ? await findBill(db, trade, invoiceId) : null
   await needOpenYear(db, invDate, ...(saved ? [saved.inv_date] : []))
   if (saved) await needBillUnsettled(db, trade, saved.id)
@@ -163,7 +160,7 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const corrected = saved && trade === 'purchase' && invNum ? { inv_num: invNum } : {}
   const numbers = saved ? { ...saved, ...corrected } : { inv_num: await inv_num(), resp_num: await reference(db, trade, invDate) }
   const made = { ...record, ...numbers, created_usr, created_at: storedTime(new Date()) }
-  const id = saved ? saved.id : await db.insert(tables.bill, { ...(await besideTwin(db, tables.bill)), ...made })
+  const id = saved ? saved.id : await db.insert(tables.bill, { ...(await newId(db, tables.bill)), ...made })
   const isAssets = Number(sent.salesType ?? sent.purchaseType) === 1
   const before = saved?.[tables.type] === 1 ? await db.find<AssetLine>(tables.lines, { bill_mas_id: id }) : []
   const write = async () => {
@@ -208,14 +205,14 @@ export interface Bill {
   created_usr: number
 }
 
-/** Returns the header of a bill; throws when the bill is cancelled or unknown. */
+/** Returns the header of a bill. Throws a `Refusal` when the bill is cancelled or unknown. */
 export async function findBill(db: Database, trade: Trade, id: number) {
   const [bill] = await db.query<Bill>(`SELECT * FROM ${trades[trade].bill} WHERE id = ? AND del_flag = 0`, id)
   if (!bill) throw new Refusal('This invoice no longer exists')
   return bill
 }
 
-/** Returns the customer or supplier of a bill; undefined when there is no such record. Its `tax_type` is that of the day when the bill was saved. */
+/** Returns the customer or supplier of a bill, or undefined. `tax_type` is the one with which the bill was saved; the party may have another today. */
 export async function partyOf(db: Database, trade: Trade, { id, cus_id }: Pick<Bill, 'id' | 'cus_id'>) {
   const [party] = await db.query<Rows['cus_mas']>('SELECT * FROM cus_mas WHERE id = ?', cus_id)
   const [accounts] = await db.find<{ tax_type: number | null }>(documents[trade].header, { inv_id: id, del_flag: 0 })

@@ -683,8 +683,8 @@ export const besideHeads = union(kinds.flatMap(kind => ownMoves(kind).flatMap(mo
 
 const debitLedgers = Object.entries(otherLedgers).flatMap(([name, { debit }]) => (debit ? `'${name}'` : []))
 /**
- * Returns a subquery: the postings of `rows`, a table or subquery, with one more column. `debit` is the amount on the debit side, below 0 on the credit side. A
- * document's debits add up to 0.
+ * Returns SQL for a table: the postings `rows`, with a column `debit`. It is above 0 on the debit side and below 0 on the credit side. The debits of a document
+ * add up to 0.
  */
 export const withDebit = (rows: string) =>
   `(SELECT p.*, CASE WHEN COALESCE(m.status, p.ledger IN (${debitLedgers})) = 1 THEN p.amount ELSE -p.amount END AS debit

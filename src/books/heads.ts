@@ -57,7 +57,7 @@ export type GroupRole = (typeof groupRoles)[number]
 
 /** Returns SQL for the ids of the account groups with these roles, in brackets: to be used after `IN`, or with a single role also after `=`. */
 export const groupsFor = (...roles: GroupRole[]) => `(SELECT group_id FROM acc_role WHERE role IN ('${roles.join("', '")}'))`
-/** Returns the id of the account group that has this role, such as "sales" or "fixedAssets". */
+/** Returns the id of the account group with this role, such as "sales". */
 export async function groupFor(db: Database, role: GroupRole) {
   const [group] = await db.query<{ group_id: number }>('SELECT group_id FROM acc_role WHERE role = ?', role)
   return group!.group_id

@@ -29,10 +29,9 @@ interface JournalBill {
 }
 
 /**
- * Saves the bill that a journal's line opens for a party, and returns the id of its accounts. `before`: the id of these accounts when they exist already; they
- * are then corrected.
+ * A line of a journal can create a bill for a party. Saves this bill, and returns the id of its accounts. `before`: the id of these accounts, if they exist.
  */
-export async function keepJournalBill(db: Database, trade: Trade, { jv_id, day, party, amount, ref_no }: JournalBill, before?: number) {
+export async function saveJournalBill(db: Database, trade: Trade, { jv_id, day, party, amount, ref_no }: JournalBill, before?: number) {
   const { header, money, link } = documents[trade]
   const bill = { inv_id: -jv_id, cus_id: party, date: day, inv_amt: amount, ref_no }
   if (before) {
@@ -46,8 +45,8 @@ export async function keepJournalBill(db: Database, trade: Trade, { jv_id, day, 
 }
 
 /**
- * Returns the id of the accounts that a payment is for, which is `acc_id` itself unless that is below 0. -12 means the journal line with the id 12: then it
- * returns the accounts of that line's bill, and opens the bill when there is none. Refuses a line that is gone.
+ * Returns the id of the accounts that a payment is for. Lists of open bills also have lines of journals, with ids below 0: -12 is the line 12. Such a line gets
+ * a bill here, unless it has one. All other ids come back as they are. Throws a `Refusal` when the line is deleted.
  */
 export async function billToSettle(db: Database, due: Due, acc_id: number) {
   if (acc_id >= 0) return acc_id
@@ -59,7 +58,7 @@ export async function billToSettle(db: Database, due: Due, acc_id: number) {
   if (!line) throw new Refusal('Nothing is pending on this bill any more')
   if (line.ref_acc_id) return line.ref_acc_id
   const trade = due as Trade
-  const ref_acc_id = await keepJournalBill(db, trade, line)
+  const ref_acc_id = await saveJournalBill(db, trade, line)
   await db.update('jv_det', { id: -acc_id }, { ref_type: 1, ref_no: line.ref_no, ref_acc_id, ref_side: refSide(trade) })
   return ref_acc_id
 }

@@ -6,7 +6,7 @@ import { bookedKinds } from '../toolkit/rules/records.ts'
 import type { Database } from './database.ts'
 import { CAPITAL, documents, type Entry, entriesOf, type Kind, type OtherLedger, type Posting, postings, postingsOf, withDebit } from './documents.ts'
 import { heads } from './heads.ts'
-import { broughtIn, DIFFERENCE, type OpenedCapital, openedCapital } from './owners.ts'
+import { DIFFERENCE, type OpenedCapital, openedCapital, openingStockValue } from './owners.ts'
 import { earnedBefore, isCompany, namesOf, type Span } from './statements.ts'
 import { stockLines } from './stock-ledger.ts'
 
@@ -66,8 +66,8 @@ interface Document {
 }
 
 /**
- * Returns the documents and later payments of a period, each as an `entry` with all its `postings`. `kinds`: only documents of these kinds. `party`: only
- * documents of this party; journals and other kinds that aren't of a single party come all the same.
+ * Returns the documents and later payments of a period, each with its `entry` and all its `postings`. `kinds`: only these kinds of documents. `party`: only
+ * documents of this party. Journals are always there, since they have lines of several parties.
  */
 export async function documentsIn(
   db: Database,
@@ -95,8 +95,8 @@ const partyParts = (sides: PartySide[]) => ({
 })
 
 /**
- * Returns a ledger's entries on the `debit` and the `credit` side, picked from `all`, the documents of a period. `nameOf` names the ledger of a posting. Empty
- * for `stock` and `surplus`: use `ledgerAccount`.
+ * Returns the entries of a ledger on its `debit` and its `credit` side. `all`: the documents of the period, from `documentsFor`. `nameOf`: returns the name of
+ * a posting's ledger, see `namesOf`. For the ledgers `stock` and `surplus` use `ledgerAccount`.
  */
 export function ledgerLines(key: LedgerKey, all: Document[], nameOf: Names): Lines {
   const lines: Lines = { debit: [], credit: [] }
@@ -157,7 +157,7 @@ function conditionOf(key: LedgerKey) {
   return `party = ? AND kind IN ('${own.kinds.join("', '")}') AND head IN (${own.heads})`
 }
 
-/** Returns the balance of a ledger at the end of a day; below 0 on the credit side. */
+/** Returns the balance of a ledger at the end of a day. It is below 0 on the credit side. */
 export async function balanceOn(db: Database, key: LedgerKey, to: Day) {
   const [sum] = await db.query<{ debit: number }>(
     `SELECT COALESCE(SUM(debit), 0) AS debit FROM ${withDebit(postings)} p WHERE ${conditionOf(key)} AND day <= ?`,
@@ -168,7 +168,8 @@ export async function balanceOn(db: Database, key: LedgerKey, to: Day) {
 }
 
 /**
- * Reads the balances of all parties at the end of a day, and returns a function that gives a party's two: `sale` and `purchase`, below 0 on the credit side.
+ * Returns a function that looks up the balances of a party at the end of a day. `sale`: its balance as a customer. `purchase`: as a supplier. Both are below 0
+ * on the credit side.
  */
 export async function partyBalances(db: Database, to: Day) {
   const sum = ({ kinds, heads }: (typeof partySides)[PartySide]) =>
@@ -212,8 +213,8 @@ function openedLines({ from, owners, difference }: OpenedCapital): Lines {
 }
 
 /**
- * Returns a ledger's entries of a period on the `debit` and the `credit` side, beginning with the balance brought down. `lastYear`: the previous year's result,
- * if known: where a year begins, the owners' ledger then shows it as an entry.
+ * Returns the entries of a ledger in a period, on its `debit` and its `credit` side. The first entry is the balance from before. `lastYear`: last year's profit
+ * or loss. With it, the owners' ledger has an entry for that result when a year begins.
  */
 export async function ledgerAccount(db: Database, key: LedgerKey, span: Required<Span>, lastYear?: NetResult): Promise<Lines> {
   const eve = addDays(span.from, -1)
@@ -227,8 +228,8 @@ export async function ledgerAccount(db: Database, key: LedgerKey, span: Required
   const lines = key.kind === 'surplus' ? { debit: [], credit: [] } : ledgerLines(key, (await documentsFor(db, key, span)).filter(isTold), await namesOf(db))
   let before = key.kind === 'surplus' || (await isNominal(db, key)) ? 0 : await balanceOn(db, key, eve)
   if (isCapital) {
-    before -= await broughtIn(db, { to: eve })
-    const goods = roundMoney((await broughtIn(db, span)) - opened.reduce((sum, year) => sum + year.goods, 0))
+    before -= await openingStockValue(db, { to: eve })
+    const goods = roundMoney((await openingStockValue(db, span)) - opened.reduce((sum, year) => sum + year.goods, 0))
     if (goods) lines.credit.unshift(plain(span.from, 'By Stock', 'Opening stock', goods))
     for (const { debit, credit } of opened.map(openedLines)) {
       lines.debit.unshift(...debit)
@@ -251,7 +252,7 @@ function withBalance({ debit, credit }: Lines, before: number, from: Day): Lines
   return before > 0 ? { debit: [line, ...debit], credit } : { debit, credit: [line, ...credit] }
 }
 
-/** True for a ledger of income or expenses, which begins every period with 0. */
+/** True for a ledger of income or expenses. Such a ledger begins every period with 0. */
 export async function isNominal(db: Database, key: LedgerKey) {
   if (key.kind === 'income' || key.kind === 'gain') return true
   if (key.kind !== 'head') return false
@@ -262,7 +263,7 @@ export async function isNominal(db: Database, key: LedgerKey) {
   return group?.acc_main_id !== 1
 }
 
-/** Returns the documents of a period in which a ledger may have entries. `ledgerLines` then picks out the entries. */
+/** Returns the documents of a period in which a ledger may have entries. Then get the entries with `ledgerLines`. */
 export async function documentsFor(db: Database, key: LedgerKey, span: Required<Span>) {
   if (key.kind === 'party') return documentsIn(db, span, { kinds: partyParts(key.sides).kinds, party: key.id })
   const kinds = await db.query<{ kind: Kind }>(

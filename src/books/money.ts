@@ -5,7 +5,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import type { Database, Row } from './database.ts'
 import { type Due, documents, dueKinds, type Paid } from './documents.ts'
-import { besideTwin } from './numbers.ts'
+import { newId } from './numbers.ts'
 
 /** How a document is settled. An absent bank reference keeps the stored one; an empty one clears it. */
 export interface Split {
@@ -23,7 +23,7 @@ export interface Split {
 /** Returns a day with the present time, "2026-12-24 15:04:05", so that entries of a day keep their order. */
 export const moment = (day: Day, now = new Date()) => `${day.slice(0, 10)} ${indiaClock(now).slice(11, 19)}`
 
-/** Returns how a document is settled, with all that was paid so far. Null when no payment is saved. */
+/** Returns how much of a document is paid in cash, paid by bank, and on credit. Later payments are included. Null when no payment is saved. */
 export async function splitOf(db: Database, kind: Paid, doc: number) {
   const { money, link } = documents[kind]
   const [own] = await db.query<Split & Row>(`SELECT * FROM ${money} WHERE ${link} = ? AND entry_stat = 0 AND del_flag = 0`, doc)
@@ -50,8 +50,8 @@ async function paidLater(db: Database, kind: Paid, doc: number) {
 }
 
 /**
- * Saves how much of a document was paid until now, later payments included, and what is on credit (`split`). Returns the id of the row with its first payment.
- * Doesn't move the balances: for that, run it within `rebook` or `save`.
+ * Saves how much of a document is paid in cash, paid by bank, and on credit (`split`). Later payments are included. Returns the id of the payment's row. Run it
+ * within `rebook` or `save`, which move the balances.
  */
 export async function writeSplit(db: Database, kind: Paid, doc: number, day: Day, split: Split) {
   const { money, link } = documents[kind]
@@ -71,7 +71,7 @@ export async function writeSplit(db: Database, kind: Paid, doc: number, day: Day
     doc,
   )
   if (existing) await db.update(money, { id: existing.id }, { ...own, ...unmatched(existing.in_bank, own.in_bank) })
-  return existing?.id ?? (await db.insert(money, { ...(await besideTwin(db, money)), ...own, [link]: doc, entry_stat: 0 }))
+  return existing?.id ?? (await db.insert(money, { ...(await newId(db, money)), ...own, [link]: doc, entry_stat: 0 }))
 }
 
 export interface Payment extends Split {
@@ -81,8 +81,8 @@ export interface Payment extends Split {
 }
 
 /**
- * Enters a later payment for a document, moves the balances of its heads, and returns the id of the payment's row. Doesn't check how much is still open. `doc`:
- * the id of the document's header, which for a bill is that of its accounts.
+ * Saves a later payment for a document and moves the balances. Returns the id of the payment's row. The caller must check how much is still open. `doc`: the id
+ * of the document's header. For a bill, that is the id of its accounts.
  */
 export function pay(db: Database, due: Due, doc: number, day: Day, { in_cash, in_bank, discount = 0, setoff = 0, ...payment }: Payment) {
   const { kind, part } = dueKinds[due]
@@ -97,14 +97,14 @@ export function pay(db: Database, due: Due, doc: number, day: Day, { in_cash, in
           doc,
         )
       : []
-    if (!earlier) return db.insert(money, { ...(await besideTwin(db, money)), ...row })
+    if (!earlier) return db.insert(money, { ...(await newId(db, money)), ...row })
     // A receipt that is corrected keeps its rows: the bank's statement may have them.
     await db.update(money, { id: earlier.id }, { ...row, del_flag: 0, ...unmatched(earlier.in_bank, in_bank) })
     return earlier.id
   })
 }
 
-/** Refuses amounts below 0: the money would go the other way. */
+/** Throws a `Refusal` when an amount is below 0. */
 export function needAmounts(...amounts: readonly number[]) {
   if (!amounts.every(amount => amount >= 0)) throw new Refusal('An amount is below 0')
 }

@@ -20,10 +20,10 @@ export interface Series {
 const twins: Record<string, string> = { bill_mas: 'edu_bill_mas', edu_bill_mas: 'bill_mas', acc_det: 'edu_acc_det', edu_acc_det: 'acc_det' }
 
 /**
- * Returns the `id` to insert a new row with, for tables that must not have the ids of another table, such as sales bills and fee bills. Returns an empty object
- * when the database can choose the id itself.
+ * Some pairs of tables never share an id, such as sales bills and fee bills. Returns the `id` for a new row of such a table. Returns an empty object when the
+ * database can choose the id.
  */
-export async function besideTwin(db: Database, table: string): Promise<{ id?: number }> {
+export async function newId(db: Database, table: string): Promise<{ id?: number }> {
   const twin = twins[table]
   if (!twin) return {}
   const [last] = await db.query<{ own: number; other: number }>(
@@ -54,8 +54,8 @@ async function highest(db: Database, { table, column = 'inv_num', beside }: Seri
 const isRegistered = async (db: Database) => hasGst((await db.find('org_mas', { del_flag: 0 }))[0]?.org_gst)
 
 /**
- * Returns the next number of a series in the financial year of a day. The number of a deleted document isn't given again. The usual prefix is shortened when
- * the number would be too long for GST; a prefix that the company has typed stays.
+ * Returns the next number of a series in the financial year of a day. Numbers of deleted documents aren't used again. A usual prefix gets shorter when the
+ * number would be too long for GST.
  */
 export async function nextNumber(db: Database, day: Day, series: Series) {
   const { last, usual, width = 1 } = series

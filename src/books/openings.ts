@@ -38,7 +38,7 @@ export interface PartyOpening {
   credit_used: number
 }
 
-/** Returns the opening balances of all parties on one side, sales or purchases; with `cus_id` only that party's. */
+/** Returns the opening balances of all parties on one side, sales or purchases. `cus_id`: only that of this party. */
 export async function partyOpenings(db: Database, side: PartySide, cus_id?: number): Promise<PartyOpening[]> {
   const { header, money, owed, paid, advance } = sides[side]
   const one = cus_id === undefined ? '' : `AND cus_id = ${Number(cus_id) || 0}`
@@ -55,7 +55,7 @@ export async function partyOpenings(db: Database, side: PartySide, cus_id?: numb
 
 const isUsed = (opening: PartyOpening) => opening.debit_used > 0 || opening.credit_used > 0
 
-/** Returns why an opening can't be changed, such as "money was received for it"; empty when it can. */
+/** Returns why an opening can't be changed, such as "money was received for it". Empty when it can be changed. */
 export function whyUsed(side: PartySide, opening: PartyOpening) {
   if (!isUsed(opening)) return ''
   const isOwed = opening[`${sides[side].owed}_used`] > 0
@@ -64,8 +64,8 @@ export function whyUsed(side: PartySide, opening: PartyOpening) {
 }
 
 /**
- * Saves a party's opening balance on one side, sales or purchases, in place of an earlier one. Does nothing when debit and credit are both 0. Refuses both at
- * once, and to replace a balance that was paid or used.
+ * Saves a party's opening balance on one side, sales or purchases. An earlier one is replaced. Does nothing when debit and credit are 0. Throws a `Refusal`
+ * when both are above 0, or when the earlier balance was paid or used.
  */
 export async function saveOpening(db: Database, cus_id: number, opening: Opening) {
   const { kind, header, money: rows, owed, paid, advance } = sides[opening.side]
@@ -93,7 +93,7 @@ export async function saveOpening(db: Database, cus_id: number, opening: Opening
   })
 }
 
-/** Deletes a party's opening balance on one side, sales or purchases. Refuses when there is none, or when it was paid or used. */
+/** Deletes a party's opening balance on one side, sales or purchases. Throws a `Refusal` when there is none, or when it was paid or used. */
 export async function removeOpening(db: Database, cus_id: number, side: PartySide) {
   const { kind, header, advance } = sides[side]
   const [opening] = await partyOpenings(db, side, cus_id)
@@ -174,7 +174,7 @@ async function whyLocked(db: Database, { ledger, ledger_id, amt, op_date }: Open
   return block && compareMoney(block.blk_amt, amt) < 0 ? 'Assets of this block were sold or taken out' : ''
 }
 
-/** Returns all ledgers of a kind with their openings, in the order of their groups. */
+/** Returns all ledgers of a kind, each with its openings, if any. They are sorted by their groups. */
 export async function ledgerOpenings(db: Database, kind: OpeningKind): Promise<LedgerOpening[]> {
   const ledgers = await db.query<OpenLedger>(`SELECT * FROM (${ledgerLists[kind]}) l ORDER BY "group", place, id`)
   const opened = await db.query<OpenedLedger>('SELECT * FROM opening_mas WHERE del_flag = 0 ORDER BY op_date, id')
@@ -189,8 +189,8 @@ export async function ledgerOpenings(db: Database, kind: OpeningKind): Promise<L
 }
 
 /**
- * Saves the openings of ledgers, each in place of what was entered before. `key` names the ledger, such as "bank:3"; `amount` is above 0 on the side on which
- * the ledger grows. Refuses an amount of 0, and to replace an opening that is locked.
+ * Saves openings of ledgers. Earlier ones are replaced. `key`: the ledger, such as "bank:3". `amount`: above 0 on the ledger's usual side. Throws a `Refusal`
+ * when an amount is 0, or when an earlier opening is locked.
  */
 export async function saveLedgerOpenings(db: Database, kind: OpeningKind, op_date: Day, rows: readonly { key: string; amount: number }[], created_usr: number) {
   await needOpenYear(db, op_date)
@@ -208,7 +208,10 @@ export async function saveLedgerOpenings(db: Database, kind: OpeningKind, op_dat
   }
 }
 
-/** Deletes a ledger's opening. Refuses when its year is closed or its assets were sold; `why` is the message for that, in place of the usual one. */
+/**
+ * Deletes the opening `id` of a ledger. Throws a `Refusal` when its year is closed or its assets were sold. `why`: the message for that, if the usual one
+ * doesn't fit.
+ */
 export async function removeLedgerOpening(db: Database, id: number, why?: string) {
   const [row] = await db.find('opening_mas', { id, del_flag: 0 })
   if (!row) throw new Refusal('This opening balance no longer exists')
@@ -234,7 +237,7 @@ export interface InvestOpening {
   locked: string
 }
 
-/** Returns the openings of owners' capital and of loans. Each has what is left of it (`os_amt`), and why it can't be changed (`locked`, empty when it can). */
+/** Returns the openings of owners' capital and of loans. */
 export async function investOpenings(db: Database): Promise<InvestOpening[]> {
   const rows = await db.query<InvestOpening & { drawn: number }>(
     `SELECT m.id AS op_id, m.invest_type, t.invest_type_name, m.investor_id, m.investor_name, m.invest_date AS op_date, m.opening_amt AS amt, m.invest_amt AS os_amt,
@@ -252,8 +255,8 @@ export async function investOpenings(db: Database): Promise<InvestOpening[]> {
 const sameText = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase()
 
 /**
- * Saves the opening of an owner's capital or of a loan. It replaces the opening `op_id` or, when that is 0, an earlier one of the same owner or lender. Returns
- * false when nothing has changed. Refuses to change one from which money was taken out or paid back.
+ * Saves the opening of an owner's capital or of a loan. `op_id`: the opening to change. With 0 an earlier opening of the same owner or lender is changed, if
+ * any. Returns false when nothing has changed. Throws a `Refusal` when money was taken out or paid back already.
  */
 export async function saveInvestOpening(db: Database, sent: Omit<InvestOpening, 'invest_type_name' | 'os_amt' | 'locked'>, created_usr: number) {
   const { op_id, invest_type, investor_id, investor_name, op_date, invest_descr } = sent
@@ -282,7 +285,7 @@ export async function saveInvestOpening(db: Database, sent: Omit<InvestOpening, 
   return true
 }
 
-/** Deletes the opening of an owner's capital or of a loan. Refuses when money was taken out or paid back, or when its year is closed. */
+/** Deletes the opening of an owner's capital or of a loan. Throws a `Refusal` when money was taken out or paid back, or when its year is closed. */
 export async function removeInvestOpening(db: Database, op_id: number) {
   const found = (await investOpenings(db)).find(row => row.op_id === op_id)
   if (!found) throw new Refusal('This opening no longer exists')

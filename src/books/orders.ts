@@ -19,10 +19,10 @@ const productsOf = (db: Database, id: number) =>
   db.query<Wanted>(`SELECT w.prod_id, w.qty, p.prod_name FROM ${wanted} w JOIN prod_mas p ON p.id = w.prod_id WHERE w.doc = ?`, id)
 
 /**
- * Returns the products of an order of which the main outlet hasn't enough on a day, each with what the order needs (`need`) and what is `available`. What the
- * order itself has reserved counts as available.
+ * Returns those products of a sales order that aren't fully in stock at the main outlet on a day. `need`: the quantity on the order. `available`: the quantity
+ * in stock, with the goods that are reserved for this order.
  */
-export async function shortOf(db: Database, id: number, day: Day) {
+export async function missingProducts(db: Database, id: number, day: Day) {
   const short = []
   for (const { prod_id, prod_name, qty } of await productsOf(db, id)) {
     const available = await stockOf(db, prod_id, day, { place: 0, heldBy: id })
@@ -31,7 +31,7 @@ export async function shortOf(db: Database, id: number, day: Day) {
   return short
 }
 
-/** Saves a sales order with its lines, reserves its goods, and returns its id and number. `id` null adds an order. */
+/** Saves a sales order with its lines and reserves its goods. `id`: null for a new order. Returns the order's id and number. */
 export async function saveOrder(db: Database, id: number | null, rows: Rows, created_usr: number) {
   const saved = await savePaper(db, 'salesOrder', id, rows, created_usr)
   await unbookStock(db, 'hold', 'doc = ?', saved.id)
@@ -59,8 +59,8 @@ async function freed(db: Database, id: number, { prod_id, qty }: Wanted, isBille
 }
 
 /**
- * Closes an order and frees its goods. `del_flag` 1: cancelled, 2: billed. Does nothing when the order is closed in this way already, and refuses an order that
- * is closed in the other way.
+ * Marks an order as cancelled (`del_flag` 1) or billed (2), and frees its goods. Throws a `Refusal` when a billed order is to be cancelled, or a cancelled one
+ * billed.
  */
 export async function closeOrder(db: Database, id: number, del_flag: 1 | 2, created_usr: number) {
   const { bill, called } = paperTables.salesOrder
@@ -76,8 +76,8 @@ export async function closeOrder(db: Database, id: number, del_flag: 1 | 2, crea
 }
 
 /**
- * Opens a billed order again after its bill was cancelled, reserves its goods, and returns its number. Returns undefined, and changes nothing, when the bill
- * isn't cancelled or the guests have left their table. `which`: the id of the order, or that of its bill.
+ * When the bill of an order was cancelled, opens the order again and reserves its goods. Returns the order's number. Returns undefined, and does nothing, when
+ * the bill isn't cancelled or the guests have left. `which`: the id of the order or of its bill.
  */
 export async function reopenOrder(db: Database, which: { id: number } | { bill_id: number }) {
   const [order] = await db.find('so_mas', { ...which, del_flag: 2 })
@@ -89,8 +89,8 @@ export async function reopenOrder(db: Database, which: { id: number } | { bill_i
 }
 
 /**
- * Runs `save`, which saves the bill of a sales order, notes the bill on the order, and returns what `save` returns. When the order is billed or cancelled
- * already, refuses and doesn't run `save`. The order's goods stay reserved until `closeOrder` is called.
+ * Runs `save`, which saves the bill of a sales order, and returns its result. Throws a `Refusal` before that when the order is billed or cancelled already.
+ * Afterwards call `closeOrder`, which frees the order's goods.
  */
 export async function billSalesOrder<Saved extends { invoiceId: number }>(db: Database, id: number, save: () => Promise<Saved>) {
   const [order] = await db.find('so_mas', { id })

@@ -56,7 +56,7 @@ export const begunYears = (db: Database): Promise<Year[]> =>
        OR EXISTS (SELECT 1 FROM ${stockMoves} m WHERE m.moment >= y.from_dt AND m.moment <= y.to_dt)) ORDER BY y.from_dt`,
   )
 
-/** Saves how the profit is shared from the active year on. Earlier years keep their shares, and so do later ones that have begun already. */
+/** Saves how the owners share the profit from the active year on. Years before it keep their shares. So do years after it that already have entries. */
 export async function saveShares(db: Database, shares: Shares) {
   const { from_dt } = await activeYear(db)
   const all = await divisions(db)
@@ -83,8 +83,8 @@ async function keepStill(db: Database, shares: Shares) {
   }
 }
 
-/** Returns the value of the opening stock that was entered in a period: goods that the owners brought in when the company began to keep its stock here. */
-export async function broughtIn(db: Database, { from = '', to }: Span) {
+/** Returns the value of the opening stock that was entered in a period. */
+export async function openingStockValue(db: Database, { from = '', to }: Span) {
   const [sum] = await db.query<{ value: number }>(
     `SELECT COALESCE(SUM(qty * cost), 0) AS value FROM ${stockMoves} m WHERE kind = 'opening' AND moment >= ? AND moment < ?`,
     from,
@@ -119,7 +119,7 @@ export interface OpenedCapital {
   /** What all openings together have beyond what the owners have entered. */
   difference: number
 }
-/** Returns the opening capital that owners have entered: a row for each financial year of a period. Years without such an entry have no row. */
+/** Returns the opening capital that owners have entered, in a row for each financial year. Years without such capital have no row. */
 export async function openedCapital(db: Database, { from = '', to }: Span): Promise<OpenedCapital[]> {
   const rows = await db.query<OpenedCapital['owners'][number]>(
     `SELECT investor_name, invest_date, opening_amt FROM invest_mas WHERE invest_type = ${CAPITAL} AND opening_amt > 0 AND del_flag = 0 ORDER BY id`,
@@ -130,7 +130,7 @@ export async function openedCapital(db: Database, { from = '', to }: Span): Prom
     if (!rows.some(({ invest_date }) => invest_date >= from_dt && invest_date <= to_dt)) continue
     const part = { from: from_dt > from ? from_dt : from, to: to_dt < to ? to_dt : to }
     const owners = rows.filter(({ invest_date }) => invest_date >= part.from && invest_date <= part.to)
-    const goods = await broughtIn(db, part)
+    const goods = await openingStockValue(db, part)
     const named = owners.reduce((sum, { opening_amt }) => sum + opening_amt, 0)
     found.push({ ...part, owners, goods, difference: roundMoney((await capitalByOpenings(db, part)) + goods - named) })
   }
@@ -146,8 +146,8 @@ const named = `(SELECT m.investor_id AS owner, m.invest_date AS day, ${invested(
 export const DIFFERENCE = 'Difference in opening balances'
 
 /**
- * Returns each owner's name and his part of the `capital` at the end of the day `to`: what he brought in less what he took out, and his share of all else. A
- * last row may have the difference in opening balances. `capitalOn` must return the whole capital at the end of an earlier day.
+ * Divides the `capital` at the end of the day `to` among the owners. Each has what he brought in, less what he took out, and his share of the profits. A last
+ * row may have the difference in opening balances. `capitalOn`: returns the whole capital at the end of an earlier day.
  */
 export async function ownersParts(db: Database, capital: number, to: Day, capitalOn: (day: Day) => Promise<number>): Promise<[name: string, amount: number][]> {
   const owners = await db.query<{ id: number; investor_name: string }>('SELECT id, investor_name FROM investor_mas ORDER BY id')

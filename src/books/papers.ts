@@ -34,7 +34,7 @@ const papers = {
 export type Paper = keyof typeof papers
 export const paperTables: Record<Paper, Kind> = papers
 
-/** Returns the number that a new challan, proforma or order of a day gets. */
+/** Returns the next free number for a challan, proforma or order of this day. */
 export async function paperNumber(db: Database, paper: Paper, day: Day) {
   const { bill, series } = paperTables[paper]
   return nextNumber(db, day, { table: bill, ...series(await companyNumbering(db)) })
@@ -47,7 +47,7 @@ interface PaperRow {
   cus_id: number
 }
 
-/** Returns the header of a challan, proforma or order; refuses when it is cancelled or doesn't exist. */
+/** Returns the header of a challan, proforma or order. Throws a `Refusal` when it is cancelled, billed or unknown. */
 export async function findPaper(db: Database, paper: Paper, id: unknown) {
   const { bill, called } = paperTables[paper]
   const [row] = await db.query<PaperRow>(`SELECT * FROM ${bill} WHERE id = ? AND del_flag = 0`, Number(id) || 0)
@@ -56,8 +56,8 @@ export async function findPaper(db: Database, paper: Paper, id: unknown) {
 }
 
 /**
- * Saves a challan, proforma or order with its lines, and returns its id and number. Without an `id` it is new. Refuses when the customer or all lines are
- * missing.
+ * Saves a challan, proforma or order with its lines. `id`: null for a new one. Returns its id and number. Throws a `Refusal` without a customer or lines. For a
+ * sales order use `saveOrder`, which also reserves its goods.
  */
 export async function savePaper(
   db: Database,
@@ -81,7 +81,7 @@ export async function savePaper(
   return { id: made, number: inv_num }
 }
 
-/** Cancels a challan, proforma or order, and returns its header. It stays listed, and its number is never given again. */
+/** Cancels a challan, proforma or purchase order, and returns its header. Lists still show it. For a sales order use `closeOrder`. */
 export async function cancelPaper(db: Database, paper: Paper, id: unknown) {
   const found = await findPaper(db, paper, id)
   await needOpenYear(db, found.inv_date)

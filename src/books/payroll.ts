@@ -3,7 +3,7 @@ import type { Day } from '../toolkit/rules/calendar.ts'
 import { compareMoney, money, roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { allocate } from '../toolkit/rules/received.ts'
-import { advanceNumber, giveBack, takeOldest } from './advances.ts'
+import { advanceNumber, freeAdvances, useAdvances } from './advances.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
 import { heads } from './heads.ts'
@@ -30,7 +30,7 @@ const parts = ['gross_salary', 'pf', 'esi', 'rfd', 'lwf', 'other_pf', 'net_wages
 /** SQL for wages that were entered for a day. What journals and openings have raised is owed too, but isn't among them. */
 const entered = 'jv_id = 0 AND opening = 0 AND del_flag = 0'
 
-/** Returns the wages that were entered for a day, a row for each employee. */
+/** Returns the wages that were entered for a day, in a row for each employee. */
 export const wagesOn = (db: Database, day: Day) =>
   db.query<Wages & { id: number; pays_for: string }>(
     `SELECT id, pay_date AS date, emp_id, ${parts}, pays_for FROM payroll WHERE pay_date = ? AND ${entered} ORDER BY emp_id`,
@@ -46,7 +46,7 @@ export interface PaysFor {
   day_rate?: number
   filled?: string
 }
-/** Saves the wages of a day for the employees in `rows`, in place of what was entered for them. Other employees' wages stay, and so does all that is paid. */
+/** Saves the wages of a day for the employees in `rows`. Earlier wages of these employees for that day are replaced. Payments stay. */
 export async function saveWages(db: Database, day: Day, rows: readonly (Wages & PaysFor)[], created_usr: number) {
   await needOpenYear(db, day)
   const stored = new Map((await wagesOn(db, day)).map(row => [row.emp_id, row.id]))
@@ -69,7 +69,7 @@ export interface WagesDue {
   paid: number
   pending: number
 }
-/** Returns each employee's net wages of a day, and how much of them is paid and still pending. */
+/** Returns each employee's net wages of a day: the `total`, and how much of it is `paid` and `pending`. */
 export const wagesDue = (db: Database, day: Day) =>
   db.query<WagesDue>(
     `SELECT h.emp_id, e.emp_name, ROUND(SUM(m.own), 2) AS total, ROUND(SUM(m.paid), 2) AS paid, ROUND(SUM(m.own - m.paid), 2) AS pending
@@ -107,8 +107,8 @@ interface StoredPayment {
 }
 
 /**
- * Returns payments of wages, without those made by journals. `which` chooses them, a condition in SQL that calls payments `m` and wages `h`; `values` are bound
- * to it. What a payment pays an employee for one day is one row.
+ * Returns payments of wages. `which`: an SQL condition and its `values`, such as `'h.emp_id = ?', 5`. `m` is the table of payments, `h` that of wages. Payments
+ * by journals are left out.
  */
 export const wagesPayments = (db: Database, which: string, ...values: (string | number)[]) =>
   db.query<StoredPayment & { org_bank_name: string | null; org_acc_no: string | null }>(
@@ -120,10 +120,7 @@ export const wagesPayments = (db: Database, which: string, ...values: (string | 
     ...values,
   )
 
-/**
- * Pays an employee's wages of a day, and returns the id of the payment. Refuses more than is owed. `replaces`: the id of an earlier payment, which is changed
- * to this one and keeps its id.
- */
+/** Pays an employee's wages of a day. Returns the payment's id. `replaces`: the id of an earlier payment to change. Throws a `Refusal` when less is owed. */
 export async function payWages(db: Database, { emp_id, payroll_date, entry_date, ...paid }: WagesPayment, replaces: number | null = null) {
   const amount = roundMoney(paid.in_cash + paid.in_bank)
   if (!(paid.in_cash >= 0 && paid.in_bank >= 0 && amount > 0)) throw new Refusal('Enter a cash and/or bank amount')
@@ -151,7 +148,7 @@ async function findPayment(db: Database, id: number) {
   return payment
 }
 
-/** Changes a payment of wages. Once the bank has confirmed the payment, another day, bank account or bank amount is refused. */
+/** Changes a payment of wages. After the bank has confirmed the payment, throws a `Refusal` for another day, bank account or bank amount. */
 export async function changeWagesPayment(db: Database, id: number, changes: Omit<WagesPayment, 'emp_id' | 'payroll_date'>) {
   const { emp_id, payroll_date, match_stat, ...before } = await findPayment(db, id)
   const { entry_date, in_bank, org_bank_id } = changes
@@ -159,32 +156,32 @@ export async function changeWagesPayment(db: Database, id: number, changes: Omit
   if (match_stat && !isSame) throw new Refusal('The bank has confirmed this payment: its date, bank amount and account stay as they are')
   await payWages(db, { ...changes, emp_id, payroll_date }, id)
 }
-/** Deletes a payment of wages; refuses one that the bank has confirmed, or that is gone. */
+/** Deletes a payment of wages. Throws a `Refusal` when the bank has confirmed the payment, or when it no longer exists. */
 export async function deleteWagesPayment(db: Database, id: number) {
   await findPayment(db, id)
   await deleteSettlement(db, 'payroll', id)
 }
 
 /**
- * Uses `amount` of an employee's advances, the oldest first; an amount below 0 is given back to them. Refuses more than is left, or to give back more than was
+ * Uses `amount` of an employee's advances, oldest first. An amount below 0 becomes available again. Throws a `Refusal` when less is left, or when less was
  * used.
  */
 export async function recoverAdvance(db: Database, emp_id: number, amount: number) {
-  if (amount > 0) return void (await takeOldest(db, heads.employeeAdvance, emp_id, amount))
+  if (amount > 0) return void (await useAdvances(db, heads.employeeAdvance, emp_id, amount))
   const [all] = await db.query<{ recovered: number | null }>(
     'SELECT SUM(adv_amt - rem_adv_amt) AS recovered FROM adv_pay WHERE per_sub_id = ? AND cus_id = ? AND adv_stat = 0 AND del_flag = 0',
     heads.employeeAdvance,
     emp_id,
   )
   if (compareMoney(-amount, all!.recovered ?? 0) > 0) throw new Refusal(`Only ₹ ${money(all!.recovered)} was recovered`)
-  await giveBack(db, heads.employeeAdvance, emp_id, 0, -amount)
+  await freeAdvances(db, heads.employeeAdvance, emp_id, 0, -amount)
 }
 
 // ---- what journals and openings add
 
 /**
- * Returns an employee's wages that aren't paid in full, a row for each entry, the oldest first, each with what is `open`. `journal`: the id of a journal that
- * is being changed. What it has paid counts as open, and wages that it has entered itself are left out.
+ * Returns an employee's wages that aren't paid in full, oldest first. `open`: what is still to be paid. `journal`: the id of a journal that is being changed.
+ * Wages from this journal are left out. Wages that it has paid count as open.
  */
 export const unpaidWages = (db: Database, emp_id: number, journal = 0) =>
   db.query<{ id: number; day: Day; open: number }>(
@@ -198,8 +195,8 @@ export const unpaidWages = (db: Database, emp_id: number, journal = 0) =>
   )
 
 /**
- * Marks an `amount` of an employee's wages as paid by the journal `jv_id`, and moves no ledger, for the journal does that. Refuses more than is pending. `day`:
- * the day of the wages; `entered`: the day of the journal.
+ * Marks `amount` of an employee's wages as paid by the journal `jv_id`. `day`: the day of the wages. `entered`: the day of the journal. The balances don't move
+ * here. Throws a `Refusal` when less is open.
  */
 export async function settleWages(db: Database, jv_id: number, { emp_id, day, amount, entered }: { emp_id: number; day: Day; amount: number; entered: Day }) {
   const open = (await unpaidWages(db, emp_id, jv_id)).filter(row => row.day === day)
@@ -220,8 +217,8 @@ export async function settleWages(db: Database, jv_id: number, { emp_id, day, am
 }
 
 /**
- * Replaces an employee's opening balance: `credit` is what the company owed, `debit` what it had paid in advance. Two amounts of 0 delete the balance. Refuses
- * both amounts at once, and to replace a balance that was paid or used.
+ * Saves an employee's opening balance. An earlier one is replaced. `credit`: what the company owed. `debit`: what it had paid in advance. With both 0 the
+ * balance is deleted. Throws a `Refusal` when both are above 0, or when the earlier balance was paid or used.
  */
 export async function saveSalaryOpening(
   db: Database,

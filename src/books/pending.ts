@@ -232,8 +232,8 @@ const billOf = ({ line = 0, jv_id = 0, cus_id, cus_name, number, date }: Held, f
 })
 
 /**
- * Returns the open `bills` of a trade, the oldest first, each less what its party's credit pays of it, and in `credits` what is left of parties' credit. `from`
- * and `to` limit both lists, though credit also pays older bills. `onlyWithCredit`: only bills of parties that have credit.
+ * Returns the open `bills` of a trade and the `credits` of parties. A party's credit pays its oldest bills first: both lists only have what is left after that.
+ * `from`, `to`: only bills and credits of these days. `onlyWithCredit`: only bills of parties that have credit.
  */
 export async function billsAndCredits(
   db: Database,

@@ -34,7 +34,7 @@ const known = new Map(Object.entries(names).flatMap(([code, own]) => own.split('
 /** Codes that were looked up already: a shop has a dozen units, and many thousand lines. */
 const found = new Map<unknown, string>()
 
-/** Returns the portal's code for a shop's unit: "Kg." is KGS, "Box(es)" is BOX, an unknown one is OTH. */
+/** Returns the GST portal's code for a shop's unit: "Kg." → "KGS", "Box(es)" → "BOX". Unknown units are "OTH". */
 export function uqcCode(unit: unknown) {
   let code = found.get(unit)
   if (code === undefined) {

@@ -21,8 +21,8 @@ export interface BilledLine extends Figures {
 }
 
 /**
- * Returns the lines of a purchase, each lowered by its part of the discounts that all lines of one GST rate share. `booked`: the totals of the whole purchase,
- * after these discounts.
+ * On a purchase, the lines of one GST rate may share a discount. Returns the lines, each less its part of that discount. `booked`: the totals of the purchase
+ * after the discounts.
  */
 export function withoutSharedDiscount<Line extends BilledLine>(lines: readonly Line[], booked: Booked): Line[] {
   const sharing = lines.map(({ rate, tot_price: amount, shared }) => ({ rate, amount, shared }))
@@ -60,8 +60,7 @@ async function bearsTax(db: Database, { id, tot_cgst, tot_sgst }: Bill) {
 }
 
 /**
- * Returns the lines of a purchase, each with its `cost`: what was paid for the line after all discounts. Tax is only part of the cost where the company can't
- * claim it.
+ * Returns the lines of a purchase with their `cost`: what was paid for each line after all discounts. The cost includes tax when the company can't claim it.
  */
 export async function withCosts<Line extends Figures & { tax_percent: number; groupDiscount?: number | null }>(
   db: Database,
@@ -94,7 +93,7 @@ const paidFor = (db: Database, pur_id: number, which = '', ...values: number[]) 
     ...values,
   )
 
-/** Corrects what a purchase's goods cost in the stock, so that it is what the purchase's saved lines say. */
+/** Copies the costs from the saved lines of a purchase to its goods in the stock. */
 export async function valueStock(db: Database, pur_id: number) {
   const rows = await db.query<{ id: number; prod_id: number; qty: number; cost: number }>(
     `SELECT id, prod_id, qty, cost FROM ${stockMoves} m WHERE kind = 'purchase' AND doc = ?`,
@@ -110,10 +109,7 @@ export async function valueStock(db: Database, pur_id: number) {
   }
 }
 
-/**
- * Works out and saves what each line of a purchase has cost, and corrects the cost of its goods in the stock. Purchases that an earlier Nivra has saved have no
- * costs until then.
- */
+/** Works out what each line of a purchase has cost. Saves that on the lines and for the goods in the stock. */
 export async function valuePurchase(db: Database, pur_id: number) {
   const [bill] = await db.find('pur_order_mas', { id: pur_id })
   const lines = await db.find('pur_order_det', { bill_mas_id: pur_id, del_flag: 0 })
@@ -123,8 +119,8 @@ export async function valuePurchase(db: Database, pur_id: number) {
 }
 
 /**
- * Returns what a unit of a product has cost in the purchase `doc_id`, with which `qty` units came; 0 for a service. If the purchase's costs are missing, saves
- * them on its lines and in the stock.
+ * Returns what a unit of a product has cost in the purchase `doc_id`. `qty`: how many units came with this purchase. Returns 0 for a service. If the purchase
+ * has no costs yet, saves them first.
  */
 export async function unitCost(db: Database, { doc_id, prod_id, qty }: { doc_id: number; prod_id: number; qty: number }) {
   const read = async () => (await paidFor(db, doc_id, 'AND l.prod_id = ?', prod_id))[0]?.paid ?? 0

@@ -30,8 +30,8 @@ export interface RegisterLine {
 }
 
 /**
- * Returns one of the accountants' registers for a period. Each document has a line that counts (`tot_stat` 1), and below it a line for each ledger on the other
- * side, which doesn't count (0). `number`: 1 for the first in `registers`, 2 for the second. Empty when there is no such register.
+ * Returns one of the accountants' registers for a period. `number`: 1 for the first in `registers`, 2 for the second. Empty when there is no such register.
+ * Totals count only lines with `tot_stat` 1. Below such a line, lines with 0 say which ledgers are on the other side.
  */
 export async function registerLines(db: Database, number: number, span: { from: Day; to: Day }): Promise<RegisterLine[]> {
   const register = registers[number - 1]
@@ -76,8 +76,8 @@ export async function registerLines(db: Database, number: number, span: { from: 
 }
 
 /**
- * Returns the sales and fee bills of a period as an accountant books them: for each bill a row that debits the customer, then a row for each ledger that is
- * credited, and one for the round-off.
+ * Returns the sales and fee bills of a period as an accountant books them. Each bill has a row that debits the customer, and a row for each ledger that is
+ * credited. Another row has the round-off.
  */
 export async function salesRegister(db: Database, span: { from: Day; to: Day }) {
   return (await taxedSales(db, span)).flatMap(({ number, day, name, value, lines }, place) => {

@@ -94,8 +94,8 @@ function linesByBill(lines: readonly Sold[]) {
 }
 
 /**
- * Returns a row for each product of a bill: what was sold, and what of it has come back. Fixed assets can't come back, and are left out. `which` chooses the
- * bills: a condition in SQL, which calls them `b`, and its values.
+ * Returns a row for each product of a bill, with the quantity sold and the quantity that came back. Fixed assets are left out. `which`: an SQL condition and
+ * its values, such as `['b.id = ?', 5]`. `b` is the table of bills.
  */
 export async function returnable(db: Database, kind: ReturnKind, [which, ...values]: Which): Promise<(Returnable & Row)[]> {
   const { trade, header, lines } = returnKinds[kind]
@@ -205,8 +205,7 @@ async function headersOf(db: Database, kind: ReturnKind, id: unknown) {
 }
 
 /**
- * Returns a saved return: its headers (`mas`), one for each bill, its lines (`sub`), and its refund (`acc`, null before there is one). Null when the return is
- * gone.
+ * Returns a saved return, or null when it was deleted. `mas`: its headers, one for each bill. `sub`: its lines. `acc`: its refund, or null when none is saved.
  */
 export async function savedReturn(db: Database, kind: ReturnKind, id: unknown) {
   const { header, lines, refund } = returnKinds[kind]
@@ -223,7 +222,7 @@ export async function savedReturn(db: Database, kind: ReturnKind, id: unknown) {
   return { mas, sub, acc: acc ?? null }
 }
 
-/** Returns the number that a new return of a day gets. */
+/** Returns the next free number for a return of this day. */
 export const nextReturnNumber = async (db: Database, kind: ReturnKind, day: Day) => {
   const { header: table, number: column, last, usual } = returnKinds[kind]
   return nextNumber(db, day, { table, column, usual, last: (await companyNumbering(db))?.[last] })
@@ -264,8 +263,8 @@ async function needReturnable(db: Database, kind: ReturnKind, day: Day, items: S
 }
 
 /**
- * Saves a return with its lines, new or corrected, and moves its goods, but not its refund. Refuses more than can still come back. Returns its id, its number
- * (in the field that `returnKinds` names), and the taxes that it had before.
+ * Saves a return with its lines, new or corrected, and moves its goods. A corrected return keeps its day. Save the refund with `saveRefund`. Returns the
+ * return's id and number, and the taxes that it had before. Throws a `Refusal` when more comes back than was sold or paid.
  */
 export async function saveReturn(db: Database, kind: ReturnKind, sent: SentReturn) {
   const { header, lines, number, trade } = returnKinds[kind]
@@ -385,8 +384,7 @@ async function borneTax(db: Database, kind: ReturnKind, inv_id: number) {
 }
 
 /**
- * Saves how a return is refunded, and posts that to the books. A second refund of the same return replaces the first. Refuses parts that don't come to the
- * return's total.
+ * Saves how a return is refunded, and moves the balances. An earlier refund is replaced. Throws a `Refusal` when the parts don't add up to the return's total.
  */
 export async function saveRefund(db: Database, kind: ReturnKind, id: unknown, { in_cash, in_bank, in_credit = 0, org_bank_id, bank_ref_no }: Split) {
   const rows = await headersOf(db, kind, id)
@@ -425,7 +423,7 @@ export async function saveRefund(db: Database, kind: ReturnKind, id: unknown, { 
   }
 }
 
-/** Returns by how much returns have lowered the sales or purchases of a period, without tax. */
+/** Returns how much was refunded for returned goods in a period, without tax. */
 export async function returnedIn(db: Database, kind: ReturnKind, { from, to }: { from: Day; to: Day }) {
   const [back] = await db.query<{ amount: number }>(
     `SELECT COALESCE(SUM(in_cash + in_bank + in_credit - tot_cgst - tot_sgst), 0) AS amount FROM ${returnKinds[kind].refund} WHERE del_flag = 0 AND date BETWEEN ? AND ?`,

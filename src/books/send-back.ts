@@ -10,8 +10,8 @@ interface Lying {
 }
 
 /**
- * Takes goods that go back to their supplier out of the stock: first at places that have the same batch, then at those with other batches of the product. Of
- * several places `place` comes first, then the main outlet. What no place has is taken off the main outlet.
+ * Takes goods that go back to a supplier out of the stock. Places that have the same batch come before places with other batches. Among these, `place` comes
+ * first and the main outlet second. If no place has enough, the stock of the main outlet goes below 0.
  */
 export async function sendBack(
   db: Database,

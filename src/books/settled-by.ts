@@ -6,8 +6,8 @@ import type { Database } from './database.ts'
 import { documents, type Paid, type Trade } from './documents.ts'
 
 /**
- * Returns a text that names the receipts, payments, set-offs and journals by which a document was settled later, and says how the user can undo them. Empty
- * when there are none. `doc`: the id of the document's header, which for a bill is that of its accounts.
+ * Returns a text about the later receipts, payments, set-offs and journals that have settled a document. It says how the user can undo them. Empty when there
+ * are none. `doc`: the id of the document's header. For a bill, that is the id of its accounts.
  */
 export async function settledBy(db: Database, kind: Paid, doc: number) {
   const { money, link, flow, posts, setOff } = documents[kind]
@@ -33,8 +33,8 @@ export async function settledBy(db: Database, kind: Paid, doc: number) {
 }
 
 /**
- * Returns a text that names the receipts, payments, set-offs and journals by which a bill was settled later, and says how the user can undo them. Empty when
- * there are none. `inv_id`: the bill's id, not that of its accounts.
+ * Returns a text about the later receipts, payments, set-offs and journals that have settled a bill. It says how the user can undo them. Empty when there are
+ * none. `inv_id`: the bill's id, not that of its accounts.
  */
 export async function billSettledBy(db: Database, trade: Trade, inv_id: unknown) {
   if (!(Number(inv_id) > 0)) return '' // accounts without a bill are those of openings and journals
@@ -43,15 +43,15 @@ export async function billSettledBy(db: Database, trade: Trade, inv_id: unknown)
 }
 
 /**
- * Refuses when a document was settled later, by a receipt or a journal for example. The message is `why`, and then how the user can undo the settlement. `doc`:
- * the id of the document's header, which for a bill is that of its accounts.
+ * Throws a `Refusal` when a document was settled later, such as by a receipt. `why`: the beginning of the message. The rest says how to undo the settlement.
+ * `doc`: the id of the document's header. For a bill, that is the id of its accounts.
  */
 export async function needUnsettled(db: Database, kind: Paid, doc: number, why: string) {
   const by = await settledBy(db, kind, doc)
   if (by) throw new Refusal(`${why}. ${by}`)
 }
 
-/** Refuses when a bill was settled later, by a receipt or a journal for example; the message says how the user can undo that. */
+/** Throws a `Refusal` when a bill was settled later, such as by a receipt. The message says how to undo the settlement. */
 export async function needBillUnsettled(db: Database, trade: Trade, inv_id: number) {
   const by = await billSettledBy(db, trade, inv_id)
   if (by) throw new Refusal(`A payment is already adjusted against this invoice. ${by}`)

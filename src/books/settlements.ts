@@ -4,7 +4,7 @@ import { groupsOf } from '../toolkit/rules/groups.ts'
 import { compareMoney, money, roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { allocate, cashFirst, minus, type Received, type Share } from '../toolkit/rules/received.ts'
-import { advanceKind, cancelAdvance, saveAdvance } from './advances.ts'
+import { advanceKind, deleteAdvance, saveAdvance } from './advances.ts'
 import { rebook } from './balances.ts'
 import { among, type Database } from './database.ts'
 import { type Due, documents, dueKinds, type Trade, trades } from './documents.ts'
@@ -33,9 +33,9 @@ export interface Settlement {
 }
 
 /**
- * Saves a receipt or payment and returns its id. `payments` says what each document gets; without it the oldest are paid first, or only `bill`. The rest
- * becomes an advance, or is refused: with `exact`, and where there are no advances, as for wages. `group_id`: the receipt or payment to replace; amounts of 0
- * delete it.
+ * Saves a receipt or payment and returns its id. `payments`: how much each document gets. Without it the oldest documents are paid first, or only `bill`. Money
+ * that is left over becomes an advance. With `exact` it is refused, and also for documents that aren't bills. `group_id`: the receipt or payment to replace.
+ * Amounts of 0 delete it.
  */
 export async function settle(
   db: Database,
@@ -116,7 +116,7 @@ async function ownersOf(db: Database, side: Due, ids: readonly number[]) {
   return owners.map(({ owner }) => owner)
 }
 
-/** Returns a saved receipt or payment, with its sums and its `bills`. Throws when it no longer exists. */
+/** Returns a saved receipt or payment, with its sums and its `bills`. Throws a `Refusal` when it no longer exists. */
 export async function savedSettlement(db: Database, side: Due, group_id: number) {
   const [group] = await db.query<Pick<Settlement, 'cus_id' | 'entry_date' | 'org_bank_id' | 'bank_ref_no' | 'remarks'>>(
     'SELECT cus_id, entry_date, org_bank_id, bank_ref_no, remarks FROM money_group WHERE id = ? AND del_flag = 0',
@@ -164,12 +164,12 @@ const madeBy = (db: Database, side: Due, group_id: number) =>
   )
 
 async function cancelMade(db: Database, side: Due, group_id: number) {
-  for (const { id } of await madeBy(db, side, group_id)) await cancelAdvance(db, id)
+  for (const { id } of await madeBy(db, side, group_id)) await deleteAdvance(db, id)
 }
 
 /**
- * Deletes a receipt or payment; does nothing when it is deleted already. Refuses when the bank has confirmed it, unless it was saved together with a bill.
- * Money that a salesman had collected on his round, and that this receipt has booked, waits to be booked again.
+ * Deletes a receipt or payment, if it still exists. Throws a `Refusal` when the bank has confirmed it, unless it was saved together with a bill. Money from a
+ * salesman's round can be booked again afterwards.
  */
 export async function deleteSettlement(db: Database, side: Due, group_id: number) {
   const { kind } = dueKinds[side]
@@ -218,10 +218,7 @@ async function needPaidAnew(db: Database, trade: Trade, acc_id: number) {
     throw new Refusal(`${bill.inv_num} was corrected, and its payment is still to be saved: open it and finish that first.`)
 }
 
-/**
- * Puts old set-offs, which were saved without a group, into one group for each party and day, so that users can take them back. Leaves those of a day as they
- * are when their two sides aren't equal.
- */
+/** Old set-offs have no group, so users can't take them back. Puts them into one group for each party and day, if the two sides are equal. */
 export async function groupSetOffs(db: Database) {
   const cleared = (trade: 'sale' | 'purchase') => {
     const { header, money, link, setOff } = documents[trade]
@@ -241,8 +238,8 @@ export async function groupSetOffs(db: Database) {
 }
 
 /**
- * Clears up to `wanted` of what a party owes against what it is owed, the oldest bills first. Returns the cleared amount; 0 when one side has nothing open. The
- * entry is of the day `earliest`, or of the latest cleared bill's if that is later.
+ * Settles what a party owes against what it is owed, oldest bills first, up to `wanted`. Returns the settled amount, or 0 when one side has nothing open.
+ * `earliest`: the day of the entry, unless a settled bill is newer. Then the entry has the bill's day.
  */
 export async function setOff(db: Database, party: number, earliest: Day, wanted: number, created_usr: number) {
   const sides = { sale: await billsAndCredits(db, 'sale', { party }), purchase: await billsAndCredits(db, 'purchase', { party }) }

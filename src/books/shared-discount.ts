@@ -31,8 +31,8 @@ export function spread(discount: number, amounts: readonly number[]) {
 }
 
 /**
- * Divides the discount on each GST rate among the lines of that rate, in the ratio of their amounts. Returns a part for each line. `discounts` must have every
- * rate of the lines, if only with 0.
+ * Divides the discount on each GST rate among the lines of that rate, in the ratio of their amounts. Returns a part for each line. `discounts`: the discount on
+ * each rate. Enter 0 for rates without one.
  */
 export function partsByRate<Rate>(lines: readonly { rate: Rate; amount: number }[], discounts: ReadonlyMap<Rate, number>): number[] {
   const parts: number[] = []
@@ -44,8 +44,8 @@ export function partsByRate<Rate>(lines: readonly { rate: Rate; amount: number }
 }
 
 /**
- * Returns the lines, each lowered by its part of a discount (`parts`, one for each line). `figures` names the fields to lower: first the amount, from which the
- * part is taken, then its taxes, which go down in the same ratio.
+ * Returns the lines, each less its part of a discount. `parts`: one for each line. `figures`: the names of the fields to lower, first the amount, then its
+ * taxes. Taxes go down in the same ratio.
  */
 export const lessParts = <Figure extends string, Line extends { [F in Figure]: number }>(
   lines: readonly Line[],
@@ -79,8 +79,8 @@ function givenOn(rates: readonly { rate: number; amount: number }[], whole: numb
 }
 
 /**
- * Divides the discounts that lines of one GST rate share in a purchase. Returns a part for each line, 0 where there is none. `lines`: all of the purchase; the
- * second argument has its totals.
+ * On a purchase, the lines of one GST rate may share a discount. Returns each line's part of it, or 0. `lines`: all lines of the purchase. The second argument
+ * has the purchase's totals.
  */
 export function sharedParts(lines: readonly SharingLine[], { taxable, tax, discount }: Booked): number[] {
   const whole = roundMoney(sumOf(lines.map(({ amount }) => amount)) - taxable)

@@ -5,7 +5,7 @@ import { roundMoney } from '../toolkit/rules/inr.ts'
 import { among, type Database } from './database.ts'
 import { besideHeads, CAPITAL, cameBack, type OtherLedger, otherLedgers, type Posting, postings, prepaidId, withDebit } from './documents.ts'
 import { type GroupRole, groupsFor } from './heads.ts'
-import { broughtIn, capitalPutIn, ownersParts } from './owners.ts'
+import { capitalPutIn, openingStockValue, ownersParts } from './owners.ts'
 import type { Rows } from './rows.ts'
 import { stockMoves } from './stock.ts'
 import { stockValue } from './stock-value.ts'
@@ -108,7 +108,7 @@ const named: Record<OtherLedger, string> = {
   setOff: `SELECT 0 AS id, 'Set-off' AS name, ${groupsFor('assets')} AS group_id`,
 }
 
-/** Reads the names of all ledgers, and returns a function that gives the name of the ledger that a posting is on; empty for an unknown one. */
+/** Returns a function that gives the name of a posting's ledger. The name is empty when the ledger is unknown. */
 export async function namesOf(db: Database) {
   const known = new Map<string, string>()
   const lists = { head: 'SELECT id, p_name AS name FROM per_mas', ...named }
@@ -141,10 +141,13 @@ const balances = async (db: Database, to: Day) => [...(await headsIn(db, { to },
 /** Returns the ledgers of trading, profit and loss that have moved in a period, each with the sum. */
 export const movements = async (db: Database, span: Span) => [...(await headsIn(db, span, false)), ...(await othersIn(db, span, false))]
 
-/** Returns the value of the stock when a period began (`opening`, with the opening stock that was entered in the period) and when it ended (`closing`). */
-export async function stockIn(db: Database, { from, to }: Span) {
+/**
+ * Returns the value of the stock at the beginning of a period (`opening`) and at its end (`closing`). Opening stock that was entered in the period counts for
+ * both.
+ */
+export async function openingAndClosingStock(db: Database, { from, to }: Span) {
   const before = from ? await stockValue(db, addDays(from, -1)) : 0
-  return { opening: roundMoney(before + (await broughtIn(db, { from, to }))), closing: await stockValue(db, to) }
+  return { opening: roundMoney(before + (await openingStockValue(db, { from, to }))), closing: await stockValue(db, to) }
 }
 
 /** Returns the balance of a ledger, above 0 when it adds to its group and below 0 when it lowers the group. */
@@ -165,7 +168,7 @@ export async function resultParts(db: Database, span: Span) {
   const moved = await movements(db, span)
   return {
     /** The value of the stock. */
-    stockData: await stockIn(db, span),
+    stockData: await openingAndClosingStock(db, span),
     /** The heads of trading, profit and loss. */
     rows: moved.flatMap(ledger => (ledger.kind === 'head' ? { ledger, per_amt: onGroupSide(ledger), stat: ledger.group.stat } : [])),
     otherIncome: moved.flatMap(({ kind, name, debit }) => (kind === 'income' ? { income_name: name, total_amt: -debit } : [])),
@@ -187,8 +190,8 @@ async function earned(db: Database, span: Span) {
 }
 
 /**
- * Returns all that the company has earned before the day `from`; below 0 it is a loss. `lastYear`: the previous year's result, if the screen has worked it out.
- * The present year is that of the day `to`.
+ * Returns all that the company has earned before the day `from`. A loss is below 0. `to`: a day in the present year. `lastYear`: the result of the year before
+ * the present one, if the screen has worked it out.
  */
 export async function earnedBefore(db: Database, from: Day, to: Day, lastYear?: NetResult) {
   const all = await years(db)
@@ -200,7 +203,7 @@ export async function earnedBefore(db: Database, from: Day, to: Day, lastYear?: 
   return roundMoney(older + lastYear.profit - lastYear.loss + since)
 }
 
-/** Returns the number of the company's kind of ownership, such as 3 for a private limited company; 1 when none was chosen. */
+/** Returns the number of the company's kind of ownership, such as 3 for a private limited company. It is 1 when none was chosen. */
 export async function ownerType(db: Database) {
   const [org] = await db.query<{ ownership_type: string }>('SELECT ownership_type FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1')
   return Number(org?.ownership_type) || 1
@@ -214,10 +217,10 @@ async function balancesWith(db: Database, { from, to }: Required<Span>, lastYear
   const all = await balances(db, to)
   const keeps = await isCompany(db)
   const isCapital = ({ kind, id }: Ledger) => kind === 'investment' && id === CAPITAL
-  const total = roundMoney((await broughtIn(db, { to })) + (keeps ? 0 : earnings) - (all.find(isCapital)?.debit ?? 0))
+  const total = roundMoney((await openingStockValue(db, { to })) + (keeps ? 0 : earnings) - (all.find(isCapital)?.debit ?? 0))
   const eve = addDays(from, -1)
   const capitalOn = async (day: Day) =>
-    (await capitalPutIn(db, { to: day })) + (await broughtIn(db, { to: day })) + (keeps ? 0 : await earned(db, { to: day < eve ? day : eve }))
+    (await capitalPutIn(db, { to: day })) + (await openingStockValue(db, { to: day })) + (keeps ? 0 : await earned(db, { to: day < eve ? day : eve }))
   const owners = total ? await ownersParts(db, total, to, capitalOn) : []
   const group = await groupAs(db, 'capital')
   const owned = { isDebit: false, group }
@@ -243,17 +246,21 @@ const stockLedger = async (db: Database, name: string, debit: number): Promise<L
   debit ? [{ kind: 'stock', id: 0, name, isDebit: true, debit, group: await groupAs(db, 'assets'), sort: 3 }] : []
 
 /**
- * Returns the opening stock and all ledgers, with debit and credit equal. Ledgers of the balance sheet have their balance at the end of the period, all others
- * the sum that has moved in it. `lastYear`: the previous year's result, if the screen has worked it out.
+ * Returns all ledgers and the opening stock, with debit and credit equal. Ledgers of the balance sheet have their balance at the end of the period. Others have
+ * the sum of the period. `lastYear`: last year's result, if the screen has worked it out.
  */
 export async function trialBalance(db: Database, { from, to }: Required<Span>, lastYear?: NetResult): Promise<Ledger[]> {
   const carried = await balancesWith(db, { from, to }, lastYear)
-  return [...carried, ...(await movements(db, { from, to })), ...(await stockLedger(db, 'Opening Stock', (await stockIn(db, { from, to })).opening))]
+  return [
+    ...carried,
+    ...(await movements(db, { from, to })),
+    ...(await stockLedger(db, 'Opening Stock', (await openingAndClosingStock(db, { from, to })).opening)),
+  ]
 }
 
 /**
- * Returns the ledgers of the balance sheet at the end of a period, and the closing stock. The period's own profit isn't among them: by that the assets are
- * higher. `lastYear`: the previous year's result, if the screen has worked it out.
+ * Returns the ledgers of the balance sheet and the closing stock, at the end of a period. They don't include the period's own profit, so the two sides differ
+ * by it. `lastYear`: last year's result, if the screen has worked it out.
  */
 export async function balanceSheet(db: Database, { from, to }: Required<Span>, lastYear?: NetResult): Promise<Ledger[]> {
   const carried = await balancesWith(db, { from, to }, lastYear)

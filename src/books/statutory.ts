@@ -67,7 +67,7 @@ async function borneOf(db: Database, head: number, due: { id: number; day: Day; 
 }
 
 /**
- * Works out anew how much the company itself bears of each due to the state from `day` on, such as PF: all that wages don't keep back. Call this after wages of
+ * Wages keep back a part of dues such as PF, and the company bears the rest. Works out that rest again for all dues from `day` on. Call this after wages of
  * that day were saved.
  */
 export async function updateDueCosts(db: Database, day: Day) {
@@ -112,8 +112,8 @@ async function costHead(db: Database, { igst, cgst, sgst }: DueLine, nature: { s
 }
 
 /**
- * Saves what is owed to the state for a day under a statutory head, and returns the due's id. Replaces an earlier due of the same day and head, and refuses
- * when that is paid, or when the lines don't come to `net`.
+ * Saves what is owed to the state for a day under a head such as PF. Returns its id. An earlier due of the same day and head is replaced. Throws a `Refusal`
+ * when that is paid, or when the `lines` don't add up to `net`.
  */
 export async function saveDue(
   db: Database,

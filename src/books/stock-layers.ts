@@ -10,7 +10,7 @@ export interface Layered {
   moment: string
 }
 
-/** Returns what is left after a product's movements, given in their order. */
+/** Returns what is left of a product after its movements. `moves`: the oldest first. */
 export function layersOf(moves: readonly Layered[]) {
   const ins = moves.flatMap(({ flow, moment: stock_date, ...move }) => (flow === 1 ? { ...move, stock_date } : []))
   const outs = moves.flatMap(({ flow, moment: use_date, qty }) => (flow === -1 ? { qty, use_date } : []))

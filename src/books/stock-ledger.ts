@@ -8,8 +8,8 @@ import { endOf, type Moved, movedAt, movesGoods, stockMoves } from './stock.ts'
 import { stockAfter } from './stock-value.ts'
 
 /**
- * Returns the ledger of the stock for a period: `lines` for goods that came in (debit) and left (credit), and the value `before` the period. Amounts aren't
- * rounded, so that the balance is the stock's value on every other screen.
+ * Returns the ledger of the stock for a period. `lines`: goods that came in (debit) and went out (credit). `before`: the value before the period. Amounts
+ * aren't rounded.
  */
 export async function stockLines(db: Database, { from, to }: { from: Day; to: Day }): Promise<{ lines: Lines; before: number }> {
   const names = new Map((await db.query<{ id: number; prod_name: string }>('SELECT id, prod_name FROM prod_mas')).map(({ id, prod_name }) => [id, prod_name]))

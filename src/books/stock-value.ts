@@ -59,7 +59,7 @@ async function oddOnes(db: Database, day: Day, where: Where) {
   return left
 }
 
-/** Returns the quantity and value that are left after a product's movements, given in their order. */
+/** Returns the quantity and value of a product after its movements. `moves`: the oldest first. */
 export function stockAfter(moves: readonly Layered[]) {
   const { layers, missing, newest } = layersOf(moves)
   const overflow_qty = missing > 1e-6 ? -missing : 0
@@ -73,8 +73,8 @@ export function stockAfter(moves: readonly Layered[]) {
 }
 
 /**
- * Returns the quantity and value of what is left at the end of a day: a row for each product, or for each batch if `where` asks for that. A product that never
- * moved has no row.
+ * Returns the quantity and value of each product in stock at the end of a day. `where`: only a place or some products, or a row for each batch. Products that
+ * never moved have no row.
  */
 export async function stockLeft(db: Database, day: Day, where: Where = {}): Promise<Left[]> {
   const end = endOf(day)
@@ -82,7 +82,7 @@ export async function stockLeft(db: Database, day: Day, where: Where = {}): Prom
   return [...left, ...(await oddOnes(db, day, where))]
 }
 
-/** Returns the value of all stock at the end of a day. The value is stored, and worked out again only after stock has moved on or before that day. */
+/** Returns the value of all stock at the end of a day. */
 export async function stockValue(db: Database, day: Day) {
   const [kept] = await db.query<{ value: number }>('SELECT value FROM stock_worth WHERE day = ?', day)
   if (kept) return kept.value
@@ -93,7 +93,7 @@ export async function stockValue(db: Database, day: Day) {
   return value
 }
 
-/** Returns the value of all stock at the end of each of the `days`, of which the oldest must be first. */
+/** Returns the value of all stock at the end of each day. `days`: the oldest first. */
 export async function stockValues(db: Database, days: Day[]): Promise<number[]> {
   const ends = days.map(endOf)
   /** By how much the value changed until each day. */

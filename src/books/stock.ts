@@ -99,7 +99,7 @@ export const stockOn = (place?: number, which = '1 = 1') =>
   `(SELECT prod_id, ROUND(SUM(flow * qty), 4) AS qty FROM ${stockMoves} m WHERE ${movedAt(place)} AND ${which} AND moment < ? GROUP BY prod_id)`
 
 /**
- * Returns how much of a product is available at the end of a day, at a `place` or in the whole company. What the order with the id `heldBy` has reserved counts
+ * Returns how much of a product is available at the end of a day. `place`: only there. `heldBy`: the id of an order. Goods that this order has reserved count
  * as available.
  */
 export async function stockOf(db: Database, prod_id: number, day: Day, { place, heldBy = 0 }: { place?: number; heldBy?: number } = {}) {
@@ -113,7 +113,7 @@ export async function stockOf(db: Database, prod_id: number, day: Day, { place, 
   return sum!.qty
 }
 
-/** Returns where a user's goods are: the id of his godown, or 0 for the main outlet. */
+/** Returns the id of a user's godown, or 0 for the main outlet. */
 export async function placeOf(db: Database, user_id: number) {
   const [user] = await db.query<{ godown_id: number | null }>('SELECT godown_id FROM user_mas WHERE id = ?', user_id)
   return user?.godown_id || 0
@@ -166,8 +166,8 @@ export interface StockMove extends BatchLine {
 }
 
 /**
- * Enters a movement of the stock. Returns the id of the row for kinds that come in, and nothing for kinds that go out. Without a `batch_id`, goods that leave
- * are shared among the product's batches, and goods that come in go to the newest.
+ * Saves a movement of goods. Returns the id of its row when they come in, and undefined when they go out. Without a `batch_id`, goods come into the newest
+ * batch and go out of the oldest.
  */
 export async function bookStock(db: Database, kind: Kind, { prod_id, qty, batch_id, day, cost, pur_id, place = 0, firstMoment, ...own }: StockMove) {
   await beforeMoving(db, kind, day)
@@ -183,7 +183,7 @@ export async function bookStock(db: Database, kind: Kind, { prod_id, qty, batch_
   for (const part of await shared(db, prod_id, { batch_id, qty }, place)) await db.insert('stock_use_mas', { ...row, ...part, use_date: moment(day) })
 }
 
-/** Corrects the quantity and the unit cost of goods that came in; `id` is that of their row in `stock_mas`. */
+/** Corrects the quantity and the unit cost of goods that came in. `id`: the id of their row in `stock_mas`. */
 export async function correctStock(db: Database, kind: 'opening' | 'entry' | 'purchase', id: number, { qty, cost }: { qty: number; cost: number }) {
   const [row] = await db.query<Moved>(`SELECT * FROM (${moves.stock_mas}) m WHERE id = ? AND kind = ?`, id, kind)
   if (!row) throw new Refusal('This entry no longer exists')
@@ -192,7 +192,7 @@ export async function correctStock(db: Database, kind: 'opening' | 'entry' | 'pu
   await costTransfers(db, row.prod_id, row.moment.slice(0, 10))
 }
 
-/** Deletes the movements of a kind that `which`, a condition in SQL such as `doc = ?`, finds, and returns them. `values` are bound to the condition. */
+/** Deletes movements of a kind and returns them. `which`: an SQL condition and its `values`, such as `'doc = ?', 5`. */
 export async function unbookStock(db: Database, kind: Kind, which: string, ...values: Value[]) {
   const rows = await db.query<Moved>(`SELECT * FROM (${moves[kinds[kind]]}) m WHERE kind = ? AND ${which} ORDER BY moment, id`, kind, ...values)
   if (rows[0]) await beforeMoving(db, kind, rows[0].moment.slice(0, 10))
@@ -204,8 +204,8 @@ export async function unbookStock(db: Database, kind: Kind, which: string, ...va
 const sum = (rows: { qty: number }[]) => rows.reduce((total, { qty }) => total + qty, 0)
 
 /**
- * Takes `qty` of a product out of the stock at the user's place, however much is there, or puts goods back when `qty` is below 0. Call `linkStockToBill` once
- * the bill has an id.
+ * Takes `qty` of a product out of the stock at the user's place. Doesn't check how much is there. A `qty` below 0 puts goods back. When their bill has an id,
+ * call `linkStockToBill`.
  */
 export async function takeFromStock(db: Database, prod_id: number, qty: number, day: Day, created_usr: number) {
   await beforeMoving(db, 'sale', day)
@@ -216,7 +216,7 @@ export async function takeFromStock(db: Database, prod_id: number, qty: number, 
 const takenBy = (db: Database, bill_mas_id: number, prod_id: number) =>
   db.query<Moved>(`SELECT * FROM (${moves.stock_use_mas}) m WHERE kind = 'sale' AND doc IN (0, ?) AND prod_id = ?`, bill_mas_id, prod_id)
 
-/** Saves which bill the goods are for that `takeFromStock` has taken, and out of which batches (`lines`). The quantity in stock stays the same. */
+/** Saves for which bill `takeFromStock` has taken goods, and from which batches (`lines`). The quantity in stock stays the same. */
 export async function linkStockToBill(db: Database, bill_mas_id: number, prod_id: number, lines: BatchLine[], day: Day, created_usr: number) {
   const taken = await takenBy(db, bill_mas_id, prod_id)
   const [own, another] = taken
@@ -243,8 +243,8 @@ export async function linkStockToBill(db: Database, bill_mas_id: number, prod_id
 }
 
 /**
- * Links goods that were taken for a bill to that bill, where `linkStockToBill` hasn't done so. Call this before the bill is cancelled or goods of it come back:
- * only linked goods can go back into the stock.
+ * Call this before a sales bill is cancelled or goods from it come back. Links the goods that were taken for the bill to it, unless `linkStockToBill` has done
+ * so. Only linked goods can go back into the stock.
  */
 export async function linkRemainingStock(db: Database, { id, inv_date, created_usr }: Bill) {
   const untold = await db.query<{ prod_id: number; qty: number }>(
@@ -264,8 +264,8 @@ export async function linkRemainingStock(db: Database, { id, inv_date, created_u
 const UNNAMED = 2
 
 /**
- * Gives an old sales bill its own movements of stock, where only the sum of all that was sold on its day is stored. Call this before the bill is corrected or
- * cancelled, or goods of it come back. Does nothing for other bills.
+ * Call this before a sales bill is corrected or cancelled, or goods from it come back. In old books only the sum of a day's sales is taken out of the stock.
+ * Then this gives the bill movements of its own. Does nothing for other bills.
  */
 export async function splitDayStock(db: Database, { id, inv_date, stock_skip, created_usr }: Bill) {
   if (stock_skip !== UNNAMED) return
@@ -295,7 +295,7 @@ export interface Transfer {
   created_at?: string
 }
 
-/** Moves goods from one place to another, and returns the transfer's id. Refuses more than is available. */
+/** Moves goods from one place to another, and returns the transfer's id. Throws a `Refusal` when less is available. */
 export async function transferStock(db: Database, { items, ...transfer }: Transfer) {
   const { from_stk: place, to_stk, stk_trans_date: day } = transfer
   if (place === to_stk) throw new Refusal('From and To location cannot be the same')

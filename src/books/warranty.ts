@@ -57,8 +57,8 @@ async function leftOf(db: Database, bills: readonly number[]) {
 }
 
 /**
- * Returns the goods on purchases, a row for each product of a purchase. `stock_qty` is what is left of it in the stock, in the unit in which it was bought.
- * `which` chooses the purchases: a condition in SQL, which calls them `b`, and its values.
+ * Returns a row for each product of a purchase. `stock_qty`: how much of it is left in the stock. `which`: an SQL condition and its values, such as
+ * `['b.id = ?', 5]`. `b` is the table of purchases.
  */
 export async function underWarranty(db: Database, which: Which): Promise<(Returnable & Row & { stock_qty: number })[]> {
   const lines = await returnable(db, 'purchaseReturn', which)
@@ -70,7 +70,7 @@ export async function underWarranty(db: Database, which: Which): Promise<(Return
   })
 }
 
-/** Returns all warranty returns, cancelled ones too, the newest first, each with the numbers of its purchases (`inv_num`). `id`: only this one. */
+/** Returns all warranty returns, newest first, also cancelled ones. `inv_num`: the numbers of the purchases. `id`: only this return. */
 export async function warrantyReturns(db: Database, id?: unknown) {
   const rows = await db.query<Header & Row>(
     `SELECT w.*, c.cus_name FROM waranty_return_mas w JOIN cus_mas c ON c.id = w.cus_id WHERE ? IS NULL OR w.id = ? ORDER BY w.waranty_date DESC, w.id DESC`,
@@ -101,8 +101,8 @@ async function needStanding(db: Database, id: unknown) {
 }
 
 /**
- * Saves a warranty return, new or corrected, moves its goods out of the stock, and returns its id. Refuses purchases of different suppliers, and more than is
- * left of a purchase.
+ * Saves a warranty return, new or corrected, and takes its goods out of the stock. Returns its id. Throws a `Refusal` when the purchases are of different
+ * suppliers, or when less is left of a purchase.
  */
 export async function saveWarrantyReturn(db: Database, { edit_id, waranty_date: day, narration = '', items, created_usr }: SentWarrantyReturn) {
   const saved = edit_id ? await needStanding(db, edit_id) : undefined
@@ -116,6 +116,7 @@ export async function saveWarrantyReturn(db: Database, { edit_id, waranty_date: 
   const sum = (...amounts: ('tot_price' | 'tot_cgst' | 'tot_sgst')[]) =>
     roundMoney(items.reduce((total, item) => amounts.reduce((total, amount) => total + item[amount], total), 0))
   const row = {
+    inv_id: bills.join(','),
     waranty_date: day,
     narations: narration,
     tot_amt: sum('tot_price'),
@@ -125,7 +126,7 @@ export async function saveWarrantyReturn(db: Database, { edit_id, waranty_date: 
   }
   const cus_id = Number([...known.values()][0]?.cus_id)
   if ([...known.values()].some(line => line.cus_id !== (saved?.cus_id ?? cus_id))) throw new Refusal('These purchases are of different suppliers')
-  const id = saved?.id ?? (await db.insert('waranty_return_mas', { ...row, inv_id: bills.join(','), cus_id, created_usr, created_at: storedTime(new Date()) }))
+  const id = saved?.id ?? (await db.insert('waranty_return_mas', { ...row, cus_id, created_usr, created_at: storedTime(new Date()) }))
   if (saved) await db.update('waranty_return_mas', { id }, row)
 
   for (const { invoice_id, prod_id, qty, price, tot_price, tot_cgst, tot_sgst } of items) {
@@ -149,7 +150,7 @@ export async function saveWarrantyReturn(db: Database, { edit_id, waranty_date: 
   return id
 }
 
-/** Cancels a warranty return. It stays in its list, and its goods are in the stock again. */
+/** Cancels a warranty return and puts its goods back into the stock. The return stays in its list. */
 export async function cancelWarrantyReturn(db: Database, id: unknown) {
   const saved = await needStanding(db, id)
   await unbookStock(db, 'warrantyReturn', 'doc = ?', saved.id)

@@ -14,14 +14,14 @@ export interface Year {
 /** Refused because the date's financial year is read-only. */
 export class YearLocked extends Refusal {}
 
-/** Returns the financial year to which a day belongs; throws when there is none. */
+/** Returns the financial year of a day. Throws a `Refusal` when there is none. */
 export async function yearOf(db: Database, day: Day): Promise<Year> {
   const [year] = await db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 AND ? BETWEEN from_dt AND to_dt', day.slice(0, 10))
   if (!year) throw new Refusal('Financial year not found')
   return year
 }
 
-/** Returns the active financial year; throws when no year is active. */
+/** Returns the active financial year. Throws a `Refusal` when no year is active. */
 export async function activeYear(db: Database): Promise<Year> {
   const [year] = await db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 AND active = 1')
   if (!year) throw new Refusal('No financial year is active')
@@ -43,7 +43,7 @@ const whyLocked = async (db: Database, { active, fy }: Year) => (active || (awai
 /** Returns why entries of a day can't change; empty when they can. */
 export const lockOn = async (db: Database, day: Day) => whyLocked(db, await yearOf(db, day))
 
-/** Returns the financial year to which a day belongs; throws a `YearLocked` when entries of that year can't change. */
+/** Returns the financial year of a day. Throws a `YearLocked` when entries of that year can't change. */
 export async function openYear(db: Database, day: Day) {
   const year = await yearOf(db, day)
   const why = await whyLocked(db, year)

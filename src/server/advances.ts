@@ -1,5 +1,5 @@
 // Advances as their screen enters them, and the parties, employees and expenses to which they can be paid.
-import { advanceKind, advanceNameSql, cancelAdvance, findAdvance, givenBack, saveAdvance } from '../books/advances.ts'
+import { advanceKind, advanceNameSql, deleteAdvance, findAdvance, givenBack, saveAdvance } from '../books/advances.ts'
 import { among, type Database } from '../books/database.ts'
 import { groupsFor, heads } from '../books/heads.ts'
 import { splitOf } from '../books/money.ts'
@@ -201,7 +201,7 @@ export const advances: Subsystem = {
     },
     async deleteAdvance_desk({ id }, { db }) {
       await needFree(db, id, 'deleted')
-      await cancelAdvance(db, id)
+      await deleteAdvance(db, id)
       return done()
     },
   },

@@ -3,7 +3,7 @@ import type { PeriodSummary } from '../assistant/operations.ts'
 import type { Database } from '../books/database.ts'
 import { postings } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
-import { broughtIn } from '../books/owners.ts'
+import { openingStockValue } from '../books/owners.ts'
 import { earnedByDay } from '../books/statements.ts'
 import { stockValues } from '../books/stock-value.ts'
 import type { Balances, DayRow, View } from '../frame/operations.ts'
@@ -108,7 +108,7 @@ async function balances(db: Database, from: Day, until: Day, view: View): Promis
       daysCut: isCut && view === 'day',
     },
     stock: {
-      opening: from ? roundMoney(opening + (await broughtIn(db, { from, to }))) : null,
+      opening: from ? roundMoney(opening + (await openingStockValue(db, { from, to }))) : null,
       closing: worth.at(-1) ?? opening,
       rows: ends.map((end, at) => ({ k: key(end), amt: worth[at]! })),
     },

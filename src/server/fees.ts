@@ -2,8 +2,8 @@
 import { accountsBefore, accountsOf, findAccounts, saveAccounts, settleBill } from '../books/accounts.ts'
 import { moveAssets } from '../books/balances.ts'
 import { billLines, feeNumber, saveBill } from '../books/bills.ts'
+import { cancelBill } from '../books/cancel-bill.ts'
 import type { Database } from '../books/database.ts'
-import { deleteBill } from '../books/delete-bill.ts'
 import { balanceOf, billsAndCredits } from '../books/pending.ts'
 import { billSettledBy } from '../books/settled-by.ts'
 import { savedSettlement } from '../books/settlements.ts'
@@ -106,7 +106,7 @@ export const fees: Subsystem = {
     },
     getCustomersBySearchedu_desk: async ({ q }, { db }) => done(await found(db, q)),
     async markInvoiceDeletededu_desk({ invoiceId }, { db }) {
-      await deleteBill(db, 'feeBill', invoiceId)
+      await cancelBill(db, 'feeBill', invoiceId)
       return done()
     },
     checkSalesAccAdjustededu: async ({ invoiceId }, { db }) => isSettled(await billSettledBy(db, 'feeBill', invoiceId)),

@@ -1,8 +1,8 @@
 // Orders that salesmen take at a customer's shop, and new shops that they enter on the way.
 import type { BeatProduct } from '../beats/operations.ts'
-import { rowsOf } from '../books/bills.ts'
+import { billRows } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
-import { closeOrder, saveOrder, shortOf } from '../books/orders.ts'
+import { closeOrder, missingProducts, saveOrder } from '../books/orders.ts'
 import { endOf, stockOn } from '../books/stock.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { lineRate } from '../trade/rules/trade-math.ts'
@@ -41,9 +41,9 @@ export const fieldOrders: Subsystem = {
       const { isKnown, totals, ...figures } = await orderFigures(db, items)
       if (!isKnown) return refuse('One of these products no longer exists')
       const invDate = today(new Date())
-      const { header, lines } = rowsOf({ customerId, invDate, totals: { ...totals, discountReason: '', spec_note }, ...figures })
+      const { header, lines } = billRows({ customerId, invDate, totals: { ...totals, discountReason: '', spec_note }, ...figures })
       const order = await saveOrder(db, null, { header: { ...header, visit_id: id }, lines }, user.id)
-      const short = (await settingOf(db, 'stock_check_enabled')) === '1' && !confirm_short ? await shortOf(db, order.id, invDate) : []
+      const short = (await settingOf(db, 'stock_check_enabled')) === '1' && !confirm_short ? await missingProducts(db, order.id, invDate) : []
       if (short.length === 0) return done({ so_num: order.number, grand_tot_amt: totals.grandTotal }, { insertId: order.id })
       return refuse('Not enough stock', 409, { data: { short: short.map(({ available: stock, ...product }) => ({ ...product, stock })) } })
     },

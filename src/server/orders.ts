@@ -1,8 +1,8 @@
 // What a shop does before it bills: delivery challans, proformas, sales orders and their routes; and its repair jobs.
-import { findBill, linesWithNames, rowsOf, type SentBill } from '../books/bills.ts'
+import { billRows, findBill, linesWithNames, type SentBill } from '../books/bills.ts'
 import { among, type Database } from '../books/database.ts'
 import { nextNumber } from '../books/numbers.ts'
-import { closeOrder, reopenOrder, saveOrder, shortOf } from '../books/orders.ts'
+import { closeOrder, missingProducts, reopenOrder, saveOrder } from '../books/orders.ts'
 import { cancelPaper, findPaper, type Paper, paperNumber, paperTables, savePaper } from '../books/papers.ts'
 import { piecesIn } from '../books/stock.ts'
 import { walkIn } from '../masters/rules/party.ts'
@@ -85,7 +85,7 @@ export async function challanOf(db: Database, { dup_id, items: sent }: PurchaseC
   const tax = roundMoney(items.reduce((sum, { p_tot_cgst }) => sum + p_tot_cgst, 0))
   const totals = { discount: 0, subtotal, cgst: tax, sgst: tax, grandTotal: roundToRupee(subtotal + 2 * tax) }
   const withGst = sent.some(({ qty, price = 0, productDiscount = 0, totalPrice }) => roundMoney(qty * price - productDiscount - totalPrice) > 0.01)
-  const { header, lines } = rowsOf({ customerId, invDate: today(new Date()), totals, items })
+  const { header, lines } = billRows({ customerId, invDate: today(new Date()), totals, items })
   return { header: { ...header, src_page: withGst ? inclusivePage : 'hardwarebill' }, lines }
 }
 
@@ -125,7 +125,7 @@ export const orders: Subsystem = {
 
   answers: {
     async saveDC({ data: { srcPage: src_page, salesType: sales_type, ...sent } }, { db, user }) {
-      const { header, lines } = rowsOf(sent as SentBill)
+      const { header, lines } = billRows(sent as SentBill)
       const { id, number } = await savePaper(
         db,
         'challan',
@@ -146,7 +146,7 @@ export const orders: Subsystem = {
     deleteDc_desk: deleteChallan,
 
     async generatePerformaInvoice({ data: { discount, discountReason, spec_note, salesType: sales_type, ...sent } }, { db, user }) {
-      const { header, lines } = rowsOf(sent as SentBill)
+      const { header, lines } = billRows(sent as SentBill)
       const { id, number } = await savePaper(db, kindOf(sent), sent.invoiceId, { header: { ...header, sales_type }, lines }, user.id)
       return done({ invoiceId: id, respNum: number, invNum_pass: number })
     },
@@ -207,7 +207,7 @@ export const orders: Subsystem = {
     },
 
     async soSave_desk({ soMasId, soDate, discountAmt, discountReason, specNote, routeId, routeLocId, totals, items, ...sent }, { db, user }) {
-      const { header, lines } = rowsOf({
+      const { header, lines } = billRows({
         customerId: sent.customerId,
         invDate: soDate,
         gstPriceMode: sent.gstPriceMode,
@@ -216,7 +216,7 @@ export const orders: Subsystem = {
       })
       const rows = { header: { ...header, route_id: routeId, route_det_id: routeLocId }, lines }
       const { id, number } = await saveOrder(db, soMasId, rows, user.id)
-      const short = (await settingOf(db, 'stock_check_enabled')) === '1' ? await shortOf(db, id, soDate) : []
+      const short = (await settingOf(db, 'stock_check_enabled')) === '1' ? await missingProducts(db, id, soDate) : []
       return short.length > 0 ? refuse('Not enough stock', 400, { data: { short } }) : done({ id, so_num: number })
     },
     async soCancel_desk({ soMasId }, { db, user }) {

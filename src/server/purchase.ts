@@ -3,8 +3,8 @@ import { accountsBefore, accountsOf, findAccounts, saveAccounts, settleBill } fr
 import { openAdvances } from '../books/advances.ts'
 import { moveHead } from '../books/balances.ts'
 import { type Bill, billLines, findBill, partyOf, type SentBill, saveBill } from '../books/bills.ts'
+import { cancelBill } from '../books/cancel-bill.ts'
 import type { Database, Row } from '../books/database.ts'
-import { deleteBill } from '../books/delete-bill.ts'
 import { chargesGst } from '../books/gst.ts'
 import { heads } from '../books/heads.ts'
 import type { Split } from '../books/money.ts'
@@ -164,7 +164,7 @@ export const purchase: Subsystem = {
     async markPurchaseDeleted_desk({ invoiceId }, { db }) {
       if (await boughtAssets(db, invoiceId)) throw new Refusal('An asset purchase cannot be deleted')
       if (await hasReturns(db, invoiceId)) throw new Refusal('Goods of this purchase went back to the supplier')
-      await deleteBill(db, 'purchase', invoiceId)
+      await cancelBill(db, 'purchase', invoiceId)
       return done()
     },
     checkPurchaseExistStat: async ({ invoiceId }, { db }) => done(await boughtAssets(db, invoiceId)),

@@ -8,7 +8,7 @@ import { entriesOf, kinds, postingsOf, trades } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
 import { balanceOn, isNominal, type LedgerKey, ledgerAccount, type PartySide, partyBalances, partySides } from '../books/ledgers.ts'
 import { returnedIn } from '../books/returns.ts'
-import { balanceSheet, type Ledger, onGroupSide, ownerType, resultParts, type Span, stockIn, trialBalance } from '../books/statements.ts'
+import { balanceSheet, type Ledger, onGroupSide, openingAndClosingStock, ownerType, resultParts, type Span, trialBalance } from '../books/statements.ts'
 import type { Year } from '../books/years.ts'
 import { student } from '../masters/rules/party.ts'
 import { roundMoney } from '../toolkit/rules/inr.ts'
@@ -124,7 +124,7 @@ export const statements: Subsystem = {
       return done(year?.id ?? 0)
     },
 
-    getStockPLData_desk: ofPeriod(stockIn),
+    getStockPLData_desk: ofPeriod(openingAndClosingStock),
     getTradingPL_desk: ofPeriod(async (db, span) =>
       Promise.all((await resultParts(db, span)).rows.map(({ ledger }) => withReturns(db, span, inGroup(ledger)))),
     ),

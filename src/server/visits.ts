@@ -1,7 +1,7 @@
 // Guests who order from their phones: a party's visit with its PIN, and the one sales order that all of its orders go into.
 
 import { salePricing } from '../billing/rules/pricing.ts'
-import { rowsOf } from '../books/bills.ts'
+import { billRows } from '../books/bills.ts'
 import { among, type Database } from '../books/database.ts'
 import { saveOrder } from '../books/orders.ts'
 import type { Product } from '../masters/operations.ts'
@@ -102,7 +102,7 @@ async function keep(db: Database, ordered: readonly Ordered[], id: number | null
     return { ...item, rate, disc_per, disc_amt }
   })
   const { totals, isKnown: _gone, ...figures } = await orderFigures(db, items, true)
-  return saveOrder(db, id, rowsOf({ customerId: walkIn, invDate: today(new Date()), totals: { ...totals, spec_note }, ...figures }), created_usr)
+  return saveOrder(db, id, billRows({ customerId: walkIn, invDate: today(new Date()), totals: { ...totals, spec_note }, ...figures }), created_usr)
 }
 
 /**

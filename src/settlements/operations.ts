@@ -171,10 +171,7 @@ export interface Group<Data> {
 type InGroup<Field extends string = never> = { group_id: number } & { [Name in Field]: number }
 const answered = [200, 400, 404]
 type OnlyOurs = 'set_off' | 'match_stat'
-/**
- * Returns the row that describes an operation: it reads a saved receipt or payment from this `endpoint`. The operation's answer has `isGone` when the server
- * says that there is none.
- */
+/** Describes an operation that reads a saved receipt or payment from this `endpoint`. Its answer has `isGone` when the receipt or payment no longer exists. */
 export const readReceipt = <Data, Asked, Own extends string = OnlyOurs | 'inv_num'>(endpoint: string) =>
   read<Group<Data>, Asked, Tells<Data | null, Own>>(endpoint, {
     done: ({ success }) => success === true,

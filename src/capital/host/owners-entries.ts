@@ -101,7 +101,7 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
   },
 }
 
-/** Returns the handlers that save and delete money of owners, lenders and deposits: for each kind of entry `save` and `remove`. */
+/** Returns functions that save and delete entries of owners, lenders and deposits, such as `investment.save` and `deposit.remove`. */
 export function ownersEntries(unfinished: Unfinished) {
   function entries<Kind extends OwnersKind>(name: Kind) {
     const { completion, save, remove } = voucherSaver<OwnersEntries[Kind]>(kinds[name])

@@ -36,8 +36,7 @@ type OwnWork = WorkOf<typeof capital> & {
 }
 
 /**
- * Returns the operations that save entries of owners, lenders, deposits and reserve funds, delete withdrawals, and save workbooks in which the user can fill in
- * opening balances.
+ * Returns the host's operations for capital, loans, deposits and reserve funds. They save entries, delete withdrawals, and save workbooks for opening balances.
  */
 export function capitalWork(documents: Documents, unfinished: Unfinished): OwnWork {
   const entries = ownersEntries(unfinished)

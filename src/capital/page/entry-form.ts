@@ -20,15 +20,15 @@ export interface Choice {
   value: number | string
   text: string
 }
-/** Fills a list box with choices, below an empty choice with the text `first`. The chosen value stays chosen if it is still there. */
+/** Fills a list box with choices. The chosen value stays if it is still offered. `first`: the text of the empty choice at the top. */
 export function offerChoices(id: string, first: string, choices: readonly Choice[]) {
   const { value } = select(id)
   select(id).innerHTML = html`<option value="">${first}</option>${choices.map(({ value, text }) => html`<option value="${value}">${text}</option>`)}`.text
   if (choices.some(choice => String(choice.value) === value)) select(id).value = value
 }
 /**
- * Returns the answer to `asked`, a request made with `must`. When there is none, returns undefined and tells the user that `what`, such as "owners", could not
- * be read.
+ * Returns the answer to `asked`, a request made with `must`. When it fails, tells the user that `what` could not be read, and returns undefined. `what`: such
+ * as "owners".
  */
 export async function readOrTell<T>(what: string, asked: Promise<T>) {
   try {
@@ -55,10 +55,7 @@ export async function isMissing(boxes: Record<string, string>) {
   return true
 }
 
-/**
- * Saves money that comes from owners, lenders and deposits, or goes to them. Returns true, or the message for the user. `party`: whose money it is, for the
- * list of unfinished saves.
- */
+/** Saves an entry of an owner, a lender or a deposit. Returns true, or the message for the user. `party`: the name under which an unfinished save is listed. */
 export async function saveEntry<Kind extends OwnersKind>(kind: Kind, entry: OwnersEntries[Kind], party: string): Promise<true | string | Fault> {
   return savedOrWhy(await ask('saveOwnersEntry', { kind, entry, party, draft: draftNow() } as never))
 }

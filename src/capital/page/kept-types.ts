@@ -26,7 +26,7 @@ interface Types {
 
 /**
  * Shows the page where the user adds, renames, switches off and deletes types of capital and loans, or of deposits. `read`, `save`, `setActive` and `remove`
- * ask the server, and return all types as they are afterwards.
+ * ask the server. Each returns all types.
  */
 export const typesPage = ({ title, word, id, fixedText = 'Fixed', emptyHint, newHint, offWarning, read, save, setActive, remove }: Types) =>
   namesPage<KeptType, { types: KeptType[] }>(title, {

@@ -45,9 +45,9 @@ export const importKindIn = (asked: string | null) => (asked && Object.hasOwn(im
 /** Returns the number in a cell; NaN when the cell has words or commas. */
 const numberIn = (cell: SheetCell | undefined) => (typeof cell === 'number' ? cell : Number((cell ?? '').trim() || 0))
 
-/** Returns the opening that was typed for a party or ledger, as it is sent; undefined when no amount is above 0. */
+/** Returns the opening that was typed for a party or ledger, to be sent. Undefined when no amount is above 0. */
 export function rowToImport(record: ImportedRecord, texts: Partial<Record<'debit' | 'credit' | 'amount', string>>): OpeningImportRow | undefined {
-  const [debit, credit, amount] = [texts.debit, texts.credit, texts.amount].map(numberIn) as [number, number, number]
+  const [debit, credit, amount] = [texts.debit, texts.credit, texts.amount].map(text => numberIn(text) || 0) as [number, number, number]
   if (![debit, credit, amount].some(figure => figure > 0)) return
   return { cus_id: record.id, debit, credit, amount, ledger_type: record.ledger_type ?? 0, is_bank: record.is_bank ?? 0 }
 }
@@ -74,8 +74,8 @@ export interface ImportLine extends SheetLine {
 }
 
 /**
- * Returns the rows of a workbook with opening balances. Each has its `faults`, in words for the user, or if there are none, the opening as it is sent (`item`).
- * Undefined when the headings are missing. `records`: the parties or ledgers among which the names are looked up.
+ * Reads the opening balances in a workbook. Undefined when the headings are missing. `faults`: what is wrong with a row, in words for the user. `item`: the
+ * opening to send, if nothing is wrong. `records`: the parties or ledgers that have these names.
  */
 export function importLines(kind: ImportKind, cells: readonly SheetCell[][], records: readonly ImportedRecord[]): ImportLine[] | undefined {
   const { name: field, sheet: says } = kindsOfImport[kind]

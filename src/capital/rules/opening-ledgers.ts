@@ -47,8 +47,8 @@ export interface LedgerItem {
 }
 
 /**
- * Returns the opening that was typed for a ledger; `bad` when the amount is invalid, undefined when it is 0 or missing. `isFund`: the ledger is an owners'
- * fund, whose opening can be on either side.
+ * Returns the opening that was typed for a ledger. `bad`: the amount is invalid. Undefined: there is no amount. `isFund`: the ledger is an owners' fund. Its
+ * opening can be on either side.
  */
 export function typedLedgerOpening(ledger: OpeningLedger, { amount: text, side }: LedgerTexts, isFund: boolean): LedgerItem | 'bad' | undefined {
   const typed = readAmount(text)

@@ -32,10 +32,7 @@ export interface PartyItem {
 }
 export const hasOpening = ({ op_dr = 0, op_cr = 0 }: OpeningParty) => op_dr > 0 || op_cr > 0
 
-/**
- * Returns a text that says why the box for a party's opening debit or credit can't be changed: the party's opening balance is already used. False when the box
- * can be changed.
- */
+/** Returns why the box for a party's opening debit or credit can't be changed. False when it can. */
 export function whyLocked({ op_dr_used, op_cr_used }: OpeningParty, side: 'debit' | 'credit') {
   const [own, other] = side === 'debit' ? [op_dr_used, op_cr_used] : [op_cr_used, op_dr_used]
   const [word, against] = side === 'debit' ? ['Debit', 'Credit'] : ['Credit', 'Debit']
@@ -43,7 +40,7 @@ export function whyLocked({ op_dr_used, op_cr_used }: OpeningParty, side: 'debit
   return other ? `Opening ${against} already used — cannot be changed to ${word}` : false
 }
 
-/** Returns the opening in a party's two boxes; `bad` when an amount is invalid or both are filled, undefined when both are empty or 0. */
+/** Returns the opening in a party's two boxes. `bad`: an amount is invalid, or both are filled. Undefined: both are empty or 0. */
 export function typedOpening(party: OpeningParty, texts: { debit: string; credit: string }): PartyItem | 'bad' | undefined {
   const [debit, credit] = [readAmount(texts.debit), readAmount(texts.credit)]
   if (debit === null || credit === null || debit < 0 || credit < 0 || (debit > 0 && credit > 0)) return 'bad'
@@ -103,7 +100,9 @@ function amountFault(amount: number | null, word: string) {
   return amount < 0 ? [`${word.charAt(0).toUpperCase()}${word.slice(1)} cannot be negative`] : []
 }
 
-/** Checks the rows of a workbook with opening balances. */
+/**
+ * Reads the opening balances of parties in a workbook. `lines`: the rows with an amount, each with its faults. `withoutAmount`: how many rows have only a name.
+ */
 export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], parties: readonly OpeningParty[]) {
   const byName = new Map<string, OpeningParty[]>()
   for (const party of parties) {
@@ -160,7 +159,7 @@ const sum = (items: readonly PartyItem[], side: 'debit' | 'credit') => roundMone
 /** Returns the sum of the debits and that of the credits. */
 export const totalsOf = (items: readonly PartyItem[]) => ({ debit: sum(items, 'debit'), credit: sum(items, 'credit') })
 
-/** Returns a text about a workbook's rows: how many can be imported, have errors, replace an opening or have no amount, and what they come to. */
+/** Returns a text about a workbook's rows, such as "12 ready to import · 1 with errors". */
 export function partySummary(lines: readonly PartyLine[], withoutAmount: number): Markup {
   const good = lines.flatMap(({ item }) => item ?? [])
   const replacing = lines.filter(({ warning }) => warning).length

@@ -25,7 +25,7 @@ export const openingTemplates = {
   liabilities: { file: 'liabilities_template.xlsx', title: undefined, sheet: sheetOf('Liabilities Opening Balance', oneSide) },
 }
 
-/** Returns a workbook in which openings are filled in, with a row for each of the `names`. */
+/** Returns a workbook for users to fill in openings. It has a row for each of the `names`. */
 export const openingTemplate = (kind: keyof typeof openingTemplates, names: readonly string[]): SheetTemplate =>
   templateOf(
     openingTemplates[kind].sheet,

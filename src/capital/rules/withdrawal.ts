@@ -17,8 +17,8 @@ export const principal = (withdrawal: Withdrawal) => (isLoan(withdrawal) ? withd
 export const emptied = (withdrawal: Withdrawal): Withdrawal => ({ ...withdrawal, amt: 0, in_cash: 0, in_bank: 0, interest: 0 })
 
 /**
- * Returns the message for the user when an owner draws more than the investment has; undefined when the withdrawal is allowed. `left`: what the investment has
- * without this withdrawal. Loans, and owners without an investment (`invest_own_id` 0), have no limit.
+ * Returns the message for the user when an owner draws more than the investment has. Undefined when he may. `left`: what the investment has without this
+ * withdrawal. Loans have no limit, nor have owners without an investment (`invest_own_id` 0).
  */
 export const whyNotDrawn = ({ invest_withdrawal_id, invest_own_id, amt }: Pick<Withdrawal, 'invest_withdrawal_id' | 'invest_own_id' | 'amt'>, left: number) =>
   !isLoan({ invest_withdrawal_id }) && invest_own_id > 0 && compareMoney(amt, left) > 0
@@ -27,8 +27,8 @@ export const whyNotDrawn = ({ invest_withdrawal_id, invest_own_id, amt }: Pick<W
 
 export const isBank = (asset: string) => /bank/i.test(asset)
 /**
- * Returns the message for the user when money that comes back from a deposit can't be saved; undefined when it can. `amt` includes the `interest`; the rest may
- * not be more than `left`, the balance of the deposit.
+ * Returns why money that comes back from a deposit can't be saved. Undefined when it can. `amt`: the whole amount, with its `interest`. `left`: the balance of
+ * the deposit. The amount without interest may not be higher.
  */
 export function whyNotReceived(
   { amt, interest, asset_type, org_bank_id }: Pick<DepositWithdrawal, 'amt' | 'interest' | 'asset_type' | 'org_bank_id'>,
@@ -54,7 +54,7 @@ const moneyMark = ({ asset_type }: Withdrawal) =>
   asset_type === IN_HAND ? `head ${heads.cash}` : asset_type === AT_BANK ? `head ${heads.bank}` : `block ${asset_type}`
 
 /**
- * Returns how saving a withdrawal changes sums such as cash or an investment. `before`: the saved withdrawal that is corrected, so that only the difference
+ * Returns how saving a withdrawal changes sums such as cash or an investment. `before`: the saved withdrawal, if it is corrected. Then only the difference
  * counts.
  */
 export function withdrawalMoves(now: Withdrawal, before?: Withdrawal): Move[] {

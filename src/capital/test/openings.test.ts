@@ -5,7 +5,7 @@ import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import type { OpeningParty } from '../operations.ts'
-import { importLines, liabilityParts } from '../rules/import-kinds.ts'
+import { importLines, liabilityParts, rowToImport } from '../rules/import-kinds.ts'
 import { partyLines, typedOpening } from '../rules/opening-parties.ts'
 
 const party = (id: number, cus_name: string, opened: Partial<OpeningParty> = {}): OpeningParty => ({
@@ -62,6 +62,7 @@ test('the plain import takes plain numbers only, and sends liabilities for expen
     ['Invalid debit'],
     ['Expense not available'],
   ])
+  expect(rowToImport({ id: 4 }, { debit: '500', credit: 'none' })).toMatchObject({ debit: 500, credit: 0 })
   const row = (ledger_type: number) => ({ cus_id: 1, debit: 0, credit: 5, ledger_type })
   expect(liabilityParts([row(6), row(3), row(28)])).toEqual({ owed: [row(6), row(28)], others: [row(3)] })
 })

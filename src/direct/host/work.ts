@@ -3,7 +3,7 @@ import type { Host } from '../../core/host/host.ts'
 import type { LoggedIn } from '../../core/host/session.ts'
 import type { direct } from '../operations.ts'
 
-/** Returns the host's work for a company without a cloud: why its database can't be used, where its mails are kept, and the login by user name and password. */
+/** Returns the host's operations for a company without a cloud, such as the login by user name and password. */
 export const directWork = ({ cloud, session }: Host): WorkOf<typeof direct> => ({
   databaseFault: cloud.fault,
   lettersIn: cloud.lettersIn,

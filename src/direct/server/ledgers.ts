@@ -60,7 +60,7 @@ async function returnedBills(db: Database) {
   return new Map(rows.map(({ entry, ref }) => [entry, ref]))
 }
 
-/** Returns the `debit` and `credit` lines of a head's ledger in a period, each in the order of days. They add up to what the documents have posted. */
+/** Returns the `debit` and `credit` lines of a head's ledger in a period, oldest first. */
 export async function headLines(db: Database, head: number, span: { from: string; to: string }) {
   const lines: { debit: LedgerLine[]; credit: LedgerLine[] } = { debit: [], credit: [] }
   const nameOf = await namesOf(db)

@@ -90,8 +90,8 @@ export const inTwoSteps: Differently = {
 }
 
 /**
- * Gives a user a new password and ends all his logins. A user who doesn't exist yet is added; the first one may do everything. `email_id`: the address that
- * gets his one-time passwords.
+ * Gives a user a new password and ends all his logins. Adds the user if there is none with this name. The company's first user may do everything. `email_id`:
+ * the address that gets his one-time passwords.
  */
 export async function setPassword(db: Database, username: string, password: string, email_id?: string) {
   const changes = { password: hashed(password), desk_auth_key: null, ...(email_id && { email_id }) }

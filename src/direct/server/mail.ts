@@ -10,7 +10,7 @@ import type { DatabaseSettings, MailSettings } from './settings.ts'
 /** Sends a mail. Fails when it wasn't accepted. */
 export type Post = (letter: Letter) => Promise<unknown>
 
-/** Returns a function that sends a mail through the mail server that the settings name. `carrier`: options that take the place of that server in tests. */
+/** Returns a function that sends mails through a mail server. `carrier`: more options for nodemailer, such as in tests. */
 export function byMail({ from, host, port, user, password }: MailSettings, carrier = {}): Post {
   const secure = port === 465
   const auth = user ? { auth: { user, pass: password } } : {}
@@ -29,7 +29,7 @@ export function byMail({ from, host, port, user, password }: MailSettings, carri
     })
 }
 
-/** Returns a function that writes each mail into `folder`, as a page that any browser shows, with its files beside it, and tells `say` where the page is. */
+/** Returns a function that writes mails into `folder`, as pages for the browser. `say`: prints where each page is. */
 export function inFolder(folder: string, say: (text: string) => void = console.log): Post {
   let count = 0
   return async ({ to, subject, text, html: page, pictures = [], files = [] }) => {
@@ -46,8 +46,8 @@ export function inFolder(folder: string, say: (text: string) => void = console.l
 }
 
 /**
- * Returns `post`, which sends a mail. While `database.json` names no mail server, `post` writes the mail into `folder` instead. `lettersIn` resolves to that
- * folder, or to null when mails are sent.
+ * Returns two functions. `post`: sends a mail, or writes it into `folder` when `database.json` has no mail server. `lettersIn`: returns that folder, or null
+ * when mails are sent.
  */
 export function postFor({ mail, hasMail }: Pick<DatabaseSettings, 'mail' | 'hasMail'>, folder: string) {
   const keep = inFolder(folder)
@@ -65,7 +65,7 @@ const mark = (name: string, height: number) => html`<img src="cid:${name}" alt="
 const frame = (inside: Markup) =>
   html`<div style="max-width:440px;margin:0 auto;padding:24px;font-family:Arial,sans-serif;font-size:14px;color:#222;text-align:center">${inside}</div>`.text
 
-/** Returns the mail with a one-time password. `support` is the address for help, or empty. */
+/** Returns the mail with a one-time password. `support`: the address for help, or empty. */
 export const otpLetter = (to: string, otp: string, support: string): Letter => ({
   to,
   subject: 'Nivra Desktop Login OTP',

@@ -11,8 +11,8 @@ async function prefixOf(db: Database, year = yearLabel(startYear(today(new Date(
 }
 
 /**
- * True when the organisation's master has a last number to continue, or a series for parties without a GSTIN. The company's bills are then numbered as with a
- * cloud.
+ * True when the company continues a number of its own, or has a series for parties without a GSTIN. Its bills then get their numbers from `billNumber`, not
+ * from `nextSaleNumber`.
  */
 export async function hasOwnSeries(db: Database) {
   const org = await companyNumbering(db)
@@ -27,8 +27,8 @@ const isTaken = async (db: Database, inv_num: string, series: Series, without: n
   (await db.query(`SELECT id FROM bill_mas WHERE inv_num = ? AND ${counted(series)} LIMIT 1`, inv_num, without)).length > 0
 
 /**
- * Returns the next free number for a bill. `without`: the id of a bill that isn't counted. `year`: the financial year in the number, such as "26-27"; without
- * it the current one.
+ * Returns the next free number for a bill. `without`: the id of a bill to ignore. `year`: the financial year in the number, such as "26-27". Without it, this
+ * is the current year.
  */
 export async function nextSaleNumber(db: Database, series: Series, without = 0, year?: string) {
   const prefix = await prefixOf(db, year)
@@ -44,8 +44,8 @@ export async function nextSaleNumber(db: Database, series: Series, without = 0, 
 }
 
 /**
- * Returns the number to save a bill under: the one `sent`, or the next free one when none was sent or another bill has it by now. `own`: the number that the
- * saved bill `id` has; it stays unless the user has typed another.
+ * Returns the number to save the bill `id` with. `sent`: the number from the page. If it is empty, or another bill has it by now, returns the next free one.
+ * `own`: the number that the saved bill has. It stays unless the user has typed another.
  */
 export async function numberToSave(db: Database, sent: unknown, series: Series, id: number, own?: string) {
   const typed = String(sent ?? '').trim()
@@ -56,7 +56,7 @@ export async function numberToSave(db: Database, sent: unknown, series: Series, 
   return isCounted && (await isTaken(db, typed, series, id)) ? nextSaleNumber(db, series, id, year) : typed
 }
 
-/** Returns the number after that of the newest purchase; empty when the newest one isn't a plain number. */
+/** Returns the number after that of the newest purchase. Empty when the newest one has no plain number. */
 export async function nextPurchaseNumber(db: Database): Promise<number | ''> {
   const [newest] = await db.query<{ inv_num: string | null }>('SELECT inv_num FROM pur_order_mas ORDER BY id DESC LIMIT 1')
   const next = /^\s*\d+(\.\d+)?\s*$/.test(newest?.inv_num ?? '') ? Math.floor(Number(newest!.inv_num)) + 1 : ''

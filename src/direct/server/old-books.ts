@@ -13,8 +13,8 @@ import { sameName } from '../../toolkit/rules/name-master.ts'
 type IsNew = (table: string) => boolean
 
 /**
- * Changes the data of an earlier program so that Nivra can use its database; does nothing in a new company, or where Nivra has done so before. Call this before
- * new tables get their first rows, which refer to the old ones. `isNew`: true for a table that was only just added.
+ * Prepares the data of an earlier program for Nivra. Does nothing in a new company, or when that was done before. Call this before new tables get their first
+ * rows. `isNew`: returns true for a table that was added just now.
  */
 export async function takeOver(db: Database, isNew: IsNew) {
   if (!isNew('acc_role') || isNew('per_mas')) return // a new company, or one that Nivra knows

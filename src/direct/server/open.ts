@@ -8,10 +8,7 @@ import type { Settings } from './settings.ts'
 /** The oldest versions that understand the queries of the books. */
 const oldest = { MariaDB: [10, 2], MySQL: [8, 0] } as const
 
-/**
- * Returns the message for the user when the database server is too old, else null. `version`: as the server tells it, such as "10.11.6-MariaDB-1:10.11.6" or
- * "8.0.36".
- */
+/** Returns the message for the user when the database server is too old, else null. `version`: such as "10.11.6-MariaDB-1:10.11.6" or "8.0.36". */
 export function whyTooOld(version: string) {
   const kind = /mariadb/i.test(version) ? 'MariaDB' : 'MySQL'
   const [major = 0, minor = 0] = version
@@ -23,10 +20,7 @@ export function whyTooOld(version: string) {
   return isOld ? `The company’s database runs on ${kind} ${major}.${minor}. Nivra needs MySQL 8 or MariaDB 10.2, or a newer one.` : null
 }
 
-/**
- * Opens the database that the settings name, and returns its books, with the database's name as the company's `code`. A database server that is too old is
- * refused.
- */
+/** Opens the company's own database. `code`: the database's name. Throws a `Refusal` when the database server is too old. */
 export async function openOwn({ profile, host, port, database, user, password }: Settings): Promise<Opened> {
   const books = await openDatabase({ host, port, database, user, password, connectTimeout: 5000 })
   try {

@@ -26,7 +26,7 @@ async function openYears(db: Database) {
   if ((await db.find('app_settings', { name: EVERY_YEAR })).length === 0) await db.insert('app_settings', { name: EVERY_YEAR, value: '1' })
 }
 
-/** Adds the tables and columns that a database lacks. Where another program has filled the database, this also prepares its data for Nivra, the first time. */
+/** Adds the tables and columns that a database lacks. If another program has filled the database, the first call also prepares its data for Nivra. */
 export const openTables = (books: Books) =>
   furnish(books, {
     before: takeOver,
@@ -49,7 +49,7 @@ export interface Outside {
   newOtp?: () => string
 }
 
-/** Makes the server that answers from a company's own database. `open` opens the database; when that fails, the next request calls it again. */
+/** Returns the server that answers from a company's own database. `open`: opens the database. After a failure, the next request calls it again. */
 export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp = sixDigits, lettersIn }: Outside = {}) {
   let reaching: Promise<Opened> | undefined
   let opening: Promise<Opened> | undefined

@@ -17,8 +17,8 @@ async function byId(db: Database, table: string, ids: readonly unknown[]) {
 export type Wording = (row: PartyLine) => PartyLine[]
 
 /**
- * Returns a function that turns a line in the ledger of capital into the lines to show. Money that came in becomes a line for cash and one for bank; a
- * withdrawal gets its owner's name. `rows`: all lines of the ledger.
+ * Returns a function that puts a line in the ledger of capital into words for the user. Money that came in becomes two lines, for cash and for bank. `rows`:
+ * all lines of the ledger.
  */
 export async function investmentWording(db: Database, rows: readonly PartyLine[]): Promise<Wording> {
   const from = (table: string) => byId(db, table, rows.filter(({ source }) => source === table).map(idIn))
@@ -39,8 +39,8 @@ export async function investmentWording(db: Database, rows: readonly PartyLine[]
 }
 
 /**
- * Returns a function that turns a line in the ledger of prepaid expenses into a list with the line to show. An advance, or an expense that has used one, gets
- * the advance's name. `rows`: all lines of the ledger.
+ * Returns a function that puts a line in the ledger of prepaid expenses into words for the user. It returns a list with this line. `rows`: all lines of the
+ * ledger.
  */
 export async function prepaidWording(db: Database, rows: readonly PartyLine[]): Promise<Wording> {
   const expenses = await byId(
@@ -64,8 +64,8 @@ export async function prepaidWording(db: Database, rows: readonly PartyLine[]): 
 }
 
 /**
- * Returns a function that lists the lenders of a type of loan, in a text to be added to the type's name. Each lender begins a new line, with what he is owed at
- * the end of the day `to`. Empty when nothing is owed.
+ * Returns a function that lists the lenders of a type of loan. Each has a line with what he is owed at the end of the day `to`. The text begins with a line
+ * break, or is empty when nothing is owed.
  */
 export async function lendersText(db: Database, to: Day) {
   const before = addDays(to, 1)

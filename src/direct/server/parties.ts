@@ -159,8 +159,8 @@ async function returnLines(db: Database, trade: PartySide, party: number, from: 
 const sumOf = (rows: readonly { amount: number }[]) => roundMoney(rows.reduce((sum, { amount }) => sum + amount, 0))
 
 /**
- * Returns a party's ledger in a period, with its totals. `categ`: 0 as a customer, 1 as a supplier, 2 as both. `withBefore`: the balance from before the period
- * is a line of the ledger; otherwise it is only in `opening`.
+ * Returns a party's ledger in a period, with its totals. `categ`: 0 as a customer, 1 as a supplier, 2 as both. `withBefore`: true adds a line with the balance
+ * from before. With false, that balance is only in `opening`.
  */
 export async function partyAccount(
   db: Database,
@@ -184,10 +184,7 @@ export async function partyAccount(
   return withBefore ? ledgerWithTotals('Customer', party, lines, opening) : { ...ledgerWithTotals('Customer', party, lines, 0), opening }
 }
 
-/**
- * Returns a ledger with the totals of both sides. `before`: the balance from before, which becomes the first line: on the debit side when it is positive, on
- * the credit side when it is negative.
- */
+/** Returns a ledger with the totals of both sides. `before`: the balance from before the period, below 0 on the credit side. It becomes the first line. */
 export function ledgerWithTotals(per_name: string, per_id: number, { debit, credit }: Record<Side, PartyLine[]>, before: number) {
   const brought = { date: '', sort_date: '', details: '', ref: '', amount: Math.abs(before), source: 'opening', isBalance: true as const }
   const debitRows = before > 0 ? [{ ...brought, particulars: 'To Balance B/D' }, ...debit] : debit

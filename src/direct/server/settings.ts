@@ -60,7 +60,10 @@ const isAccess = (found: object | undefined) => ['server', 'database', 'user'].e
 const isWhole = ({ profile, companies, ...own }: Kept) =>
   profile === 'companies' ? companies === undefined || (Array.isArray(companies) && companies.every(isAccess)) : isAccess(own)
 
-/** Reads `database.json` in `folder` at each call. The file is made if it is missing, and its passwords are sealed. */
+/**
+ * Returns functions that read the settings in `database.json`, such as `onlyCompany` and `mail`. Creates this file in `folder` when it is missing, and encrypts
+ * the passwords in it.
+ */
 export function databaseSettings(folder: string, secrets: Secrets) {
   const path = join(folder, 'database.json')
   const file = jsonFile<Kept>(path, isWhole, 2)

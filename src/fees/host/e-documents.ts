@@ -13,8 +13,8 @@ const portals = {
 export type Portal = keyof typeof portals
 
 /**
- * Returns the function that saves the file of a fee bill for a tax portal, and opens the portal in the browser. It returns the file's name, or `success: false`
- * when the server has no file for the bill. `folder` returns where files are saved.
+ * Returns a function that saves a fee bill as a file for a tax portal. It then opens the portal in the browser, and answers with the file's `name`. `success`
+ * is false when the server has no file for the bill. `folder`: returns where files are saved.
  */
 export const eDocuments =
   ({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>, folder = () => join(homedir(), 'Downloads')) =>

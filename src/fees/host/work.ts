@@ -13,7 +13,7 @@ import { eDocuments } from './e-documents.ts'
 import { madeFeeBill } from './made-fee-bill.ts'
 import { type FeeKept, feeSaves } from './save-fee-bill.ts'
 
-/** Returns the functions that save fee bills, their payments, and their files for the tax portals. */
+/** Returns the host's operations that save fee bills, their payments, and their files for the tax portals. */
 export const feesWork = (unfinished: Unfinished, host: Pick<Host, 'cloud' | 'desktop'>) => {
   const save = unfinished.saverOf<FeeKept, SaleToSave>('feeBill', {
     screen: 'educationbill',

@@ -18,7 +18,7 @@ async function print(busy: string, receipts: () => Promise<ReceiptVoucher[]>) {
   }
 }
 
-/** Prints the receipts of a payment that was just saved: one for each bill, with the amount that was paid for it. */
+/** Prints the receipts of a payment that was just saved. Each bill has a receipt with the amount that was paid for it. */
 export const printSaved = ({ name, entry_date, remarks, in_cash, in_bank, bills, group }: SavedPayment) =>
   bills.length === 1 || (in_cash > 0 && in_bank > 0)
     ? print(bills.length > 1 ? 'Generating Receipts...' : 'Generating Receipt...', async () => {
@@ -50,7 +50,7 @@ async function receiptOf(acc_id: number, group_id: number): Promise<ReceiptVouch
   }
 }
 
-/** Prints the receipt of an earlier payment. `acc_id` is the id of the bill in the accounts, `group_id` the id of the payment. */
+/** Prints the receipt of an earlier payment. `acc_id`: the id of the bill's accounts. `group_id`: the id of the payment. */
 export const printAgain = (acc_id: number, group_id: number) =>
   print('Generating Receipt...', async () => {
     const receipt = await receiptOf(acc_id, group_id)

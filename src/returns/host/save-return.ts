@@ -102,7 +102,7 @@ const contentOfSaved = (saved: SavedReturn | null) =>
       )
     : ''
 
-/** Returns what saves a kind of return: first `save`, then `refund` for the money that is paid back. */
+/** Returns functions that save a kind of return. Call `save` for its lines, then `refund` for the money. `completion`: what `unfinished.saverOf` needs. */
 export function returnSaver(name: keyof typeof kinds) {
   const kind = kinds[name]
   async function readStanding(cloud: UserCloud, id: number | null) {

@@ -17,7 +17,7 @@ interface ChoiceOptions {
   lastRead: () => Promise<unknown>
 }
 
-/** Lets the user choose a party or a bill in their boxes, and calls `read` with the choice. Call `readNames` for the names to choose from. */
+/** Lets the user choose a party or a bill in their boxes. `read`: gets the choice. Call `readNames` to offer names. */
 export function billChoice({ words, side, bills: readBills, billText }: ReturnProfile, { read, lastRead }: ChoiceOptions) {
   const partyBox = the<HTMLInputElement>('#customerSearch')
   const billBox = the<HTMLInputElement>('#invoiceSearch')

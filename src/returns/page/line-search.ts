@@ -14,7 +14,7 @@ type Batch = Catalogue['batches'][number]
 
 const asProduct = ({ prod_id: id, prod_name, barcode }: BillLine): Found => ({ id, prod_name, barcode, batch_id: null })
 
-/** Makes the search box narrow `list` to the lines that match a typed text or a scanned barcode. Call `readCatalogue` for the barcodes. */
+/** Makes the search box work. `list` then shows only lines that match a typed text or a scanned barcode. Call `readCatalogue` for the barcodes. */
 export function lineSearch(list: ListTable<ReturnLine>, lines: () => readonly ReturnLine[], wordsOf: ReturnPart['wordsOf']) {
   const box = the<HTMLInputElement>('#productFilterInput')
   let known: Catalogue = { products: [], batches: [] }

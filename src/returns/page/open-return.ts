@@ -18,7 +18,7 @@ export interface Loaded {
 
 export type OpenReturn = ReturnType<typeof openReturn>
 
-/** Returns a return to work on, empty when nothing was `loaded`. `day`: the date on the page. */
+/** Returns a return to work on. It is empty when nothing was `loaded`. `day`: the date on the page. */
 export function openReturn({ figures, taxNeedsGstin }: ReturnProfile, { loaded, saved, joins }: Loaded, day: Day) {
   const header = saved?.mas[0]
   const customer = loaded?.customer

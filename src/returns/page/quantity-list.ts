@@ -17,8 +17,8 @@ import { keyOf } from './return-columns.ts'
 const partly = (bills: readonly string[]) => (bills.length > 0 ? `${few(bills, 3)}: returned in part. A bill’s number under Invoice opens its return.` : '')
 
 /**
- * Makes the list in which quantities are typed, and returns what controls it: `show` fills it with a return, and `putRight` corrects impossible quantities.
- * `changed` is called when a quantity of the return has changed.
+ * Makes the list in which quantities are typed, and returns what controls it. `show` fills the list with a return. `putRight` corrects impossible quantities.
+ * `changed`: is called after each change of a quantity.
  */
 export function quantityList({ columns: columnsOf, take }: ReturnPart, words: ReturnProfile['words'], changed: () => void) {
   const takeButton = `#${take.id}`

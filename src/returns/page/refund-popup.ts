@@ -30,7 +30,7 @@ export interface Refunded {
 
 const boxes = moneyBoxes({ cash: 'retCash', bank: 'retBank', credit: 'retCredit' })
 
-/** Adds the pop-up that asks how a return is refunded. */
+/** Adds the pop-up that asks how a return is refunded. `open` shows it, and resolves when the refund is saved. */
 export function refundPopup() {
   the('#page').insertAdjacentHTML(
     'beforeend',

@@ -41,7 +41,7 @@ const amount: Column<ReturnLine> = {
 }
 const billed = (head: string): Column<ReturnLine> => ({ name: 'sold', head, kind: 'count', show: ({ of }) => plainNumber(of.qty) })
 
-/** Returns the columns for goods that are refunded. `had` heads the quantities on the bill; `quantity` is the column in which the user types. */
+/** Returns the columns for goods that are refunded. `had`: the heading for the quantities on the bill. `quantity`: the column in which the user types. */
 export const refundedColumns = (had: string, quantity: Column<ReturnLine>): Columns => [
   tax,
   product,
@@ -55,7 +55,7 @@ export const refundedColumns = (had: string, quantity: Column<ReturnLine>): Colu
   amount,
 ]
 
-/** Returns the columns for goods that are exchanged under warranty, with the same arguments as `refundedColumns`. */
+/** Returns the columns for goods that are exchanged under warranty. The arguments are those of `refundedColumns`. */
 export const exchangedColumns = (had: string, quantity: Column<ReturnLine>): Columns => [
   tax,
   ownName('brand_name', 'Brand'),

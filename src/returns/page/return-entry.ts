@@ -98,8 +98,8 @@ async function mayCount({ joined, number }: OpenReturn, items: ReturnRecord['ite
 }
 
 /**
- * Shows the page on which a return is entered, or corrected when the address names one. `profile`: how this kind of return differs. `part`: what the page has
- * for refunds, or for exchanges under warranty.
+ * Shows the page on which a return is entered. If the page's address names a saved return, this return is corrected. `profile`: how this kind of return
+ * differs. `part`: what the page has for refunds, or for exchanges under warranty.
  */
 export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
   const { words } = profile

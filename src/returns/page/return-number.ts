@@ -5,7 +5,7 @@ import type { ReturnRecord } from '../operations.ts'
 import type { OpenReturn } from './open-return.ts'
 import type { ReturnProfile } from './profile.ts'
 
-/** Shows the return's number on the page. `nextNumber` returns the number to offer for a day, on pages where users may type their own. */
+/** Shows the return's number on the page. `nextNumber`: returns the next free number of a day. It is set where users may type a number of their own. */
 export function returnNumber(nextNumber: ReturnProfile['nextNumber'], date: HTMLInputElement) {
   const box = document.querySelector<HTMLInputElement>('#returnInvNum')
   let open: OpenReturn | undefined

@@ -22,7 +22,7 @@ const named = (says: string): ReportFilter<string> => ({
   value: () => the<HTMLInputElement>('#customerSearch').value,
 })
 
-/** Shows the list of saved returns of a kind, from where one can be corrected or its copy printed. */
+/** Shows the list of saved returns of a kind. The user can correct a return there, or print its copy. */
 export async function returnReport(profile: RefundedProfile) {
   const { screen, words } = profile
   const edit = ({ id, against }: ListedReturn) => guardEditDelete(() => go(screen, { edit: against, editReturn: id }))

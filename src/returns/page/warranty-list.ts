@@ -17,7 +17,7 @@ async function print({ id }: WarrantyRow) {
   if (!success) await ui.alert('Print Failed', error, 'error')
 }
 
-/** Lists all warranty returns in a pop-up, to print, correct or cancel one. Resolves when it has closed. */
+/** Shows all warranty returns in a pop-up, where the user can print, correct or cancel them. Resolves when the pop-up closes. */
 export function warrantyList() {
   let list: ListTable<WarrantyRow>
   const edit = ({ id }: WarrantyRow) => guardEditDelete(() => go('warranty_return', { edit: id }))

@@ -30,8 +30,8 @@ function paidOf(lines: readonly BillLine[], { av_amt, cgst_amt, sgst_amt, igst_a
 }
 
 /**
- * Returns the lines of bills less discounts that they don't name, which follow from the bills' totals in `bills`. A discount on the whole bill is divided among
- * its lines, as `bill_discount`; another is taken off the lines of its GST rate.
+ * Some servers show a discount only in the totals of a bill (`bills`). Returns the bills' lines less such discounts. A discount on the whole bill is divided
+ * among its lines, as `bill_discount`. A discount on one GST rate is taken off the lines' amounts.
  */
 export function paidLines(lines: readonly BillLine[], bills: readonly BillSums[]): BillLine[] {
   const sums = new Map(bills.map(bill => [bill.id, bill]))

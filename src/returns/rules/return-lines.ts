@@ -21,10 +21,7 @@ export interface ReturnLine {
 
 const nothing = { return_qty: 0, amount: 0, cgstAmt: 0, sgstAmt: 0, discAmt: 0, billDiscount: 0 }
 
-/**
- * Returns the quantity and amounts of a return's line when `return_qty` comes back. When 2 of 10 pieces do, these are a fifth of the amounts that the bill has
- * booked.
- */
+/** Returns the quantity and amounts of a return's line when `return_qty` comes back. For 2 of 10 pieces, these are a fifth of the amounts on the bill. */
 export function bookedShare({ of }: Pick<ReturnLine, 'of'>, return_qty: number) {
   const share = (amount = 0) => roundMoney(of.qty > 0 ? (amount * return_qty) / of.qty : 0)
   return {
@@ -48,8 +45,8 @@ function atPrice({ of }: Pick<ReturnLine, 'of'>, return_qty: number) {
 const left = (quantity: number) => Math.max(Number(quantity.toFixed(4)), 0)
 
 /**
- * Returns the first of the `goods` that can't go back because too little is in stock: its `name`, and how much is `available`. Undefined when there is enough.
- * `wanted`: the lines that go back now. `taken`: the lines of the saved return that is corrected, whose goods count as in stock.
+ * Returns the first of the `goods` of which too little is in stock: its `name`, and how much is `available`. Undefined when there is enough. `wanted`: the
+ * lines that go back now. `taken`: the lines of the saved return, if one is corrected. Their goods count as in stock.
  */
 export async function firstShort(
   goods: readonly Goods[],
@@ -73,8 +70,8 @@ const returnedOf = ({ invoice_id, prod_id }: Item, lines: readonly SavedLine[]) 
   lines.reduce((sum, own) => sum + (own.inv_id === invoice_id && own.prod_id === prod_id ? own.qty : 0), 0)
 
 /**
- * Returns the first line of the bills (`billed`) of which `items` would bring back too much, with the `most` that can come back; undefined when there is none.
- * `returned`: the lines that other returns have brought back.
+ * Returns the first line of a bill of which `items` would bring back too much. `most`: how much can come back. Undefined when there is no such line. `billed`:
+ * the bills' lines. `returned`: the lines of other returns.
  */
 export function firstBeyondBill(items: readonly Item[], billed: readonly BillLine[], returned: readonly SavedLine[]) {
   for (const item of items) {
@@ -88,7 +85,7 @@ export function firstBeyondBill(items: readonly Item[], billed: readonly BillLin
 export const movesMonth = ({ mas, sub }: SavedReturn, items: readonly Item[], day: Day) =>
   monthStart(mas[0]!.salesrt_date) !== monthStart(day) && items.some(item => item.qty > returnedOf(item, sub))
 
-/** Returns a bill's lines as lines of a new return, without quantities yet. `isUntaxed`: the bill had no tax, so the lines get no GST rate. */
+/** Returns a bill's lines as lines of a new return, without quantities yet. `isUntaxed`: the bill had no tax. Then the lines get no GST rate. */
 export const returnLines = (items: readonly BillLine[], isUntaxed = false): ReturnLine[] =>
   items.map(item => {
     const { stock_qty, qty, returned_qty = 0, tot_cgst, tot_sgst } = item
@@ -98,8 +95,8 @@ export const returnLines = (items: readonly BillLine[], isUntaxed = false): Retu
   })
 
 /**
- * Returns the bills' `lines`, filled with the quantities and amounts of a saved return. Each saved line fills the line with its product and bill, or if there
- * is none, another line with its product. `figures`: how this kind of return works out its amounts.
+ * Returns the bills' `lines` with the quantities and amounts of a saved return. Saved lines are found by product and bill. If the bill isn't there, another
+ * line with the product is filled. `figures`: how this kind of return works out its amounts.
  */
 export function withSaved(lines: readonly ReturnLine[], saved: readonly SavedLine[], figures = asBooked): readonly ReturnLine[] {
   if (saved.length === 0) return lines
@@ -123,7 +120,7 @@ export function withSaved(lines: readonly ReturnLine[], saved: readonly SavedLin
   })
 }
 
-/** Returns the products of a return's lines, each once. */
+/** Returns the products of a return's lines, without repeats. */
 export const goodsOf = (lines: readonly ReturnLine[]): Goods[] => [
   ...new Map(lines.map(({ of }) => [of.prod_id, { prod_id: of.prod_id, name: of.prod_name, pieces: of.pieces ?? 1 }])).values(),
 ]
@@ -131,7 +128,7 @@ export const goodsOf = (lines: readonly ReturnLine[]): Goods[] => [
 /** True when the server says how much of a line can still come back. Otherwise earlier returns must be counted before the save. */
 export const isCounted = ({ of }: ReturnLine) => (of.stock_qty ?? of.returned_qty) !== undefined
 
-/** Returns a saved return to which the lines `more` are added. No quantity becomes higher than what can still come back of the bill. */
+/** Returns a saved return with the lines `more` added. No quantity gets higher than what can still come back. */
 export function withMore(saved: SavedReturn, more: readonly ReturnLine[]): SavedReturn {
   const sub = new Map(saved.sub.map(own => [`${own.prod_id} ${own.inv_id}`, own]))
   for (const line of more) {
@@ -144,7 +141,7 @@ export function withMore(saved: SavedReturn, more: readonly ReturnLine[]): Saved
   return { ...saved, sub: [...sub.values()] }
 }
 
-/** Returns a return's line in the form in which it is sent with the refund. */
+/** Returns a return's line as it is sent with the refund. */
 export const refundedLine = ({ of, return_qty, amount, discAmt, cgstAmt, sgstAmt }: ReturnLine) => ({
   prod_id: of.prod_id,
   prod_name: of.prod_name,
@@ -179,10 +176,7 @@ export interface ReturnTotals {
   rounded: number
 }
 
-/**
- * Returns the totals of a return's lines: amount before tax, taxes, discount and total. `discount` has the lines' shares of discounts on whole bills, which are
- * taken off the total.
- */
+/** Returns the totals of a return's lines. `discount`: the lines' parts of discounts on whole bills. It is taken off the total. */
 export function returnTotals(lines: Iterable<ReturnLine>): ReturnTotals {
   const sum = { amount: 0, cgst: 0, sgst: 0, discount: 0 }
   for (const { amount, cgstAmt, sgstAmt, billDiscount } of lines) {
@@ -213,8 +207,8 @@ export const asBooked = { amountsOf: bookedShare, totals: returnTotals }
 export const asPriced: typeof asBooked = { amountsOf: atPrice, totals: exactTotals }
 
 /**
- * Returns the record that is sent to save a return. `date`: the day of the return; `sold`: the day of the bill; `id`: the saved return that is corrected.
- * `totals` adds up the lines.
+ * Returns the record that is sent to save a return. `date`: the day of the return. `sold`: the day of the bill. `id`: the saved return, if one is corrected.
+ * `totals`: adds up the lines.
  */
 export function returnRecord(
   lines: readonly ReturnLine[],

@@ -3,8 +3,8 @@ import type { WarrantyPaper } from '../../print/rules/service-slip.ts'
 import type { SavedReturn, SavedWarrantyReturn } from '../operations.ts'
 
 /**
- * Returns a saved warranty return in the form of a return with a refund: it has a header for each purchase, and a number made of its id, "WR No 12". Null when
- * there is none.
+ * Returns a saved warranty return in the form of a return with a refund. It has a header for each purchase, and a number such as "WR No 12". Null when there is
+ * none.
  */
 export function asReturn(saved: SavedWarrantyReturn | null): SavedReturn | null {
   if (!saved?.mas) return null

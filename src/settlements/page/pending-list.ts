@@ -74,8 +74,8 @@ const fileOf = (file: PendingKind['file'], rows: ReturnType<typeof withCredits>,
   )
 
 /**
- * Builds the page that lists documents which aren't fully paid, such as bills. Returns `open`, which reads and shows one kind of documents, and then the saved
- * receipt that the address names, if any.
+ * Builds the page that lists documents which aren't fully paid, such as bills. Call `open` to show a kind of documents. This also opens the saved receipt that
+ * the page's address names, if any.
  */
 export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBoxSearches, stopsAtEnds, totalLabel, payLabel, words }: PendingScreen) {
   let kind = kinds[0]

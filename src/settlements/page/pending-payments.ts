@@ -42,7 +42,10 @@ interface Around {
   changed: () => unknown
 }
 
-/** Adds the pop-ups for payments to the page of a pending list. Returns functions that open them, and the `receipts` saved there, by document id. */
+/**
+ * Adds the pop-ups for payments to the page of a pending list. Returns functions that open them. `receipts`: a map from a document's id to the id of its latest
+ * payment.
+ */
 export function pendingPayments(kinds: readonly PendingKind[], { words, listed, changed }: Around) {
   const receipts = savedReceipts(kinds)
   function saved(takenBack?: number) {

@@ -8,7 +8,7 @@ import { orgTypes, type ScreenName, screenAt } from '../../toolkit/rules/screens
 
 const addTabs = (tabs: readonly Markup[]) => the('.page-head h1').insertAdjacentHTML('afterend', html`<div class="tabs">${tabs}</div>`.text)
 
-/** Adds tabs that lead to other screens. Screens that the company doesn't use, or the user may not open, get none. */
+/** Adds tabs that lead to other screens. Screens that the company doesn't use, or that the user may not open, get none. */
 export async function addScreenTabs(tabs: readonly [screen: ScreenName, name: string][]) {
   const here = document.body.dataset.screen
   const screens = tabs.filter(([name]) => isBuilt(name))
@@ -27,7 +27,7 @@ export async function addScreenTabs(tabs: readonly [screen: ScreenName, name: st
   the('.tabs').hidden = others.every(tab => tab.hidden)
 }
 
-/** Adds a tab for each kind of documents that has one. Returns the function that marks the tab of a kind: a press on a tab only calls `choose`. */
+/** Adds a tab for each kind of documents that has one. A press on the tab calls `choose`. Returns a function that marks the tab of a kind. */
 export function addKindTabs<Kind extends { tab?: [name: string, key: string] }>(kinds: readonly Kind[], choose: (kind: Kind) => unknown) {
   const tabs = kinds.flatMap(({ tab }, place) => (tab ? html`<button type="button" class="tab" data-tab="${place}">${tab[0]}</button>` : []))
   if (tabs.length > 0) addTabs(tabs)

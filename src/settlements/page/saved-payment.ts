@@ -35,7 +35,7 @@ interface Around {
   afterSetOff: (group_id: number) => unknown
 }
 
-/** Opens the saved receipt or payment that the page's address names, if any, in its pop-up. For a set-off, asks instead whether to take it back. */
+/** The page's address may name a saved receipt or payment. Opens it in its pop-up. If it is a set-off, asks whether to take it back. */
 export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySeveral, beforeOpen, afterSetOff }: Around) {
   /** Returns the name of a party. `entry` is the name for the head of an expense, which is in no list of parties. */
   const nameOf = async (whose: number, entry?: string) =>

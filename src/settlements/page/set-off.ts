@@ -63,7 +63,7 @@ async function offer(side: SetOffSide, invId: number, invDate: string) {
 
 /**
  * Adds set-offs to the page of sales or purchase bills. The payment pop-up then shows what the party owes and is owed. After a bill is saved with an amount on
- * credit, the user is asked whether to set off one against the other.
+ * credit, the user is asked whether to set off these sums.
  */
 export function installSetOff(side: SetOffSide) {
   const offerPartySetOff = (asked: SetOffSide, invId: number, invDate: string) => offer(asked, invId, invDate).catch(console.error)

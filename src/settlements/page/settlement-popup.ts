@@ -146,8 +146,8 @@ interface PopupParts {
 const refuse = (...[title, text = '', icon = 'warning']: Message) => ui.alert(title, text, icon)
 
 /**
- * Makes a pop-up for later payments work: its save button, its keys, and the boxes for date, bank account and remarks. Returns functions that fill and read these
- * boxes, and `open`, which shows the pop-up and resolves when it closes.
+ * Makes a pop-up for later payments work: its save button, its keys, and the boxes for date, bank account and remarks. Returns functions that fill and read
+ * these boxes. `open` shows the pop-up and resolves when it closes.
  */
 export function settlementPopup({ modal, boxes, words, byBank, savedNotice: notice, readTyped, changed }: PopupParts) {
   const date = the<HTMLInputElement>(`#${boxes.date}`)

@@ -32,7 +32,7 @@ export interface SpreadWords {
 const rowsAtOnce = 50
 const nothing: Share = { amount: 0, discount: 0 }
 
-/** Returns the empty table as markup. Once it is on the page, `spreadTable` makes it work. */
+/** Returns the empty table as markup. Put it on the page, then call `spreadTable`. */
 export const spreadMarkup = ({ entry, takes, typed }: SpreadWords) =>
   html`<div class="settle-bills"><table class="list"><thead><tr><th><span class="visually-hidden">Chosen</span></th><th>${entry}</th><th class="amount">Pending</th><th class="amount">${takes}</th><th class="amount">Stays open</th></tr></thead>
       <tbody id="fs_invoice_body"></tbody>
@@ -88,8 +88,8 @@ export const sumOfShares = (bills: readonly Share[]): Share => ({
 })
 
 /**
- * Makes the table of `spreadMarkup` work. Call `show` with the bills. `toSpread` must return the amount and discount to spread. `changed` gets the bills with
- * their shares each time the table is drawn.
+ * Makes the table of `spreadMarkup` work. Call `show` with the bills. `toSpread`: returns the amount and the discount to spread. `changed`: gets the bills with
+ * their shares whenever the table is drawn.
  */
 export function spreadTable(words: SpreadWords, toSpread: () => Share, changed: (bills: readonly SharedBill[]) => void) {
   const { entry, entries, typed } = words

@@ -77,8 +77,8 @@ export interface Card {
 }
 
 /**
- * Returns a card for each party, with its open documents, its credit, and what it owes after that (`net`). Cards are in the order of the first documents;
- * parties that have only a credit come last.
+ * Returns a card for each party, with its open documents, its credit, and what it owes after that (`net`). The order is that of `rows`. Parties that have only
+ * a credit come last.
  */
 export function partyCards(rows: readonly OpenEntry[], credits: readonly ReturnCredit[] = []) {
   const cards = new Map<string, Card>()
@@ -100,9 +100,7 @@ export function partyCards(rows: readonly OpenEntry[], credits: readonly ReturnC
   return [...cards.values()]
 }
 
-/**
- * Returns a text that says what a party still owes after its credit: "Owes ₹ 300.00 after return credit of ₹ 236.00". Undefined when the party has no credit.
- */
+/** Returns what a party still owes after its credit: "Owes ₹ 300.00 after return credit of ₹ 236.00". Undefined when the party has no credit. */
 export function holdsText({ credit, called, net }: Card) {
   if (credit <= 0) return
   const held = `${called} of ${spacedRupees(credit)}`
@@ -115,8 +113,8 @@ export const totalDue = (cards: readonly Card[]) => sumOf(cards.map(({ net }) =>
 const outstanding = html`<b>Total outstanding</b>`
 
 /**
- * Returns the rows of the list: for each party a heading with the number of its documents, the documents, its credit, and what is outstanding. `noun` follows
- * the number: "Invoice(s)".
+ * Returns the rows of the list. Each party has a heading, its documents, its credit, and its total. `noun`: the word after the number of documents,
+ * "Invoice(s)".
  */
 export function listEntries(cards: readonly Card[], noun: string) {
   const entries: Entry<OpenEntry>[] = []
@@ -138,8 +136,8 @@ export function listEntries(cards: readonly Card[], noun: string) {
 }
 
 /**
- * Returns the small text below a document, as markup: its date after the word `dateLabel`, when it was entered, why less is due, and what was paid since. Undefined
- * when none of these is known.
+ * Returns the small text below a document: its date, when it was entered, why less is due, and what was paid since. Undefined when there is nothing to say.
+ * `dateLabel`: the word before the date.
  */
 export function dateLine(entry: Pick<OpenEntry, 'doc_date' | 'doc_created_at' | 'due' | 'now' | 'less'>, dateLabel = 'Date') {
   const { doc_date, doc_created_at, less } = entry
@@ -150,17 +148,14 @@ export function dateLine(entry: Pick<OpenEntry, 'doc_date' | 'doc_created_at' | 
   }${less && html`<span>${less}</span>`}${since && html`<span>${since}</span>`}</span>`
 }
 
-/**
- * Returns what is open on the documents of one party or head (`ownerId`), the oldest first: they are paid in this order. `dateLabel`: the
- * word before a document's date.
- */
+/** Returns the open documents of one party or head (`ownerId`), oldest first. `dateLabel`: the word before a document's date. */
 export const openBills = (rows: readonly OpenEntry[], ownerId: number, dateLabel: string) =>
   rows
     .filter(row => row.ownerId === ownerId && openNow(row) > 0)
     .sort((one, other) => Date.parse(one.doc_date ?? '') - Date.parse(other.doc_date ?? '') || 0)
     .map(row => ({ id: row.id, number: row.title, due: openNow(row), date: dateLine(row, dateLabel) || ('' as const) }))
 
-/** Returns the rows of a file: the documents, and behind them each party's credit as a negative amount. Empty when there are no documents. */
+/** Returns the rows of a file: the documents, then each party's credit as a negative amount. Empty when there are no documents. */
 export const withCredits = (
   rows: readonly OpenEntry[],
   credits: readonly ReturnCredit[],

@@ -21,7 +21,7 @@ function effectOf<Data extends { match_stat?: number }>({ success, data, isGone 
 }
 
 /**
- * Returns what a saved receipt for a single document has settled; undefined when the receipt is gone or has no amount. Throws when it couldn't be read.
+ * Returns what a saved receipt for a single document has settled. Undefined when the receipt is gone or has no amount. Throws when it couldn't be read.
  * `number`: the document's number.
  */
 export const effectOfOne = (saved: Group<GroupPaymentData>, number: string): ReceiptEffect | undefined =>
@@ -30,7 +30,7 @@ export const effectOfOne = (saved: Group<GroupPaymentData>, number: string): Rec
     return paid > 0 ? { bills: [{ number, due }], advance: Math.max(sumOf([paid, -due]), 0) } : { bills: [], advance: 0 }
   })
 
-/** Returns what a saved receipt for several documents has settled; undefined when the receipt is gone or has no amount. Throws when it couldn't be read. */
+/** Returns what a saved receipt for several documents has settled. Undefined when the receipt is gone or has no amount. Throws when it couldn't be read. */
 export const effectOfMany = (saved: Group<SettlementGroupData>): ReceiptEffect | undefined =>
   effectOf(saved, ({ total_amount, payments, discounts = [] }) => {
     const bills = new Map<number, { number: string; due: number }>()
@@ -41,10 +41,7 @@ export const effectOfMany = (saved: Group<SettlementGroupData>): ReceiptEffect |
     return { bills: [...bills.values()], advance: Math.max(sumOf([total_amount, ...payments.map(({ amount }) => -amount)]), 0) }
   })
 
-/**
- * Tells what happens when a receipt or payment is taken back: "Bill A/7 owes ₹ 500.00 again." Several bills come with their sum. `entry`: the word for a
- * document, here "Bill".
- */
+/** Returns what happens when a receipt or payment is taken back: "Bill A/7 owes ₹ 500.00 again." `entry`: the word for a document, here "Bill". */
 export function takeBackText(word: 'receipt' | 'payment', entry: string, { bills, advance }: ReceiptEffect) {
   const numbers = few(bills.map(({ number }) => number))
   const due = `₹ ${money(sumOf(bills.map(bill => bill.due)))}`

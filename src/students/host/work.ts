@@ -59,10 +59,7 @@ const classOnce = (unfinished: Unfinished) =>
     students.generateEduBill,
   )
 
-/**
- * Returns the functions that answer the students' operations on this PC: `generateEduBill` bills a class, and `downloadStudentTemplate` saves an empty workbook
- * for new students.
- */
+/** Returns the host's operations for students. `generateEduBill` bills a class. `downloadStudentTemplate` saves an empty workbook for new students. */
 export const studentsWork = ({ save }: Pick<Documents, 'save'>, unfinished: Unfinished) => ({
   generateEduBill: classOnce(unfinished),
   async downloadStudentTemplate() {

@@ -36,9 +36,8 @@ export const choiceBoxes = (choices: readonly Choice[]) =>
 export const selectOf = (choice: Choice) => the<HTMLSelectElement>(`#${kinds[choice].id}`)
 
 /**
- * Reads the choices for class, batch or academic year, and fills their box. What was chosen stays chosen if it still exists. Otherwise, or with `anew`, the
- * active academic year is chosen, but never a class or batch. Without `anew`, resolves to true when the choice is the same as before. Throws when the choices
- * can't be read.
+ * Fills the box for class, batch or academic year with choices from the server. Throws when they can't be read. The chosen entry stays if it still exists.
+ * Otherwise, or with `anew`, the active academic year is chosen, but no class or batch. Returns true when the choice is the same as before.
  */
 export async function fillChoice(choice: Choice, anew = false) {
   const { none, read } = kinds[choice]

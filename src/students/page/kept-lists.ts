@@ -10,10 +10,7 @@ interface BatchBoxes {
   batch_name: string
 }
 
-/**
- * Returns the function that opens the pop-up in which batches are added, renamed and deleted. `changed` is called after each change, so that the page offers
- * the new names.
- */
+/** Returns a function that opens the pop-up in which batches are added, renamed and deleted. `changed`: is called after each change, to show the new names. */
 export const batchesPopup = (changed: () => unknown) =>
   recordPopup<BatchBoxes, BatchBoxes>('Manage Batches', {
     id: 'batch',
@@ -55,8 +52,8 @@ export const batchesPopup = (changed: () => unknown) =>
   })
 
 /**
- * Returns the function that opens the pop-up in which academic years are added, changed and deleted. `changed` is called after each change, so that the page
- * offers the new names.
+ * Returns a function that opens the pop-up in which academic years are added, changed and deleted. `changed`: is called after each change, to show the new
+ * names.
  */
 export const academicYearsPopup = (changed: () => unknown) => {
   const form = recordForm<AcademicYear>(

@@ -36,7 +36,7 @@ const amountOf = (bills: readonly BilledFee[]) => sumOf(bills.map(({ amount }) =
 export const leftOf = (assigned: number, had: number, amount: number) =>
   had > 0 && roundToRupee(had + amount) > roundToRupee(assigned) ? Math.max(roundToRupee(assigned - had), 0) : undefined
 
-/** Returns what a student has ever been billed of a fee, for whatever month or year. */
+/** Returns all that a student was ever billed of a fee. */
 export function billedEver(fees: readonly BilledFee[]): Billed {
   const bills = fees.filter(fee => !isOfSheet(fee))
   return { sheet: amountOf(fees.filter(isOfSheet)), desk: amountOf(bills), bills }
@@ -58,8 +58,8 @@ export interface BilledMonth {
 const byMonth = (fees: readonly BilledFee[]) => [...groupsOf(fees, ({ day }) => monthStart(day))]
 
 /**
- * Returns the months in which fee sheets have billed a class for a fee, each with its highest `price`, but at most `assigned`, the fee of a month. `fees`: the
- * bills of all its students.
+ * Returns the months in which fee sheets have billed a class for a fee. `price`: the highest amount of that month, but at most `assigned`. `fees`: the bills of
+ * all students of the class. `assigned`: the fee of a month.
  */
 export const billedMonths = (fees: readonly BilledFee[], assigned: number): BilledMonth[] =>
   byMonth(fees.filter(isOfSheet)).map(([month, its]) => ({
@@ -81,9 +81,9 @@ function turnsOfDesk(fees: readonly BilledFee[], assigned: number, from: Day, be
 }
 
 /**
- * Returns what a student was billed of a fee for the month of `day`. Bills of the desk name no month. They first pay for earlier months that sheets have billed
- * to the class but not to this student; only the rest counts. `assigned`: the fee of a month. `classMonths`: from `billedMonths`. `yearBegins`: the first day
- * of the academic year.
+ * Returns what a student was billed of a fee for the month of `day`. Bills of the desk name no month. They first pay for earlier months in which sheets have
+ * billed the class, but not this student. The rest counts. `assigned`: the fee of a month. `classMonths`: from `billedMonths`. `yearBegins`: the first day of
+ * the academic year.
  */
 export function billedInMonth(fees: readonly BilledFee[], assigned: number, day: Day, classMonths: readonly BilledMonth[], yearBegins: Day): Billed {
   const bySheet = (month: Day) => amountOf(fees.filter(fee => isOfSheet(fee) && monthStart(fee.day) === month))

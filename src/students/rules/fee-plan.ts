@@ -25,8 +25,8 @@ export const newFee = (): PlannedFee => ({ detail_id: 0, product_id: 0, product_
 export const grossOf = ({ fees }: Pick<PlannedStudent, 'fees'>) => roundMoney(fees.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0))
 
 /**
- * Returns a student's concession in rupees and in percent, and the `total` to pay. The percentage follows from the rupees, or with `typed` the rupees from the
- * percentage. A concession is never more than the fees.
+ * Returns a student's concession in rupees and in percent, and the `total` to pay. With `typed`, the rupees follow from the percentage. Without it, the
+ * percentage follows from the rupees. A concession is never more than the fees.
  */
 export function concessionOf(student: PlannedStudent, typed?: 'per'): Pick<PlannedStudent, 'concession_amt' | 'concession_per'> & { total: number } {
   const gross = grossOf(student)
@@ -40,7 +40,7 @@ export function concessionOf(student: PlannedStudent, typed?: 'per'): Pick<Plann
   }
 }
 
-/** Returns the students, all with the fees, the concession and the note of the first one. The copied fees are saved as new lines. */
+/** Gives all students the fees, the concession and the note of the first one, and returns them. The copied fees are saved as new lines. */
 export const copyFirstToAll = ([first, ...others]: readonly PlannedStudent[]): PlannedStudent[] =>
   first
     ? [

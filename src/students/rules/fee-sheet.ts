@@ -19,7 +19,7 @@ export const percentOf = (gross: number, amount: number) => (gross > 0 ? Math.ro
 /** Returns the sum of the fees in a student's boxes. */
 export const grossOf = (texts: FeeTexts, fees: readonly FeeColumn[]) => roundMoney(fees.reduce((sum, fee) => sum + amountIn(texts[feeBox(fee)]), 0))
 
-/** Returns the sum of the fees in a student's boxes (`gross`), the concession, and what is left to pay (`net`). */
+/** Returns a student's fees (`gross`), the `concession`, and what is left to pay (`net`). `texts`: the texts in the student's boxes. */
 export function sumsOf(texts: FeeTexts, fees: readonly FeeColumn[]) {
   const gross = grossOf(texts, fees)
   const concession = amountIn(texts.amt)
@@ -29,10 +29,10 @@ export function sumsOf(texts: FeeTexts, fees: readonly FeeColumn[]) {
 const shown = (amount: number) => (amount ? amount.toFixed(2) : '')
 
 /**
- * Returns the texts for the two boxes of a concession, percentage (`per`) and rupees (`amt`), after the user has typed into the box `name`. A concession above
- * the fees is lowered to them, and `warning` says so. Undefined when `name` is any other box.
+ * Call this after the user has typed into the box `name`. Returns the texts for the two boxes of a concession: percentage (`per`) and rupees (`amt`). Undefined
+ * when `name` is any other box. A concession above the fees is lowered, with a `warning`.
  */
-export function concession(texts: FeeTexts, name: string, fees: readonly FeeColumn[]): { per: string; amt: string; warning?: string } | undefined {
+export function concessionTexts(texts: FeeTexts, name: string, fees: readonly FeeColumn[]): { per: string; amt: string; warning?: string } | undefined {
   const gross = grossOf(texts, fees)
   if (name === 'per') {
     const typed = amountIn(texts.per)
@@ -46,7 +46,7 @@ export function concession(texts: FeeTexts, name: string, fees: readonly FeeColu
   return { per: shown(percentOf(gross, typed)), amt: texts.amt ?? '' }
 }
 
-/** Returns what is sent to bill a class: for each student the fees above 0, the concession and the total. Students without such a fee are left out. */
+/** Returns what is sent to bill a class: each student's fees above 0, concession and total. Students without such a fee are left out. */
 export const toBill = (rows: readonly [student: Pick<Classmate, 'id'>, texts: FeeTexts][], fees: readonly FeeColumn[]): ClassBill['students'] =>
   rows.flatMap(([{ id }, texts]) => {
     const items = fees.map(fee => ({ prod_id: fee.prod_id, amt: amountIn(texts[feeBox(fee)]) })).filter(({ amt }) => amt > 0)

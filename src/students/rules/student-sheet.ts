@@ -42,8 +42,8 @@ export interface StudentLine extends SheetLine {
 }
 
 /**
- * Returns a line for each filled row of the workbook: the student to save, and the row's faults. Undefined when the workbook lacks the headings. `into` is the
- * class and batch for all of them. `known` are the students so far, who can't be added again.
+ * Returns a line for each filled row of the workbook: the student to save, and the row's faults. Undefined when the headings are missing. `into`: the class and
+ * batch of all these students. `known`: the students so far. They can't be added again.
  */
 export function studentLines(
   cells: readonly SheetCell[][],

@@ -4,7 +4,7 @@ import { student } from '../../masters/rules/party.ts'
 import { studentLike } from '../../masters/rules/student.ts'
 import { templateOf } from '../../toolkit/rules/sheet-import.ts'
 import { concessionOf, copyFirstToAll, newFee, type PlannedStudent } from '../rules/fee-plan.ts'
-import { concession, sumsOf, toBill } from '../rules/fee-sheet.ts'
+import { concessionTexts, sumsOf, toBill } from '../rules/fee-sheet.ts'
 import { studentLines, studentSheet } from '../rules/student-sheet.ts'
 
 const fees = [
@@ -20,7 +20,7 @@ test.each([
   ['its percentage follows', { fee1: '1,000', amt: '250' }, 'amt', { per: '25.00', amt: '250' }],
   ['a fee changes no concession', { fee1: '900', amt: '250' }, 'fee1', undefined],
 ])('a concession in the fee sheet: %s', (_what, texts, name, expected) => {
-  expect(concession(texts, name, fees)).toEqual(expected)
+  expect(concessionTexts(texts, name, fees)).toEqual(expected)
 })
 
 test('only students with a fee are billed, and a copied concession that is more than the fee leaves nothing to pay', () => {

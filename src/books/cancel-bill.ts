@@ -1,5 +1,5 @@
 import { accountsOf, unlinkedReceipt } from './accounts.ts'
-import { cancelAdvance, giveBack } from './advances.ts'
+import { deleteAdvance, freeAdvances } from './advances.ts'
 import { followAssets } from './asset-worth.ts'
 import { moveAssets, rebook } from './balances.ts'
 import { findBill } from './bills.ts'
@@ -12,10 +12,10 @@ import { linkRemainingStock, splitDayStock, unbookStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
 /**
- * Cancels a bill, with its movements of goods, its payment, and the receipt or advance that was entered together with it. Advances that it used can be used
- * again. Refuses when the bill was settled later, or its year is closed.
+ * Cancels a bill with its payment and the movements of its goods. A receipt or an advance that was saved together with the bill is deleted, too. Advances that
+ * the bill used are free again. Throws a `Refusal` when the bill was settled later, or when its year is closed.
  */
-export async function deleteBill(db: Database, trade: Trade, id: number) {
+export async function cancelBill(db: Database, trade: Trade, id: number) {
   const bill = await findBill(db, trade, id)
   await needOpenYear(db, bill.inv_date)
   await needBillUnsettled(db, trade, id)
@@ -30,10 +30,10 @@ export async function deleteBill(db: Database, trade: Trade, id: number) {
     const withdraw = () => db.update(documents[trade].header, { id: entry.id }, { del_flag: 1 })
     // The heads follow once a bill has its payment: one that was cut off before it has moved none.
     await ((await splitOf(db, trade, entry.id)) ? rebook(db, trade, entry.id, withdraw) : moveAssets(db, entry.id, withdraw, trade))
-    if (entry.adv_inv_amt) await giveBack(db, advance, entry.cus_id, entry.adv_id, entry.adv_inv_amt)
+    if (entry.adv_inv_amt) await freeAdvances(db, advance, entry.cus_id, entry.adv_id, entry.adv_inv_amt)
     // What was paid beyond the bill came with it, and goes with it.
     const made = await db.query<{ id: number }>('SELECT id FROM adv_pay WHERE inv_id = ? AND per_sub_id = ? AND del_flag = 0', id, advance)
-    for (const advance of made) await cancelAdvance(db, advance.id)
+    for (const advance of made) await deleteAdvance(db, advance.id)
   }
   if (entry?.settlement_group_id) await deleteSettlementUnchecked(db, trade, entry.settlement_group_id)
   const unnamed = await unlinkedReceipt(db, trade, bill.cus_id, bill.inv_num) // a receipt is written before the accounts that name it
