@@ -11,7 +11,7 @@ const ofOneLogin = ['getDayBook']
 
 const filesIn = (folder: string) => (existsSync(folder) ? readdirSync(folder).map(name => join(folder, name)) : [])
 
-/** Returns a function that finds this PC's copy of an answer by its key, and throws while no company is open. */
+/** Returns a function that opens this PC's copy of an answer, to read or replace. Its argument is the answer's key. It throws while no company is open. */
 export function openCopies({ folder, session }: Pick<Host, 'folder' | 'session'>) {
   const [ofCompanies, ofLogins] = [join(folder, 'read-cache'), join(folder, 'login-cache')]
   const login = () => join(ofLogins, fileName(JSON.stringify([session.getSecureCode(), session.getUserDetails()])))
