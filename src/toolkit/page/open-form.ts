@@ -22,10 +22,7 @@ interface Offered {
 }
 
 const forms = new Map<HTMLElement, Offered>()
-/**
- * Makes the form of a pop-up available to other code, such as voice entry, which fills it in and saves it. `formOnTop` returns the form while this pop-up is on
- * top.
- */
+/** Lets other code, such as voice entry, fill in and save the form of a pop-up. While the pop-up is on top, `formOnTop` returns its form. */
 export function offerForm(modal: HTMLElement, form: Offered) {
   forms.set(modal, form)
   atEnd(() => forms.delete(modal))
