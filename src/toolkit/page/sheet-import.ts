@@ -17,8 +17,8 @@ export const cellsIn = (file: string) => must('readSheet', file)
 const LARGEST = 200_000_000
 
 /**
- * Lets the user choose a workbook, and returns what `reading` makes of it. `reading` gets the file's content as base64, and its name. Undefined when the user
- * chooses none; throws `Unanswered` when the file can't be read or is too large.
+ * Lets the user choose a workbook, and returns what `reading` makes of it. `reading` gets the file's content as base64, and its name. Returns undefined when
+ * the user chooses none. Throws `Unanswered` when the file can't be read or is too large.
  */
 export async function chooseSheet<Read>(reading: (file: string, name: string) => Promise<Read>) {
   const box = Object.assign(document.createElement('input'), { type: 'file', accept: '.xlsx,.xls,.csv' })
