@@ -45,8 +45,8 @@ const newId = ({ insertId, data }: ApiReply) => Number(insertId ?? (data as { id
 
 /**
  * Returns the function that saves a document of this kind. A second try never enters it twice. `save` enters a new document, `change` corrects one that an
- * earlier try has entered. Without `change`, that document is deleted and entered anew if `kind` has `takeBack`. Otherwise it stays, and the user reads why.
- * `name`: the kind's key in `records`.
+ * earlier try has entered. Without `change`, that document is deleted and entered anew if `kind` has `takeBack`. Without either, the document stays, and the
+ * user reads why. `name`: the kind's key in `records`.
  */
 export function savedOnce<Asked, Answer, Change = Asked>(
   unfinished: Unfinished,

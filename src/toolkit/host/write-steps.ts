@@ -31,9 +31,9 @@ export const isDone = ({ status, success }: ApiReply) => success === true || (st
 const isSilent = (reply: ApiReply, needs?: string) => (isDone(reply) ? needs !== undefined && !reply[needs] : reply.status === undefined)
 
 /**
- * Saves something in several requests. `work` sends each with `write`, and its result is returned. When a request is refused, this throws, and takes back the
- * earlier ones that have an `undo`. When a request gets no answer, or the server is paused, this throws `Unsure` or `Paused`, and takes nothing back. Send
- * independent requests together: `await Promise.all(heads.map(head => write(…)))`.
+ * Saves something in several requests. `work` sends each request with `write`. Returns the result of `work`. When a request is refused, this throws, and takes
+ * back the earlier ones that have an `undo`. Throws `Unsure` when a request gets no answer, and `Paused` when the server is paused: then nothing is taken back.
+ * Send independent requests together: `await Promise.all(heads.map(head => write(…)))`.
  */
 export async function writeSteps<T>(
   cloud: Pick<UserCloud, 'send' | 'clock'>,

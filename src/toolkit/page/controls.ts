@@ -22,8 +22,8 @@ export const usable = (element: HTMLElement) =>
 const shownFor = (control: HTMLElement) => (control.dataset.ssEnhanced ? (control.nextElementSibling as HTMLElement) : control)
 
 /**
- * Returns the first control that the user could use now; undefined without one. `places`: selectors, tried in this order. For a select that is searched by
- * typing, returns its search box.
+ * Returns the first control that the user could use now; undefined when there is none. `places`: selectors, tried in this order. For a select that is searched
+ * by typing, returns its search box.
  */
 export function firstUsable(places: string | string[]) {
   for (const place of [places].flat()) {

@@ -15,8 +15,8 @@ export function show(markup: Markup) {
 }
 
 /**
- * Adds a pop-up or a dock at the end of the page, and returns its element. On pages that show one document after the other, it is removed with the present
- * document (`lifetime.ts`).
+ * Adds a pop-up or a dock at the end of the page, and returns its element. On pages that show one document after the other, the element is removed when the
+ * present document ends (`lifetime.ts`).
  */
 export function addElement(markup: Markup) {
   document.body.insertAdjacentHTML('beforeend', markup.text)

@@ -258,7 +258,7 @@ function drawNotes(picked: string[]) {
 }
 
 /**
- * Opens the dialog of the list filter, or changes the open one. 'basic' asks for a new condition, 'advanced' shows all conditions, 'details' shows how many
+ * Opens the dialog of the list filter, or changes the open one. 'basic': asks for a new condition. 'advanced': shows all conditions. 'details': shows how many
  * records each condition matches. `conditions`: for 'advanced', in place of the list's own.
  */
 export function openFilterDialog(wanted: FilterDialogKind, conditions?: Condition[]) {

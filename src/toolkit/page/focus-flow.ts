@@ -32,8 +32,8 @@ function addFlowKeys() {
 }
 
 /**
- * Sets where Enter, ↑ and ↓ move the cursor from the fields inside the selector `within`. The first of the `steps` that matches the field and has the key
- * decides.
+ * Sets where Enter, ↑ and ↓ move the cursor from the fields inside the selector `within`. Of the `steps`, the first one counts that matches the field and has
+ * the key.
  */
 export function focusFlow(within: string, steps: Step[]) {
   if (!areKeysThere) addFlowKeys()
@@ -73,7 +73,7 @@ export const along = (stops: string) => (from: HTMLElement, within: HTMLElement)
 /** The selector for the fields of a form and the button that saves it. Enter passes by what is marked `data-beside`, for the few who need it. */
 export const formStops = 'input:not([type=hidden], [type=file], [data-beside], [type=radio]:not(:checked)), select, textarea, [type=submit], button:not([type])'
 
-/** Moves the cursor on after a choice in a select's search box. The steps of `focusFlow` for Enter decide where. Without one the form's next field follows. */
+/** Moves the cursor on after a choice in a select's search box. It goes where `focusFlow` leads on Enter, or else to the form's next field. */
 export function goOnFromChoice(box: HTMLInputElement) {
   if (!goOn(box) && box.form) put(next(formStops, box, box.form) ?? null)
 }

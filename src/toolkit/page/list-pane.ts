@@ -34,8 +34,8 @@ export interface ListTool {
 }
 
 /**
- * Makes the list of one tab, whose markup must be on the page. `link`: the tab itself, which shows the number of records. `pressed`: what Enter on a row does.
- * Call `refresh` whenever this or another tab is opened.
+ * Makes the list of one tab. The tab's markup must be on the page. `link`: the tab itself, which shows the number of records. `pressed`: what Enter on a row
+ * does. Call `refresh` whenever this or another tab is opened.
  */
 export function listPane<R>(
   { pane, search: searchId, body, shows: holds, file, sheet }: ListPane<R>,

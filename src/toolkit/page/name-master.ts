@@ -416,8 +416,8 @@ export interface NamePopup<Row> extends Omit<NameMasterUse<Row>, 'title'> {
 }
 
 /**
- * Returns a function that opens a pop-up, in which the user picks a name or adds one. It takes `onPick`, called with the picked row, and `query`, a text to
- * search for at first. It resolves when the pop-up has closed.
+ * Returns a function that opens a pop-up, in which the user picks a name or adds one. Call that function with `onPick`, which gets the picked row, and `query`,
+ * the text to search for at first. The function resolves when the pop-up has closed.
  */
 export function namePopup<Row extends NameRow, Rows>(master: NameMaster<Row, Rows>, title: string, subtitle: string) {
   let use: NamePopup<Row> = {}

@@ -169,7 +169,7 @@ const listeners = new Set<(typed: readonly KeyboardEvent[]) => void>()
 let lost: KeyboardEvent[] = []
 let telling: ReturnType<typeof setTimeout> | undefined
 
-/** Calls `tell` with the keys that were dropped because a message opened while the user was typing. That happens when he has stopped typing. */
+/** Calls `tell` with the keys that were dropped because a message opened while the user was typing. `tell` is called when he has stopped typing. */
 export function whenKeysLost(tell: (typed: readonly KeyboardEvent[]) => void) {
   listeners.add(tell)
   atEnd(() => listeners.delete(tell))

@@ -36,7 +36,7 @@ export function watch(selector: string, told: Told) {
   fresh(matching([document.documentElement], selector))
 }
 
-/** Calls `told` with a list of the elements whose attribute `name` has just changed. Elements that already have the attribute don't count. */
+/** Calls `told` with a list of the elements whose attribute `name` has just changed. Elements on which it was set before don't count. */
 export function watchAttribute(name: string, told: Told) {
   ;(attributes[name] ??= []).push(told)
   observe()

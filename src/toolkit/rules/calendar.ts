@@ -36,8 +36,8 @@ export function monthEnd(day: Day) {
   return dayOf(date)
 }
 /**
- * Returns the weeks of the month that `day` is in. Each has seven days, from Sunday on, also of the months before and after. `least`: the least number of
- * weeks.
+ * Returns the weeks of the month that `day` is in. Each has seven days, from Sunday on, so the first and last week may have days of other months. `least`: the
+ * least number of weeks.
  */
 export function monthWeeks(day: Day, least = 0) {
   const first = addDays(monthStart(day), -weekday(monthStart(day)))

@@ -84,7 +84,7 @@ export function writtenText<Row>(column: Column<Row>, row: Row) {
 export const shownCell = <Row>(column: Column<Row>, row: Row): string | Markup =>
   column.show?.(row) ?? (column.kind === 'amount' ? rupees(cellAmount(column, row)) : cellText(column, row))
 
-/** Returns all texts of a row as one text in small letters, for searching. */
+/** Returns the raw values of a row, and the second lines of its cells, as one text in small letters, for searching. */
 export const rowText = <Row>(columns: readonly Column<Row>[], row: Row) =>
   columns
     .flatMap(column => [cellValue(column, row), column.second?.(row)])

@@ -1,4 +1,4 @@
-/** Returns a map from each key to its rows, in the order of the rows. `by`: returns the key of a row. */
+/** Returns a map from each key to its rows. `by`: returns the key of a row. The keys are in the order of their first rows. */
 export function groupsOf<Row, Key>(rows: readonly Row[], by: (row: Row, place: number) => Key) {
   const groups = new Map<Key, [Row, ...Row[]]>()
   for (const [place, row] of rows.entries()) {
