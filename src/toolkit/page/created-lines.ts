@@ -32,5 +32,8 @@ export function createdTexts(rk: string): Created | undefined {
   return known.find(created => created?.[0]) ?? (known.includes(undefined) ? undefined : ['', ''])
 }
 
-/** Returns the same as one text: "Created: 12 Nov 2026, 03:35 PM by Asha". Empty when the server doesn't know, undefined without `readCreated`. */
+/**
+ * Returns when and by whom a record such as "party:12" was created, as one text: "Created: 12 Nov 2026, 03:35 PM by Asha". Empty when the server doesn't know.
+ * Call `readCreated` first, or this returns undefined.
+ */
 export const createdLine = (rk: string) => createdTexts(rk)?.filter(Boolean).join(' by ')

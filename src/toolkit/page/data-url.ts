@@ -8,7 +8,7 @@ export function dataUrl(file: Blob): Promise<string> {
   return read.then(() => reader.result as string)
 }
 
-/** The same for a file that the user has chosen. When it can't be read, tells the user and returns undefined. */
+/** Returns the content of a file that the user has chosen, as a data URL. Undefined when the file can't be read; then the user is told. */
 export const chosenDataUrl = (file: Blob) =>
   dataUrl(file).catch(async () => {
     await ui.alert('File not read', 'Is it open in another program, or was it changed or deleted? Choose it again.', 'error')
