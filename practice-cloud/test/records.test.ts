@@ -6,7 +6,7 @@ import { heads } from '../../src/books/heads.ts'
 import { documentsIn, ledgerLines } from '../../src/books/ledgers.ts'
 import type { Line } from '../../src/ledgers/rules/entries.ts'
 import { sourceOf } from '../../src/ledgers/rules/sources.ts'
-import { addressOf, bookedKinds, namedAs } from '../../src/toolkit/rules/records.ts'
+import { addressOf, bookedKinds, kindOfType } from '../../src/toolkit/rules/records.ts'
 import { openTill } from './till.ts'
 
 test('an entry of each kind and its later payments lead back to their record, and the server says when the record was made', async () => {
@@ -37,7 +37,7 @@ test('an entry of each kind and its later payments lead back to their record, an
         doc,
         entry.entry,
       )
-      const listed = addressOf({ ...namedAs(row!.txn_type)!, pass: row!.pass_id, sub: row!.sub_type, day: entry.day })
+      const listed = addressOf({ ...kindOfType(row!.txn_type)!, pass: row!.pass_id, sub: row!.sub_type, day: entry.day })
       if (entry.entry) {
         expect([kind, source]).toMatchObject([kind, later!.settles ? { kind, settlement: { kind: later!.settles } } : { kind, pass: opens }])
         expect([kind, listed?.screen]).toEqual([kind, later!.screen])

@@ -1,7 +1,7 @@
 // The small forms of an e-invoice: the transport for its e-way bill, and the numbers of an e-invoice that was made elsewhere.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { ask } from '../../toolkit/page/ask.ts'
-import { dataUrl } from '../../toolkit/page/data-url.ts'
+import { chosenDataUrl } from '../../toolkit/page/data-url.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -74,11 +74,12 @@ export async function enterEinvoice(invoiceId: number) {
   for (const input of modal.querySelectorAll('input')) input.value = ''
   const chosen = async (id: string) => {
     const [picked] = the<HTMLInputElement>(`#${id}`).files!
-    return picked ? dataUrl(picked) : ''
+    return picked ? chosenDataUrl(picked) : ''
   }
   let isSaved = false
   const save = once(async () => {
     const [pdf, qr] = [await chosen('einvPdf'), await chosen('einvQr')]
+    if (pdf === undefined || qr === undefined) return
     const given = { irn: typed('einvIrn'), ack_no: typed('einvAckNo'), ack_date: typed('einvAckDate'), pdf, qr, invoiceId }
     const { success, message } = await ui.busy('Saving…', () => ask('save-einvoice-details', given))
     if (!success) return ui.alert('Not Saved', message || 'The e-invoice could not be saved.', 'error')

@@ -1,7 +1,7 @@
 // The pop-up behind the button "Vehicle" of a fee bill: how goods travel, and the files for the tax portals. Few of a school's bills need it.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { ask } from '../../toolkit/page/ask.ts'
-import { dataUrl } from '../../toolkit/page/data-url.ts'
+import { chosenDataUrl } from '../../toolkit/page/data-url.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -60,7 +60,8 @@ export function offerEDocuments(bill: SaleBill) {
       'click',
       once(async () => {
         const file = box('pdf').files?.[0]
-        const pdf = file ? await dataUrl(file) : ''
+        const pdf = file ? await chosenDataUrl(file) : ''
+        if (pdf === undefined) return
         const { success } = await ui.busy('Please wait...', () => ask('save-eway-details', { ...texts(eway), pdf, invoiceId: bill.now.savedId! }))
         if (success) ui.toast('Saved', 'success', 'E-Way Bill updated successfully')
         else await ui.alert('Not Saved', 'The e-way bill details could not be saved.', 'error')

@@ -3,7 +3,7 @@
 import { firstUsable, rendered, type Target } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
-import { addKeys, type KeyRow, labelledKeys, madeBy, pressKey } from '../../toolkit/page/keys.ts'
+import { addKeys, documentOfKey, type KeyRow, labelledKeys, pressKey } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
@@ -147,7 +147,7 @@ const quietKeys: KeyRow[] = [
 
 /** What some keys do on a screen that lacks their control. The rail doesn't list these. */
 const fallbacks: KeyRow[] = [
-  { key: 'Ctrl+S', layer: 'last', when: () => !isReport(), makes: () => madeBy('Alt+S'), act: () => pressKey('Alt+S') },
+  { key: 'Ctrl+S', layer: 'last', when: () => !isReport(), makes: () => documentOfKey('Alt+S'), act: () => pressKey('Alt+S') },
   { key: 'Alt+P', layer: 'standard', says: 'Print the screen', act: () => print() },
   { key: 'Alt+2', layer: 'standard', act: { seek: () => dates()[0] } },
 ]

@@ -134,11 +134,15 @@ test('the cursor is put into the first box, also when the boxes are drawn late',
   await page.waitForFunction(() => document.activeElement!.id === 'name')
 })
 
-test('the first Tab leads from a list into the page', async () => {
+test('the first Tab leads from a list into the page, and ↓ there chooses the next year', async () => {
   const { page } = await openScreen('trail_balance')
   await page.waitForSelector('#page tr.current')
   await page.keyboard.press('Tab')
   expect(await focused(page)).toBe('fySelect')
+  const chosen = () => page.$eval('#fySelect', select => (select as HTMLSelectElement).selectedIndex)
+  const before = await chosen()
+  await page.keyboard.press('ArrowDown')
+  expect([await focused(page), await chosen()]).toEqual(['fySelect', before + 1])
 })
 
 test.each(['payroll', 'opening_import', 'bank_reconciliation'])('Alt+E neither imports a file nor saves an empty template: %s', async address => {

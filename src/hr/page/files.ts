@@ -1,6 +1,6 @@
 // Uploads and opens the files that are stored with employees.
 import { ask } from '../../toolkit/page/ask.ts'
-import { dataUrl } from '../../toolkit/page/data-url.ts'
+import { chosenDataUrl } from '../../toolkit/page/data-url.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -32,7 +32,8 @@ export function pickFile(kinds = uploadKinds): Promise<Picked | undefined> {
         ui.toast(refused, 'error', '', 5200)
         return done(undefined)
       }
-      done({ name: file.name, ext, b64: (await dataUrl(file)).split(',')[1] ?? '' })
+      const url = await chosenDataUrl(file)
+      done(url === undefined ? undefined : { name: file.name, ext, b64: url.split(',')[1] ?? '' })
     })
     picker.click()
   })

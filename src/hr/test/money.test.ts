@@ -52,6 +52,14 @@ test('a claim’s bill must be a picture or a PDF, and any other file is refused
     await page.waitForSelector(`::-p-text(${says})`)
     expect(await page.$eval('[data-does=attach] + span', row => row.textContent)).toBe(says === name ? name : 'No file')
   }
+  await page.evaluate(() => {
+    FileReader.prototype.readAsDataURL = function () {
+      this.dispatchEvent(new ProgressEvent('error')) // as for a file that another program keeps open
+    }
+  })
+  const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('[data-does=attach]')])
+  await chooser.accept([join(folder, 'Bill.PDF')])
+  await page.waitForSelector('.swal2-popup ::-p-text(File not read)')
 })
 
 test('a claim whose answer was lost is saved once', async () => {

@@ -13,7 +13,7 @@ import type { Column } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
-import { dayBookTypes, keyOf, type NamedRecord, namedAs } from '../../toolkit/rules/records.ts'
+import { dayBookTypes, keyOf, kindOfType, type NamedRecord } from '../../toolkit/rules/records.ts'
 import type { DayBookRow } from '../operations.ts'
 import { comesTo, type DayBookEntry, type DayBookFilter, dayBookDocument, dayBookEntries, partyText, typeText } from '../rules/day-book.ts'
 import { canOpenRecord, recordAddress } from './open-source.ts'
@@ -151,7 +151,7 @@ the('.page-head .figure').insertAdjacentHTML('afterend', '<span class="muted" id
 // ---- from an entry to its record, and back
 
 const named = ({ type, sub, pass, group, isWhole, date }: DayBookEntry): NamedRecord | undefined => {
-  const kind = namedAs(type)
+  const kind = kindOfType(type)
   return kind && { ...kind, sub, pass, group, isWhole, day: date }
 }
 

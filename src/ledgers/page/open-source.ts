@@ -4,7 +4,7 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { isBuilt } from '../../toolkit/page/go.ts'
 import { goFrom } from '../../toolkit/page/return-trip.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { addressOf, keyOf, type NamedRecord, namedAs, type RecordName, recordKinds } from '../../toolkit/rules/records.ts'
+import { addressOf, keyOf, kindOfType, type NamedRecord, type RecordName, recordKinds } from '../../toolkit/rules/records.ts'
 import { orgTypes, type ScreenName } from '../../toolkit/rules/screens.ts'
 import type { SettlementAsked } from '../operations.ts'
 import type { Line } from '../rules/entries.ts'
@@ -55,7 +55,7 @@ async function addressBehind(line: Line) {
   if ('settlement' in source) return paymentAddress(source.kind, source.settlement)
   if (!('number' in source)) return recordAddress(source)
   const found = await must('resolveVoucherRef', { ref: source.number, prefer: source.prefer })
-  const kind = found && namedAs(found.type)
+  const kind = found && kindOfType(found.type)
   if (kind) return recordAddress({ ...kind, pass: found.pass })
   ui.toast('Entry not found', 'info', `Could not find invoice ${source.number}.`, 2500)
 }

@@ -1,6 +1,6 @@
 // The tab with a background picture for each category of the menu.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
-import { dataUrl } from '../../toolkit/page/data-url.ts'
+import { chosenDataUrl } from '../../toolkit/page/data-url.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -54,9 +54,9 @@ export function menuImages() {
   const upload = once(async (category: string, chosen: File) => {
     const fault = imageFault(chosen)
     if (fault) return ui.alert(fault.title, fault.text)
-    const { success, message } = await ui.busy('Uploading image…', async () =>
-      ask('saveMenuCategoryImage', { category, image: await dataUrl(new Blob([chosen], { type: 'image/webp' })) }),
-    )
+    const image = await chosenDataUrl(new Blob([chosen], { type: 'image/webp' }))
+    if (image === undefined) return
+    const { success, message } = await ui.busy('Uploading image…', () => ask('saveMenuCategoryImage', { category, image }))
     if (!success) return ui.alert('Could not save image', message, 'error')
     ui.toast('Category image saved', 'success', '', 1800)
     await read()

@@ -11,7 +11,7 @@ const ofOneLogin = ['getDayBook']
 
 const filesIn = (folder: string) => (existsSync(folder) ? readdirSync(folder).map(name => join(folder, name)) : [])
 
-/** Returns a function that finds this PC's copy of an answer by its key, and throws while no company is open. */
+/** Returns `copyOf(key)`, which returns functions to read, replace or delete this PC's copy of an answer. `copyOf` throws while no company is open. */
 export function openCopies({ folder, session }: Pick<Host, 'folder' | 'session'>) {
   const [ofCompanies, ofLogins] = [join(folder, 'read-cache'), join(folder, 'login-cache')]
   const login = () => join(ofLogins, fileName(JSON.stringify([session.getSecureCode(), session.getUserDetails()])))
@@ -31,7 +31,7 @@ export function openCopies({ folder, session }: Pick<Host, 'folder' | 'session'>
   for (const company of filesIn(ofCompanies)) for (const key of ofOneLogin) void deleteQuietly(join(company, `${fileName(key)}.gz`))
 
   /** The copy belongs to the company and the login that ask now, also when another user is logged in before their answer comes. */
-  return (key: string) => {
+  return function copyOf(key: string) {
     const file = place(key)
     const endsWithLogin = ofOneLogin.includes(key)
     return {

@@ -28,8 +28,8 @@ async function hear(cloud: UserCloud, record: AnyRecord, { made, arrived }: AnyK
 }
 
 /**
- * Returns the connection to the server where a save began, after asking there for lost answers. If that server is gone and the cloud lacks the document, throws
- * `Doubtful` to ask the user.
+ * Returns the connection to the server where a save began, or begins now. First asks that server for answers that got lost. If the server is gone and the cloud
+ * lacks the document, throws `Doubtful`, and the page asks the user.
  */
 export async function backToServer(user: CloudAsNow, record: AnyRecord, kind: AnyKind): Promise<UserCloud> {
   const { notes, server = '' } = record.now
@@ -58,8 +58,8 @@ export async function backToServer(user: CloudAsNow, record: AnyRecord, kind: An
 }
 
 /**
- * Returns the save that an earlier try has begun for the same document; undefined when there is none. Throws `Doubtful` where the user must say whether it is
- * the same. If the form now saves another document, the earlier save is completed first. `begun`: the company's unfinished saves of this kind.
+ * Returns the unfinished save of the same document; undefined when there is none. `begun`: the saves to search. When only the user knows whether two documents
+ * are the same, throws `Doubtful`, and the page asks him. The form's last save may be for another document, and unfinished: then that save is completed first.
  */
 export async function earlierTry(
   user: CloudAsNow,
@@ -95,8 +95,8 @@ export async function earlierTry(
 }
 
 /**
- * Completes an unfinished save from its record. When something is left to do, the answer has `success: false` and says what. Throws when the server refuses,
- * and `Doubtful` to ask the user.
+ * Completes an unfinished save. Returns `success: false` and a `message` when something is left to do. Throws when the server refuses. Throws `Doubtful` when
+ * the page must ask the user.
  */
 export async function completeSave(asNow: CloudAsNow, record: AnyRecord, kind: AnyKind): Promise<Completed> {
   const user = await backToServer(asNow, record, kind).catch(error => {

@@ -15,8 +15,8 @@ const a = (text: string) => `${/^[aeiou]/i.test(text) ? 'An' : 'A'} ${text}`
 export type Questions = ReturnType<typeof questionsAbout>
 
 /**
- * Returns the questions about one kind of documents. Each returns the way that the user has chosen; until he has, it throws, as `record.ask` does. `word`: the
- * kind's name inside a sentence; `rk`: its number on the server, which tells who has entered a document and when.
+ * Returns functions that ask the user about documents of one kind. Each returns the key of the user's answer. Before there is an answer, the function throws
+ * `Doubtful`, and the page asks the user. `word`: the kind inside a sentence, such as "bill". `rk`: the server's name for the kind.
  */
 export function questionsAbout(word: string, rk: RecordKind['rk']) {
   const it = ({ now: { amount, party } }: Pick<Saving, 'now'>) =>

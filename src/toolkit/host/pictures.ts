@@ -29,7 +29,8 @@ const reduce = `async (picture, side) => {
 export type Pictures = ReturnType<typeof openPictures>
 
 /**
- * Returns functions for pictures that pages show by their address. At each start, open every kind of pictures with `shelf`, `smallShelf`, `copies` or `serve`.
+ * Returns functions for pictures that pages show by an address. Each kind of pictures must be opened at every start, with `shelf`, `smallShelf`, `copies` or
+ * `serve`.
  */
 export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>) {
   const shelves = new Map<string, (name: string) => Promise<Buffer | undefined> | Buffer | undefined>()

@@ -354,8 +354,8 @@ const completedAlready = () => new Refusal('This is completed already')
 const PATIENCE_MS = 30_000
 
 /**
- * Opens the unfinished saves of this PC. `saverOf` makes the function that saves documents of one kind; `list`, `complete` and `forget` are for saves that were
- * cut off. Saves run one at a time, each as the user who was logged in when it was asked for. `warn` tells the user that the disk is full.
+ * Opens the unfinished saves of this PC. `saverOf` returns the function that saves documents of one kind. `list`, `complete` and `forget` are for saves that
+ * were cut off. Saves run one after the other, each with the login of the user who asked for it. `warn` tells the user that the disk is full.
  */
 export function openUnfinished(
   { folder: userFolder, cloud, session, tell }: Pick<Host, 'folder' | 'cloud' | 'session' | 'tell'>,

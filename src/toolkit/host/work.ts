@@ -7,7 +7,7 @@ import { Parcel, parcelOf } from './parcel.ts'
 import type { Unfinished } from './unfinished.ts'
 import { expectSheet, readSheet } from './workbooks.ts'
 
-/** Returns the host's function for each operation of `toolkit/operations.ts`. `ask`: carries out any other operation whose answer one of them needs. */
+/** Returns the host's function for each operation of `toolkit/operations.ts`. `ask`: carries out any operation. */
 export const toolkitWork = (host: Host, unfinished: Unfinished, ask: ReturnType<typeof dispatcher>['ask']): WorkOf<typeof toolkit> => {
   const copyOf = openCopies(host)
 

@@ -66,8 +66,8 @@ export interface WorkbookSheet {
 }
 
 /**
- * Turns `wanted` into a name that spreadsheet programs accept: at most 31 characters, without [ ] : * ? / \, no apostrophe at an end, and not "History".
- * `otherwise`: the name when none is left.
+ * Returns `wanted` in a form that spreadsheet programs accept as the name of a sheet: "A/B" → "A-B", at most 31 characters. `otherwise`: returned when `wanted`
+ * is empty.
  */
 export function sheetName(wanted: string, otherwise: string) {
   const name = wanted
@@ -182,8 +182,8 @@ function place(sheet: Worksheet, image: number, widths: number[], { left, row, w
 export const expectSheet = (apart: Apart) => apart.expect('read-sheet')
 
 /**
- * Returns the cells of a workbook's first sheet, row by row. `file`: its content as base64; `apart`: runs the reading in another thread. Throws a `Refusal`
- * with a message for the user when the file can't be read.
+ * Returns the rows of a workbook's first sheet, each as a list of cells. `file`: the workbook as base64. `apart`: runs the reading in another thread. Throws a
+ * `Refusal` for the user when the file can't be read.
  */
 export async function readSheet(apart: Apart, file: string): Promise<SheetCell[][]> {
   const read = await apart<Read>('read-sheet', file).catch((error: unknown): Read => {

@@ -31,9 +31,9 @@ export const isDone = ({ status, success }: ApiReply) => success === true || (st
 const isSilent = (reply: ApiReply, needs?: string) => (isDone(reply) ? needs !== undefined && !reply[needs] : reply.status === undefined)
 
 /**
- * Runs `work`, which saves something by several requests, each sent with `write`, and returns its result. When a request is refused, those before it are taken
- * back, and this throws. When one gets no answer, or the server is paused, all stay, and this throws `Unsure` or `Paused`. Send requests together that don't
- * need each other: `await Promise.all(heads.map(head => write(…)))`.
+ * Saves something in several requests. `work` sends each request with `write`. Returns the result of `work`. When a request is refused, this throws, and takes
+ * back the earlier ones that have an `undo`. Throws `Unsure` when a request gets no answer, and `Paused` when the server is paused: then nothing is taken back.
+ * Send independent requests together: `await Promise.all(heads.map(head => write(…)))`.
  */
 export async function writeSteps<T>(
   cloud: Pick<UserCloud, 'send' | 'clock'>,
@@ -84,8 +84,8 @@ export async function writeSteps<T>(
 }
 
 /**
- * Returns a `Write` that sends nothing, but notes each request in the save's record as undecided. For amounts that may be booked already: the user decides
- * about them in the list of unfinished saves.
+ * Returns a `Write` that sends nothing, for amounts that may be booked already. It notes each request in the save's record. The user then decides in the list
+ * of unfinished saves whether to send it.
  */
 export const noteOnly =
   (record: Pick<SaveRecord<unknown>, 'now' | 'note' | 'ended'>): Write =>
@@ -95,8 +95,8 @@ export const noteOnly =
   }
 
 /**
- * Returns what must still be added to stocks or other sums so that they agree with the saved document: pairs of the sum's id and the amount, which is below 0
- * when too much was added. `sort`: which sums, such as "stock" or "head".
+ * Returns what a save must still add to stocks or other sums: pairs of a sum's id and the amount. The amount is negative when too much was added, and can be 0.
+ * `sort`: which sums, such as "stock" or "head".
  */
 export const owedOf = (record: Pick<SaveRecord<never>, 'owed'>, sort: string) =>
   [...record.owed()].flatMap(([mark, by]): [id: number, by: number][] => {

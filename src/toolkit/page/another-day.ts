@@ -32,8 +32,8 @@ let now: Times = { day: rightDay() }
 const followers: ((now: Times, before?: Times) => unknown)[] = []
 
 /**
- * Calls `act` with today (`day`) and the financial year that takes entries (`year`), at once and after each change of either. `year` is undefined until it is
- * read, which only screens that date entries do. The second argument: both as they were before; undefined at first.
+ * Calls `act(now, before)` at once, and after each change of the day or the financial year. `now` has today (`day`) and the financial year that takes entries
+ * (`year`). `year` is known only on screens where entries are dated, and not at once. `before`: the same before the change; undefined in the first call.
  */
 export function whenAnotherDay(act: (typeof followers)[number]) {
   followers.push(act)
@@ -53,9 +53,7 @@ async function readYear() {
   if (fy !== now.year?.fy || from !== now.year.from || to !== now.year.to) learn({ year: { fy, from, to } })
 }
 
-/**
- * Watches for a new day, and then calls the functions that `whenAnotherDay` was given. Screens that date entries also watch which financial year takes entries.
- */
+/** Makes `whenAnotherDay` work. Watches for a new day and, on screens where entries are dated, for another financial year. */
 export function installAnotherDay() {
   const readsYear = screenAt(document.body.dataset.screen ?? '')?.dates !== undefined
   const look = () => {

@@ -2,7 +2,7 @@ import type { Doubt } from '../rules/doubt.ts'
 import { html } from '../rules/html.ts'
 import { ui } from './ui.ts'
 
-/** Asks the user a question about a save, with the texts in `ways` as answers. Returns the key of the answer that he chooses; undefined for "Not now". */
+/** Asks the user a question about a save. `ways`: the texts of the answers, by their keys. Returns the key of the chosen answer; undefined for "Not now". */
 export const askDoubt = ({ title, text, ways }: Doubt): Promise<string | undefined> =>
   ui.form({
     title,

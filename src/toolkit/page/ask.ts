@@ -47,7 +47,8 @@ async function settled(doubt: Doubt, open: Outcome, again: () => Promise<Outcome
 }
 
 /**
- * Asks the host for the operation `name`, for what a page only shows. Returns its answer or, if it fails, the operation's `otherwise`, mostly an empty list.
+ * Asks the host for the operation `name`, and returns its answer. If it fails, returns the operation's `otherwise`, mostly an empty list. So use `ask` for what
+ * a page only shows.
  */
 export async function ask<K extends keyof Operations & string>(name: K, ...[args]: Asked<Operations[K]>): Promise<AnswerOf<Operations[K]>> {
   return (await post(name, args)).answer as AnswerOf<Operations[K]>
@@ -63,7 +64,10 @@ export class Unanswered extends Error {
   saysNo = false
 }
 
-/** Asks the host for the operation `name`, for what decides a save. Returns its answer, and throws `Unanswered` if it fails: "failed" is not "empty". */
+/**
+ * Asks the host for the operation `name`, and returns its answer. Throws `Unanswered` if it fails. Use `must` where a save depends on the answer: "failed" is
+ * not "empty".
+ */
 export async function must<K extends keyof Operations & string>(name: K, ...[args]: Asked<Operations[K]>): Promise<AnswerOf<Operations[K]>> {
   const { answer, failed, refusedWith, isUnknown = false, saysNo = false } = await post(name, args)
   if (failed !== undefined) throw Object.assign(new Unanswered(failed), { isRefused: refusedWith !== undefined, isUnknown, saysNo })

@@ -12,7 +12,10 @@ interface Place {
   above?: boolean
 }
 
-/** Moves a floating box next to an element, wholly inside the window: below the element, or above where there is no room. `above` prefers the place above. */
+/**
+ * Moves a floating box next to an element, wholly inside the window. The box is placed below the element, or above it where there is no room. `above`: try the
+ * place above first.
+ */
 export function putBeside(box: HTMLElement, element: Element, { gap = 6, edge = 8, top = edge, side = 'left', above = false }: Place = {}) {
   const at = element.getBoundingClientRect()
   const { offsetWidth: width, offsetHeight: height } = box

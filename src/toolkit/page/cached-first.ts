@@ -17,9 +17,9 @@ export const freshCopy = <K extends keyof Operations & string>(name: K, args: Ar
   must('readAndKeep', { name, args, key, anew: true }) as Promise<AnswerOf<Operations[K]>>
 
 /**
- * Returns this PC's copy of an answer at once. Later `onFresh` gets the server's answer, also when it is the same, unless the server fails. Without a copy,
- * returns the server's answer or throws `Unanswered`. `key`: the copy's name, for calls whose arguments change daily. `onRefresh` is called when the server is
- * asked, and when that fails. `refreshIf`: the server is asked only if this resolves to true.
+ * Returns this PC's copy of an answer at once, and asks the server for a new one. `onFresh` gets the server's answer, even if nothing has changed. Without a
+ * copy, returns the server's answer or throws `Unanswered`. `key`: the copy's name. Set it when `args` change daily, so that the copy is found again.
+ * `onRefresh` is called when the request leaves and when it fails. `refreshIf`: with a copy, the server is asked only if this resolves to true.
  */
 export async function cachedFirst<K extends keyof Operations & string>(
   name: K,

@@ -22,8 +22,8 @@ export const usable = (element: HTMLElement) =>
 const shownFor = (control: HTMLElement) => (control.dataset.ssEnhanced ? (control.nextElementSibling as HTMLElement) : control)
 
 /**
- * Returns the first control that the user could use now; undefined without one. `places`: selectors, of which the first that finds such a control counts. For a
- * select that is searched by typing, returns its search box.
+ * Returns the first control that the user could use now; undefined when there is none. `places`: selectors, tried in this order. For a select that is searched
+ * by typing, returns its search box.
  */
 export function firstUsable(places: string | string[]) {
   for (const place of [places].flat()) {
@@ -36,7 +36,7 @@ let quiet = false
 /** True while `focusQuietly` moves the cursor into a box: lists that open when a user comes there stay closed. */
 export const comesQuietly = () => quiet
 
-/** Moves the cursor into a control, but keeps its list of suggestions closed, which opens when a user goes there. */
+/** Moves the cursor into a control without opening its list of suggestions. */
 export function focusQuietly(control: HTMLElement) {
   quiet = true
   publish({ __kbnavProgrammaticFocus: true })
@@ -46,8 +46,8 @@ export function focusQuietly(control: HTMLElement) {
 }
 
 /**
- * Makes the box with the cursor report its change now, as if the user had left it; the cursor stays there. Call it for a key that saves: otherwise the page
- * would hear of the typed text only later.
+ * Makes the box with the cursor report its change now. The cursor stays there. Call this when a key saves: otherwise the page hears of the typed text only when
+ * the user leaves the box.
  */
 export function takeTyped() {
   const box = document.activeElement
@@ -56,7 +56,7 @@ export function takeTyped() {
   focusQuietly(box)
 }
 
-/** Takes the cursor out of a box. In a pop-up the cursor goes to the pop-up itself, so that Esc still closes that. */
+/** Takes the cursor out of a box. In a pop-up, the pop-up itself gets the focus, so that Esc still closes it. */
 export function leaveBox(box: Element | null) {
   const modal = box?.closest<HTMLElement>('.modal')
   modal ? modal.focus({ preventScroll: true }) : (box as HTMLElement | null)?.blur()

@@ -10,9 +10,7 @@ const atOnce = 20_000
 type Created = readonly [at: string, by: string]
 const lines = new Map<string, Created>()
 
-/**
- * Reads when and by whom these records were made, for `createdTexts` and `createdLine`. `rks`: their keys, such as "party:12". What is known isn't asked again.
- */
+/** Asks the server when and by whom records were created, so that `createdTexts` and `createdLine` can return it. `rks`: the records, such as "party:12". */
 export async function readCreated(rks: readonly string[]) {
   for (const { module, ids } of missingOf(rks, record => lines.has(record), atOnce)) {
     const { rows } = await ask('getCreatedInfo', { module, ids })
@@ -25,8 +23,8 @@ export async function readCreated(rks: readonly string[]) {
 }
 
 /**
- * Returns when and by whom a record such as "party:12" was made: ["Created: 12 Nov 2026, 03:35 PM", "Asha"]. Both texts are empty when the server doesn't know.
- * Undefined until `readCreated` has read them.
+ * Returns when and by whom a record such as "party:12" was created: ["Created: 12 Nov 2026, 03:35 PM", "Asha"]. Both texts are empty when the server doesn't
+ * know. Call `readCreated` first, or this returns undefined.
  */
 export function createdTexts(rk: string): Created | undefined {
   const { module, ids } = idsIn(rk) ?? { module: '', ids: [] }
@@ -35,7 +33,7 @@ export function createdTexts(rk: string): Created | undefined {
 }
 
 /**
- * When and by whom a record such as "party:12" was made, as one text: "Created: 12 Nov 2026, 03:35 PM by Asha". Empty when nobody knows, undefined until
- * `readCreated` has read it.
+ * Returns when and by whom a record such as "party:12" was created, as one text: "Created: 12 Nov 2026, 03:35 PM by Asha". Empty when the server doesn't know.
+ * Call `readCreated` first, or this returns undefined.
  */
 export const createdLine = (rk: string) => createdTexts(rk)?.filter(Boolean).join(' by ')

@@ -30,7 +30,7 @@ export const isDateBox = (element: unknown): element is HTMLInputElement => elem
 const hasCalendar = (element: unknown): element is HTMLInputElement => isDateBox(element) && !('nativeDate' in element.dataset)
 const isWritable = (box: HTMLInputElement) => !box.disabled && !box.readOnly
 const limits = ({ min, max }: HTMLInputElement) => [min, max].map(end => (isDay(end) ? end : '')) as [Day, Day]
-/** Sets the first or last day that a box takes; an empty `day` removes the limit. */
+/** Sets the first (`min`) or last (`max`) day that a date box accepts. An empty `day` removes the limit. */
 export function setLimit(box: HTMLInputElement, end: 'min' | 'max', day: Day | '') {
   if (day === '') box.removeAttribute(end)
   else if (box[end] !== day) box[end] = day
@@ -243,7 +243,7 @@ function completeYear(box: EventTarget | null) {
   enterValue(box, (day < '50' ? '20' : '19') + day, { __userPick: true })
 }
 
-/** Gives every date box Nivra's calendar instead of the browser's, except boxes with `data-native-date`, and completes a year typed with two digits. */
+/** Gives every date box Nivra's calendar instead of the browser's, except boxes with `data-native-date`. Also completes a year typed with two digits. */
 export function installDatePicker() {
   // The page's language makes a box read dd/mm/yyyy. One that was filled before it came onto the page hears of it when it is drawn afresh: one day is the step anyway.
   watch('input[type=date]:not([data-native-date], [step])', boxes => {

@@ -95,8 +95,8 @@ const forPairs = (act: (box: HTMLInputElement, pair: Pair) => void) => (event: E
 }
 
 /**
- * Keeps the From date of each pair of date boxes, such as `from_date` and `to_date`, from being after its To date: the box that the user leaves gets its former
- * date again, with a note. A To box with `data-follows` moves along instead. Every screen runs this already.
+ * Prevents a From date after its To date, in pairs of boxes such as `from_date` and `to_date`. The box that the user leaves gets its former date again, with a
+ * note. A To box with `data-follows` gets the From date instead. Every screen runs this already.
  */
 export function installDateRange() {
   const leave = forPairs(keepOrder)

@@ -2,8 +2,8 @@ import { html, type Markup } from '../rules/html.ts'
 import './date-sign.css'
 
 /**
- * Shows the message `says` beside a date box, and returns its element. Without `says` the message is removed, and nothing returned. A box can have several
- * messages, each with a `name` of its own.
+ * Shows a message beside a date box, and returns its element. Without `says`, removes the message. `name`: the class of the message, so that a box can have
+ * several.
  */
 export function signBeside(date: HTMLInputElement, name: string, says?: string | Markup) {
   const head = date.closest('.head-boxes')

@@ -2,20 +2,21 @@
 import type { Markup } from '../rules/html.ts'
 import { atEnd } from './lifetime.ts'
 
-/** Returns the first element that matches a selector; throws when there is none. For elements that the screen's own markup surely has. */
+/** Returns the first element that matches a selector; throws when there is none. For elements that are certainly on the page. */
 export function the<E extends HTMLElement = HTMLElement>(selector: string, within: ParentNode = document): E {
   const found = within.querySelector<E>(selector)
   if (!found) throw new Error(`There is no ${selector} on this page`)
   return found
 }
 
-/** Shows a screen's markup on the page, in place of the former one. Title bar and menu stay. */
+/** Replaces the screen on the page by this markup. Title bar and menu stay. */
 export function show(markup: Markup) {
   the('#page').innerHTML = markup.text
 }
 
 /**
- * Adds a pop-up or a dock at the end of the page, and returns its element. The element is removed when the lifetime ends in which it was added (`lifetime.ts`).
+ * Adds a pop-up or a dock at the end of the page, and returns its element. On pages that show one document after the other, the element is removed when the
+ * present document ends (`lifetime.ts`).
  */
 export function addElement(markup: Markup) {
   document.body.insertAdjacentHTML('beforeend', markup.text)
@@ -28,8 +29,8 @@ export function addElement(markup: Markup) {
 export const isByUser = (event: Event) => event.isTrusted || '__userPick' in event
 
 /**
- * Sets a box's value as if the user had typed it: the screen's own handlers run. `marks` are properties for the events; `{ __userPick: true }` makes the change
- * count as the user's.
+ * Sets a box's value and fires its events, so that the screen's own handlers run. `marks`: properties for the events. With `{ __userPick: true }` the change
+ * counts as the user's.
  */
 export function enterValue(box: HTMLInputElement | HTMLSelectElement, value: string, marks: object = {}) {
   box.value = value

@@ -16,8 +16,8 @@ document.addEventListener('pointermove', ({ clientX: x, clientY: y }) => void (h
 /** The element that opened last, where the mouse was then, and the button that it was on. */
 let newcomer: { what: Element; at: number; x: number; y: number; button?: HTMLElement | null } | undefined
 /**
- * Runs `show`, which opens the element `what` though the user hasn't asked for it. If he clicks on `what` within half a second, the click goes to the button
- * that was there before, or nowhere.
+ * Runs `show`, which opens the element `what` although the user hasn't asked for it. A click that was meant for a button at that place still presses the
+ * button, and nothing in `what`.
  */
 export function opensUnasked(what: Element, show: () => void) {
   const button = document.elementFromPoint(hand.x, hand.y)?.closest('button')

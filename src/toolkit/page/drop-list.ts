@@ -8,7 +8,8 @@ const inView = 10
 const spare = 3
 
 /**
- * Draws the rows that are in view when the list is `scrolled` by so many pixels, and leaves room above and below for all others. Rows must be 30 pixels high.
+ * Returns the markup of a long list, with only those rows drawn that are in view. `scrolled`: how many pixels the list is scrolled by. Rows must be 30 pixels
+ * high.
  */
 export function rowsInView<Row>(rows: readonly Row[], scrolled: number, draw: (row: Row, place: number) => Markup) {
   const from = Math.max(0, Math.floor(scrolled / rowHeight) - spare)
@@ -28,8 +29,8 @@ interface DropListOptions {
 }
 
 /**
- * Makes the list of a text box, which is closed at first. Returns functions that open it at its top (`show`), draw it again where it is, scroll to a row, and
- * close it.
+ * Returns functions for the list below a text box. `show` opens the list at its top, `draw` draws it again without scrolling, `scrollTo` brings a row into
+ * view.
  */
 export function dropList(box: HTMLInputElement, { id, content, pressed, scrolledAway }: DropListOptions) {
   let list: HTMLElement | undefined

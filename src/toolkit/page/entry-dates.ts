@@ -21,8 +21,8 @@ const OPENS_MS = 5000
 export const isEditing = () => /[?&](edit|editReturn)=./.test(location.search)
 
 /**
- * Moves the date of a new entry on to the new day at midnight, unless the user has chosen the date or entered something. Dates outside the financial year that
- * takes entries are set into that year. Saved entries keep theirs. Does nothing on screens without `dates` or `days` in their row.
+ * At midnight, moves the date of a new entry to the new day. The date stays when the user has chosen it, or has entered something. Also keeps such dates within
+ * the financial year that takes entries. Dates of saved entries never change. Does nothing on screens without `dates` or `days` in `screens.ts`.
  */
 export function installEntryDates() {
   const { dates = [], days = [] } = screenAt(document.body.dataset.screen ?? '') ?? {}

@@ -106,8 +106,8 @@ function pointTo(box: Box) {
 }
 
 /**
- * Leads the cursor to the first visible box with a wrong value, tells the user, and returns true; false when all are right. Call it before a save that begins
- * without a press on a button. `counts` chooses the kinds of boxes; without it all count.
+ * Returns true when a visible box has a wrong value: then don't save. The cursor is in that box, and the user knows why. Call this before a save that begins
+ * without a press on a button. `counts`: chooses the kinds of boxes; without it all count.
  */
 export function stopAtWrongBox(within: ParentNode, counts?: (kind: Kind) => boolean) {
   const [box] = badBoxes(within, counts)
@@ -165,7 +165,8 @@ function emptyBadGstins(title: string) {
 }
 
 /**
- * Lets only what fits be typed into phone, PIN, GSTIN, PAN and amount boxes, and stops saves with wrong values, except GSTINs. Every screen runs this already.
+ * Removes what doesn't fit from phone, PIN, GSTIN, PAN and amount boxes as the user types. Stops saves with wrong values, except GSTINs. Every screen runs this
+ * already.
  */
 export function installFields() {
   watch(panBoxes, boxes => {

@@ -258,8 +258,8 @@ function drawNotes(picked: string[]) {
 }
 
 /**
- * Opens the dialog of the list filter, or changes what the open one shows: a new condition ('basic'), all conditions ('advanced'), or how many records each
- * condition matches ('details'). `conditions`: what 'advanced' shows in place of the list's own.
+ * Opens the dialog of the list filter, or changes the open one. 'basic': asks for a new condition. 'advanced': shows all conditions. 'details': shows how many
+ * records each condition matches. `conditions`: for 'advanced', in place of the list's own.
  */
 export function openFilterDialog(wanted: FilterDialogKind, conditions?: Condition[]) {
   if (!dialog) {

@@ -32,8 +32,8 @@ function addFlowKeys() {
 }
 
 /**
- * Sets where Enter, ↑ and ↓ move the cursor from the fields inside the selector `within`. For each field and key, the first of the `steps` counts that matches
- * the field and names the key.
+ * Sets where Enter, ↑ and ↓ move the cursor from the fields inside the selector `within`. Of the `steps`, the first one counts that matches the field and has
+ * the key.
  */
 export function focusFlow(within: string, steps: Step[]) {
   if (!areKeysThere) addFlowKeys()
@@ -42,7 +42,7 @@ export function focusFlow(within: string, steps: Step[]) {
   atEnd(() => flows.delete(flow))
 }
 
-/** Moves the cursor on from a field, to where `focusFlow` leads from there on this key. False when it says nothing about the field and key. */
+/** Moves the cursor from a field to where `focusFlow` leads on this key. Returns false when `focusFlow` has no step for the field and the key. */
 export function goOn(from: HTMLElement, key: Key = 'Enter') {
   for (const flow of flows) {
     const within = from.closest<HTMLElement>(flow.within)
@@ -73,10 +73,7 @@ export const along = (stops: string) => (from: HTMLElement, within: HTMLElement)
 /** The selector for the fields of a form and the button that saves it. Enter passes by what is marked `data-beside`, for the few who need it. */
 export const formStops = 'input:not([type=hidden], [type=file], [data-beside], [type=radio]:not(:checked)), select, textarea, [type=submit], button:not([type])'
 
-/**
- * Moves the cursor on after a choice in a select's search box. It goes where `focusFlow` leads from there on Enter or, if that says nothing, to the form's next
- * field.
- */
+/** Moves the cursor on after a choice in a select's search box. It goes where `focusFlow` leads on Enter, or else to the form's next field. */
 export function goOnFromChoice(box: HTMLInputElement) {
   if (!goOn(box) && box.form) put(next(formStops, box, box.form) ?? null)
 }
@@ -84,8 +81,8 @@ export function goOnFromChoice(box: HTMLInputElement) {
 const tabStops = 'a[href], button, input:not([type=hidden]), select, textarea, [tabindex]'
 
 /**
- * Keeps Tab and Shift+Tab within a part of the page, given by its selector: the last control leads to the first, and the first back to the last. While a pop-up
- * is open, this does nothing.
+ * Keeps Tab within a part of the page: after the last control comes the first, and with Shift+Tab the other way round. `within`: the selector of that part.
+ * While a pop-up is open, this does nothing.
  */
 export function tabRound(within: string) {
   const round = (back: boolean) => () => {

@@ -16,7 +16,7 @@ export interface FormStep {
   body: Markup
 }
 
-/** The markup of a form in steps: the header, and a panel for each step. */
+/** Returns the markup of a form in steps: the header, and a panel for each step. */
 export const steppedMarkup = (steps: FormStep[]) => html`<ol class="q-stepper">${steps.map(
   ({ title }, index) => html`<li class="q-stepper-step"><button type="button" tabindex="-1"><b>${index + 1}</b> ${title}</button></li>`,
 )}</ol>
@@ -25,7 +25,10 @@ export const steppedMarkup = (steps: FormStep[]) => html`<ol class="q-stepper">$
 const backAndNext = html`<span class="q-step-nav"><button type="button" class="btn btn-quiet" data-step-back>Back</button>
   <button type="button" class="btn btn-primary" data-step-next>Next</button></span>`
 
-/** Returns functions for a form in steps that has its own buttons for them. Call `show` first. `mayLeave` is asked about each step that `go` passes. */
+/**
+ * Returns functions for a form in steps that has its own Back and Next buttons. Call `show` first. `mayLeave`: asked about each step that `go` leaves behind;
+ * false stops there.
+ */
 export function stepPanels(form: HTMLElement, mayLeave: (step: number) => boolean | Promise<boolean> = () => true) {
   const panels = [...form.querySelectorAll<HTMLElement>('.q-step-panel')]
   const heads = [...form.querySelectorAll<HTMLElement>('.q-stepper-step')]
@@ -60,8 +63,8 @@ export function stepPanels(form: HTMLElement, mayLeave: (step: number) => boolea
 export type FormSteps = ReturnType<typeof formSteps>
 
 /**
- * Adds Back, Next and their keys to a form in steps. `foot` holds the form's buttons; the one that saves is shown on the last step only. Returns `showFirst`,
- * which opens the first step, and `revealField`, which opens the step with a field.
+ * Adds Back, Next and their keys to a form in steps. `foot`: the element with the form's buttons. The button that saves is shown on the last step only.
+ * `showFirst` opens the first step, `revealField` the step with a field.
  */
 export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
   const steps = stepPanels(form)

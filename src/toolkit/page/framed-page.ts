@@ -16,8 +16,8 @@ interface Framed {
 }
 
 /**
- * Shows another screen of Nivra's inside the element `into`, below a line with `note` and a button that reloads it. `query`: the fields of its address. When a
- * link leads to a different screen, the first one is loaded again instead.
+ * Shows another screen of Nivra's inside the element `into`. `query`: the fields of its address. `note`: a text above that screen. When a link there leads to a
+ * different screen, the first screen is loaded again.
  */
 export function framedPage(into: HTMLElement, { page, query = {}, title = screens[page].title, note }: Framed) {
   const fields = new URLSearchParams(Object.entries(query).map(([field, value]) => [field, String(value)])).toString()

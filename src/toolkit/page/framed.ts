@@ -1,13 +1,13 @@
 // Whether this page is shown inside another one (`framed-page.ts`), and which pages are shown in this one.
 import { addKeys } from './keys.ts'
 
-/** Returns the frame in which another page shows this one (`framedPage`); undefined for a page that has a window or panel to itself. */
+/** Returns the frame when another page shows this one inside itself (`framedPage`); otherwise undefined. */
 export function framedIn() {
   const frame = window.parent === window ? undefined : (window.frameElement as HTMLElement | null)
   return frame?.dataset.framed ? frame : undefined
 }
 
-/** Gives keys that this page has no use for to the page around it. */
+/** Passes the keys that this page doesn't use to the page around it. */
 export function passKeysOn() {
   const { framedKey } = window.parent as { framedKey?: (event: KeyboardEvent) => boolean }
   addKeys([{ key: '*', layer: 'last', act: (event: KeyboardEvent) => framedKey?.(event) ?? false }])

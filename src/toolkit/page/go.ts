@@ -6,8 +6,8 @@ import { framedIn } from './framed.ts'
 export const isBuilt = (name: ScreenName) => document.body.dataset.built!.split(' ').includes(name)
 
 /**
- * Opens a screen in this window, with the fields of `query` in its address. A page in a frame of another page can open only itself: for any other screen, the
- * frame loads its first page again.
+ * Opens a screen in this window. `query`: the fields of its address. A page in a frame can open only itself: for any other screen, the frame loads its first
+ * page again.
  */
 export function go(name: ScreenName, query: Record<string, string | number> = {}) {
   const fields = new URLSearchParams(Object.entries(query).map(([field, value]) => [field, String(value)])).toString()

@@ -4,8 +4,8 @@ import type { ListTable } from './list-table.ts'
 export type GridCursor = ReturnType<typeof gridCursor<never>>
 
 /**
- * Returns functions that move the cursor over the boxes and buttons in a list's rows. Each returns false when it can't go there. `stops`: the selector of these
- * boxes and buttons.
+ * Returns functions that move the cursor over the boxes and buttons in a list's rows. Each returns false when nothing lies in that direction. `stops`: the
+ * selector of these boxes and buttons.
  */
 export function gridCursor<Row>(list: Pick<ListTable<Row>, 'body' | 'beside'>, stops: string) {
   const stopsIn = (row: Element) => [...row.querySelectorAll<HTMLElement>(stops)]

@@ -1,6 +1,6 @@
 /**
- * Lets other code change a value on its way. `on` adds a step, and `first` adds one before all others. `run` passes a value through the steps, each of which
- * may return a new one, and resolves to the last.
+ * Lets other code change a value on its way. `on` adds a step at the end, `first` at the beginning. `run` passes a value through all steps, and resolves to the
+ * result. A step that returns nothing leaves the value as it is.
  */
 export function hook<T>() {
   const steps: ((value: T) => T | void | Promise<T | void>)[] = []

@@ -13,7 +13,7 @@ function turnEnds() {
   return since + PIECE_MS
 }
 
-/** Runs a generator to its end, and returns its result. At each `yield` it may pause, so that the page isn't held up. */
+/** Runs a generator to its end, and returns its result. At each `yield` the page may handle keys and presses, so that it never freezes. */
 export async function inPieces<Answer>(work: Generator<void, Answer>): Promise<Answer> {
   for (;;) {
     const until = turnEnds()

@@ -16,15 +16,14 @@ const wordsFor = (box: Box) =>
       ? (box.dataset.lacks ?? `${nameOf(box)} ${box.form?.dataset.missing ?? 'is missing'}`)
       : `${nameOf(box)}: ${box.validationMessage}`
 
-/** Returns the message about the first box of a form that is missing or wrong; undefined when the form is complete, or has `novalidate`. */
+/** Returns the message about the first missing or wrong box of a form; undefined when the form is complete, or has `novalidate`. */
 export function lackOf(form: HTMLFormElement) {
   const box = form.noValidate ? undefined : [...form.elements].find((element): element is Box => !(element as Box).validity.valid)
   return box && wordsFor(box)
 }
 
 /**
- * Removes the message that `showFault` has put beside a box, if there is one. `shown`: the box that the user sees; for a select that is searched by typing, its
- * search box.
+ * Removes the message of `showFault` beside a box, if there is one. `shown`: the visible box. For a select that is searched by typing, that is its search box.
  */
 export function removeFault(shown: HTMLElement) {
   if (!shown.classList.contains('pg-invalid')) return
@@ -33,7 +32,7 @@ export function removeFault(shown: HTMLElement) {
 }
 
 /**
- * Shows `words` beside a box until its value changes; without `words`, what is missing or wrong there. The cursor goes to the box, unless `movesCursor` is
+ * Shows `words` beside a box until its value changes. Without `words`, says what is missing or wrong there. The cursor goes to the box, unless `movesCursor` is
  * false.
  */
 export function showFault(box: Box, words = wordsFor(box), movesCursor = true) {

@@ -1,6 +1,9 @@
 // Names of keys: "Alt+S", "Ctrl+Shift+F", "Escape".
 
-/** The name of the pressed key with those held down, such as "Alt+S" or "Shift+Tab". A letter is a capital, and a sign is the one typed: "?", not "Shift+/". */
+/**
+ * Returns the name of the pressed key and of those held down, such as "Alt+S" or "Shift+Tab". Letters are capitals. A sign is the one typed: "?", not
+ * "Shift+/".
+ */
 export function keyName({ ctrlKey, metaKey, altKey, shiftKey, key: typed, code }: KeyboardEvent) {
   // With a Hindi or Kannada layout on, Alt+S writes another letter; the key is still the S.
   const key = (altKey || ctrlKey) && typed.length === 1 && typed > '~' ? (/^(?:Key|Digit)(.)$/.exec(code)?.[1] ?? typed) : typed

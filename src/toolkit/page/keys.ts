@@ -57,10 +57,7 @@ export interface KeyRow {
 const rows = Object.fromEntries(layers.map(layer => [layer, []])) as unknown as Record<Layer, KeyRow[]>
 const told = new Set<() => void>()
 
-/**
- * Adds keys to the page, each with what it does, and returns the function that removes them again. When several rows of a layer have the same key, the one
- * added last is tried first.
- */
+/** Adds keys to the page, and returns a function that removes them again. Of several rows with the same key and layer, the last one added is tried first. */
 export function addKeys(added: KeyRow[]) {
   for (const row of added) {
     const layer = row.layer ?? 'screen'
@@ -93,7 +90,7 @@ function isKept(row: KeyRow) {
   }
 }
 
-/** Returns the control or action that the key would use now; undefined when it would do nothing, as with a disabled control. */
+/** Returns the control or action that a key would use now; undefined when the key would do nothing. */
 export function usableTarget(row: KeyRow) {
   if (isKept(row)) return
   const target = actsOn(row)
@@ -101,8 +98,8 @@ export function usableTarget(row: KeyRow) {
 }
 
 /**
- * Returns the rows of a layer that have a text for the list of keys, in the order in which they were added. Of several with the same key only one is returned:
- * the one that works now, if any does.
+ * Returns the rows of a layer for the list of keys, in the order in which they were added. Rows without a `label` or `says` are left out. Of several with the
+ * same key, only the one that works now is returned.
  */
 export function labelledKeys(layer: Layer) {
   const labelled = rows[layer].filter(row => row.label ?? row.says)
@@ -111,7 +108,7 @@ export function labelledKeys(layer: Layer) {
   return labelled.filter(row => shown.get(row.key) === row).reverse()
 }
 
-/** Ends the event: neither the browser nor a later handler gets it. */
+/** Ends an event: neither the browser nor a later handler gets it. */
 export function consume(event: Event) {
   event.preventDefault()
   event.stopImmediatePropagation()
@@ -156,8 +153,8 @@ function route(event: KeyboardEvent) {
   }
 }
 
-/** Returns the name of the document that a key, such as "Alt+S", would make if it were pressed now: "the invoice". Undefined when it makes none. */
-export function madeBy(name: string): string | undefined {
+/** Returns the document that a key such as "Alt+S" would make now, in words: "the invoice". Undefined when the key makes none. */
+export function documentOfKey(name: string): string | undefined {
   const makes = layers.flatMap(layer => rows[layer]).find(row => row.key === name && usableTarget(row))?.makes
   return typeof makes === 'function' ? makes() : makes
 }

@@ -7,7 +7,7 @@ export const known = {
   keep: (name: string, facts: string) => localStorage.setItem(START + name, facts),
 }
 
-/** Deletes all that pages have kept about the company that was open. */
+/** Deletes all that pages have kept on this PC about the company. */
 export function forgetCompany() {
   sessionStorage.clear()
   forgetReturn()

@@ -1,6 +1,6 @@
 /**
- * Returns a function that calls `ask` and gives the answer to `use`: `const search = latest(text => ask('find', text), showRows)`. When the function is called
- * again, an earlier call's answer or error is dropped. `wait` runs at each call before the answer comes, such as to clear old rows.
+ * Returns a function that calls `ask` and gives the answer to `use`: `const search = latest(text => ask('find', text), showRows)`. A new call drops the answer
+ * or error of earlier ones. `wait`: runs at each call before the answer comes, such as to clear old rows.
  */
 export function latest<Asked extends unknown[], Answer>(
   ask: (...asked: Asked) => Promise<Answer>,

@@ -5,11 +5,11 @@ import { addKeys } from './keys.ts'
 import { topModal } from './modals.ts'
 
 /**
- * Lets Enter and Esc, and ↓ in a date, take the cursor out of the boxes above a list. `boxes`: their selector. `toRows` runs after Enter and ↓. Returns the
- * function that removes these keys.
+ * Sets the keys that take the cursor out of the boxes above a list: Enter and Esc, and ↓ in a date. `boxes`: the selector of these boxes. `toRows`: called
+ * after Enter and ↓, to go into the list. Returns a function that removes the keys.
  */
 export function leaveBoxes(boxes: string, toRows: () => unknown = () => {}) {
-  const isIn = (other = '') => document.activeElement?.matches(boxes + other) ?? false
+  const isIn = (other = '') => document.activeElement?.matches(`:is(${boxes})${other}`) ?? false
   const leave = () => leaveBox(document.activeElement)
   const enter = () => {
     leave() // which may change the list

@@ -19,7 +19,9 @@ function within<T>(lifetime: Undo[] | undefined, work: () => T) {
   }
 }
 
-/** Runs `begin`, and returns the function that removes all that `begin` has added to the page before its first `await`, such as keys and pop-ups. */
+/**
+ * Runs `begin`, and returns a function that removes what `begin` has added to the page, such as keys and pop-ups. What is added after the first `await` stays.
+ */
 export function lifetime(begin: () => void) {
   const added: Undo[] = []
   within(added, begin)
@@ -31,7 +33,7 @@ export function lifetime(begin: () => void) {
 /** Runs `undo` when the present lifetime ends. Outside of a lifetime `undo` never runs. */
 export const atEnd = (undo: Undo) => void now?.push(undo)
 
-/** A signal that removes listeners when the present lifetime ends: `addEventListener('keydown', heard, { signal: untilEnd() })`. */
+/** Returns a signal that removes listeners when the present `lifetime` ends: `addEventListener('keydown', heard, { signal: untilEnd() })`. */
 export function untilEnd() {
   const ended = new AbortController()
   atEnd(() => ended.abort())
@@ -39,8 +41,8 @@ export function untilEnd() {
 }
 
 /**
- * Returns a function that builds something when it is first called, such as a pop-up, and returns the same object each time. What `make` adds to the page is
- * removed when the lifetime ends in which `onDemand` was called.
+ * Returns a function that builds something at its first call, such as a pop-up, and returns the same object each time. What `make` adds to the page is removed
+ * with the `lifetime` in which `onDemand` was called.
  */
 export function onDemand<T extends object>(make: () => T) {
   const own = now

@@ -50,7 +50,10 @@ export interface ListBoxesOptions<Row, Name extends string> {
   changed?: (row: Row) => unknown
 }
 
-/** Makes columns of boxes for a list, and keeps what users type there by record. Put `column` into the list's columns, then call `attachTo`. */
+/**
+ * Makes columns of boxes for a list. What users type there stays with its record, also while a search hides the row. Put `column` into the list's columns, then
+ * call `attachTo`.
+ */
 export function listBoxes<Row, Name extends string>({ record, columns, last, ways, follow, changed }: ListBoxesOptions<Row, Name>) {
   type Texts = Record<Name, string>
   const names = Object.keys(columns) as Name[]

@@ -27,7 +27,7 @@ export interface ListCursorOptions<Row> {
   foldsInPlace?: true | 'ends'
 }
 
-/** Lets the arrows, Enter, Esc, Home and End walk through a list. Returns functions that mark a row, tell which group is marked, and remove the keys. */
+/** Lets the arrows, Enter, Esc, Home and End walk through a list. Returns functions that mark a row, return the marked group, and remove the keys. */
 export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions<Row>) {
   const { leave = () => {}, past, search, open, foldsInPlace } = options
   const modal = list.into.closest<HTMLElement>('.modal') ?? undefined

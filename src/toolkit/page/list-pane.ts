@@ -34,8 +34,8 @@ export interface ListTool {
 }
 
 /**
- * Makes the `list` of one tab, whose markup is on the page already, and returns it with functions for its tab. Call `refresh` whenever this or another tab is
- * opened. `link`: the tab itself, which says how many records there are. `pressed`: what Enter on a row does, if anything.
+ * Makes the list of one tab. The tab's markup must be on the page. `link`: the tab itself, which shows the number of records. `pressed`: what Enter on a row
+ * does. Call `refresh` whenever this or another tab is opened.
  */
 export function listPane<R>(
   { pane, search: searchId, body, shows: holds, file, sheet }: ListPane<R>,

@@ -33,7 +33,7 @@ interface ListPopup<Row> {
   opened?: (list: ListTable<Row>, cursor: ReturnType<typeof listCursor<Row>>) => void
 }
 
-/** Opens a pop-up with a list and buttons, and resolves when it has closed. `entries`: its rows, or a promise of them. */
+/** Opens a pop-up with a list and buttons, and resolves when the pop-up has closed. `entries`: the rows of the list, or a promise of them. */
 export async function listPopup<Row>({ id, title, wide, about, note, list: listed, open, entries, buttons = [], opened }: ListPopup<Row>) {
   const modal = Object.assign(document.createElement('div'), { className: 'modal', id, tabIndex: -1 })
   modal.innerHTML = html`<div class="modal-dialog ${wide ? 'modal-xl' : 'modal-lg'} modal-dialog-scrollable"><div class="modal-content">

@@ -12,8 +12,8 @@ interface Reader<Row> extends Pick<ListTable<Row>, 'show' | 'showUnread'> {
 }
 
 /**
- * Returns `read`, which waits for a request and shows its records, or tells the user why not: true when they are shown. `answered` waits for the newest
- * request, and returns false if it failed.
+ * Returns `read` and `answered`. `read` waits for a request, shows its records, and returns true. It returns false when the request fails, which the user is
+ * told, or when a newer request has begun. `answered` waits for the newest request, and returns false if that failed.
  */
 export function listReading<Row>({ begin, show, showUnread, notRead }: Reader<Row>) {
   let newest: Promise<unknown> | undefined

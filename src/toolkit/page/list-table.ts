@@ -163,7 +163,7 @@ const joining: ((list: AnyList) => void)[] = []
 /** Calls `join` with each list that is made from now on and has a title. So the filter and the buttons for files are added to all lists. */
 export const whenListed = (join: (list: AnyList) => void) => void joining.push(join)
 
-/** Makes an empty list in the element `into`, with search, sort and pages. `read` or `show` of the returned list fill it. */
+/** Makes an empty list in the element `into`, with search, sort and pages. Fill it with `read` or `show` of the returned list. */
 export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   const { into, title = '', record, actions = [], groupActions = [], whyOff = () => false, empty, loading = 'Loading…', grows = false } = options
   const { notRead = 'The list could not be read', staysOpen = () => false } = options

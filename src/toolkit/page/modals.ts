@@ -14,7 +14,7 @@ export const closedByKey = () => onTop !== undefined && onTop !== topModal()
 /** True while this pop-up, or one with this id, is open. Add-ons that open one themselves ask this before. */
 const isModalBusy = (modal: unknown) => open.some(shown => shown === modal || shown.id === modal)
 
-/** Notes from now on which pop-ups open and close, for `topModal` and `isOpen`. */
+/** Makes `topModal` and `isOpen` work: from now on they know which pop-ups are open. */
 export function installModals() {
   publish({ isModalBusy })
   addEventListener('keydown', () => void (onTop = topModal()), true)

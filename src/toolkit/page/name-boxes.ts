@@ -8,13 +8,15 @@ import type { NameMaster, Typed } from './name-master.ts'
 export const figureBox = (value: string, marks: Markup) =>
   html`<input class="form-control amount" inputmode="decimal" autocomplete="off" maxlength="6" data-no-unsaved data-keep-zero data-inr-skip value="${value}" ${marks}>`
 
-/** Removes from a box what can't belong to the list's figure, such as letters. */
+/** Removes wrong characters, such as letters, from the box for a figure, such as a tax rate. */
 export function cleanFigure(box: HTMLInputElement, figure: { clean: (typed: string) => string }) {
   const plain = figure.clean(box.value)
   if (plain !== box.value) box.value = plain
 }
 
-/** Returns the form above the list, in which a new name is typed. It is hidden until the user's rights are known, unless its box also searches the list. */
+/**
+ * Returns the markup of the form for a new name, above the list. The form is hidden until the user's rights are known, unless its box also searches the list.
+ */
 export function addingForm<Row extends NameRow, Rows>({ words: [one], id, figure, searches, longest }: NameMaster<Row, Rows>) {
   return html`<form class="names-add" id="${id}Form" autocomplete="off"${!searches && html` hidden`}>
       <div><label for="${id}Name"${searches && html` class="visually-hidden"`}>${searches ? `Search or add ${one}` : 'Name'}</label><input class="form-control" id="${id}Name" maxlength="${longest ?? 60}" data-no-unsaved
@@ -24,8 +26,8 @@ export function addingForm<Row extends NameRow, Rows>({ words: [one], id, figure
 }
 
 /**
- * Returns functions that read and empty the boxes for a new name, and show the hint below them. `changed` is called at each key. Until the user types a name,
- * `figure.names` of the list makes one from the figure.
+ * Returns functions that read and empty the boxes for a new name, and show the hint below them. `changed`: called at each key. Some lists fill in the name from
+ * the figure, until the user types a name.
  */
 export function addingBoxes<Row extends NameRow, Rows>(form: HTMLFormElement, master: NameMaster<Row, Rows>, changed: () => void) {
   const { id, name, figure, searches } = master

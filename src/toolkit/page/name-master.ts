@@ -381,8 +381,8 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
 export type Names<Row extends NameRow, Rows = { types: Row[] }> = ReturnType<typeof mountNames<Row, Rows>>
 
 /**
- * Shows a page with a list of names that users keep, such as expense types, and reads the names. Returns the functions for the list, such as `reload` and
- * `save`. `onStats` gets all names each time they were read or changed; `below`: markup under the list.
+ * Shows a page with a list of names that users keep, such as expense types. Once the names are read, returns the functions of the list, such as `save`.
+ * `onStats`: gets all names whenever they were read or changed. `below`: markup under the list.
  */
 export async function namesPage<Row extends NameRow, Rows>(
   title: string,
@@ -416,8 +416,8 @@ export interface NamePopup<Row> extends Omit<NameMasterUse<Row>, 'title'> {
 }
 
 /**
- * Returns a function that opens a pop-up in which the user picks a name or adds one. Give it `onPick`, which gets the picked row, and `query`, the text that is
- * searched for at first. It resolves when the pop-up has closed.
+ * Returns a function that opens a pop-up, in which the user picks a name or adds one. Call that function with `onPick`, which gets the picked row, and `query`,
+ * the text to search for at first. The function resolves when the pop-up has closed.
  */
 export function namePopup<Row extends NameRow, Rows>(master: NameMaster<Row, Rows>, title: string, subtitle: string) {
   let use: NamePopup<Row> = {}
@@ -454,8 +454,8 @@ export function namePopup<Row extends NameRow, Rows>(master: NameMaster<Row, Row
 }
 
 /**
- * Returns the `hint` for a list whose box also searches: "12 income types" while the box is empty, and then whether the typed name exists or Enter adds it.
- * `name` returns the name in a row.
+ * Returns the `hint` for a list whose box also searches. While the box is empty, the hint is "12 income types". Then it says whether the typed name exists, or
+ * that Enter adds it. `name`: returns the name in a row.
  */
 export function searchHint<Row extends NameRow>([one, many]: NameMaster<Row>['words'], name: (row: Row) => string): NameMaster<Row>['hint'] {
   return ({ name: typed }: Typed, rows: readonly Row[]) => {

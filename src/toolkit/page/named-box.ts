@@ -13,8 +13,8 @@ export interface NamedBoxOptions<Row> extends Omit<Suggestions<Row>, 'rows' | 'f
 export type NamedBox = ReturnType<typeof namedBox>
 
 /**
- * Lets a text box search for records, but also take any other text. `pick` gets the record that the user chooses or whose name he has typed; Enter also takes
- * the only one that fits.
+ * Lets a text box search for records, but also take any other text. `pick`: gets the record that the user chooses, or whose name he types. With Enter, part of
+ * a name is enough if only one record fits. Await `known` before a save.
  */
 export function namedBox<Row>(box: HTMLInputElement, { rows, isOffer = () => false, unknown, pick, ...of }: NamedBoxOptions<Row>) {
   /** True while nobody has checked yet which record the typed name stands for. */

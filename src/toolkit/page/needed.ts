@@ -11,7 +11,8 @@ async function triesAgain(title: string, { message, isUnknown }: Error & Partial
 }
 
 /**
- * Returns answers that the screen can't do without. If they can't be read, asks the user to try again or go Home, and throws, so that the screen's script ends.
+ * Waits for answers without which the screen can't open, and returns them. If they can't be read, the user can try again or go Home. In that case this throws,
+ * so that the screen's script ends.
  */
 export async function needed<T>(answers: Promise<T>): Promise<T> {
   try {
@@ -22,17 +23,14 @@ export async function needed<T>(answers: Promise<T>): Promise<T> {
   }
 }
 
-/**
- * Tells the user that a part of an open screen could not be loaded, and offers to load the whole page anew, unless the server doesn't know the request. `what`
- * begins the sentence: "The products".
- */
+/** Tells the user that a part of an open screen could not be loaded, and offers to load the page again. `what`: begins the sentence, such as "The products". */
 export async function tellNotLoaded(what: string, error: Error) {
   if (await triesAgain(`${what} could not be loaded`, error, 'Close')) location.reload()
 }
 
 /**
- * Returns in `facts` the answer that this PC kept under `name` last time; without one, the new answer. If the new answer differs, the page is loaded again.
- * `holds` resolves to true once `facts` have proved right: save nothing that depends on them before.
+ * Opens a screen with the answer of last time, which this PC has kept under `name`. Returns it as `facts`; the first time, waits for the new answer. If the new
+ * answer differs, the page is loaded again. `holds` resolves to true once `facts` have proved right: save nothing that depends on them before.
  */
 export async function lastKnown<T>(name: string, answers: Promise<T>) {
   const last = known.read(name)

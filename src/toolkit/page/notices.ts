@@ -22,8 +22,8 @@ if (written && window.parent === window)
   addEventListener('load', () => requestIdleCallback(async () => hear({ ...(await ask('getTold')), ...heard }), { timeout: 2000 }))
 
 /**
- * Calls `act` with the host's notice of this name, such as 'clockLate', now and after each change; with undefined while there is none. Bare screens, such as
- * the login, get no notices.
+ * Calls `act` with a notice of the host, such as 'clockLate', now and after each change. `act` gets undefined while there is none. Bare screens, such as the
+ * login, get no notices.
  */
 export function followNotice<Name extends keyof Notices>(name: Name, act: (notice: Notices[Name] | undefined) => void) {
   let known = JSON.stringify(notices[name])

@@ -22,10 +22,7 @@ interface Offered {
 }
 
 const forms = new Map<HTMLElement, Offered>()
-/**
- * Makes the form of a pop-up available to other code, such as voice entry, which fills it in and saves it. `formOnTop` returns the form while this pop-up is on
- * top.
- */
+/** Lets other code, such as voice entry, fill in and save the form of a pop-up. While the pop-up is on top, `formOnTop` returns its form. */
 export function offerForm(modal: HTMLElement, form: Offered) {
   forms.set(modal, form)
   atEnd(() => forms.delete(modal))
@@ -37,8 +34,8 @@ const boxOf = ({ id }: Pick<FormBox, 'id'>) => the<Box>(`#${CSS.escape(id)}`)
 export type OpenForm = NonNullable<ReturnType<typeof formOnTop>>
 
 /**
- * The form of the pop-up on top, with functions that fill its boxes, turn its steps, save and close it in the user's place. Undefined when no pop-up is open,
- * or the one on top offers no form.
+ * Returns functions that fill in and save the form of the pop-up on top, in the user's place. Undefined when there is no pop-up, or it offers no form
+ * (`offerForm`).
  */
 export function formOnTop() {
   const modal = topModal()

@@ -7,8 +7,8 @@ document.addEventListener('hidePrevented.bs.modal', event => event.preventDefaul
 document.addEventListener('mousedown', event => (event.target as Element).classList.contains('modal') && event.preventDefault())
 
 /**
- * Opens a pop-up with the cursor in its first box. Resolves when it has closed, with the cursor back where it was. `stays`: neither Esc nor a press beside the
- * pop-up closes it.
+ * Opens a pop-up, with the cursor in its first box. Resolves when the pop-up has closed and the cursor is back where it was. `stays`: neither Esc nor a press
+ * beside the pop-up closes it.
  */
 export async function openModal(modal: HTMLElement, { stays = false } = {}) {
   const before = document.activeElement

@@ -86,7 +86,7 @@ export interface OpeningList<Row, Name extends string, Item, Line extends SheetL
 /** The buttons that are disabled while nobody can type. The template can be saved at any time. */
 const enters = ['#btnUpload', '#btnSave']
 
-/** Shows a page on which a company types its opening stock or balances, and saves them. Call `load` first. */
+/** Shows a page on which a company types its opening stock or balances, and saves them. Call `load` of the returned object to fill the list. */
 export function openingList<Row, Name extends string, Item, Line extends SheetLine = SheetLine>(options: OpeningList<Row, Name, Item, Line>) {
   const { title, record, texts, hasOpening, looksOnly = false, off = () => false } = options
   const sheet = looksOnly ? undefined : options.sheet

@@ -20,7 +20,7 @@ interface Choice<Value extends string> {
   no?: string
 }
 
-/** Shows a card for each of the `ways`, and returns the `value` of the one that the user chooses; undefined when he cancels. */
+/** Shows a card for each of the `ways`. Returns the `value` of the one that the user chooses; undefined when he cancels. */
 export const pickOne = <Value extends string>({ title, text, ways, no = 'Cancel' }: Choice<Value>) =>
   ui.form({
     title,

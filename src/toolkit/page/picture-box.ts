@@ -9,14 +9,15 @@ import { ui } from './ui.ts'
 const LONGEST_SIDE = 512
 const QUALITY = 0.7
 
-/** Reads the picture in a file; throws with a message for the user when there is none. */
+/** Reads a picture from a file. Throws when the file holds none, with a message for the user. */
 export async function readPicture(file: Blob): Promise<ImageBitmap> {
   const read = await file.arrayBuffer().catch(() => Promise.reject(new Error('Failed to read file')))
   return createImageBitmap(new Blob([read], { type: file.type })).catch(() => Promise.reject(new Error('Invalid image file')))
 }
 
 /**
- * Returns a new canvas with the picture in this size, in pixels. `ground`: the colour behind it. Without one it stays transparent, which a JPEG shows as black.
+ * Returns a new canvas with the picture in this size, in pixels. `ground`: the colour behind the picture. Set it for a JPEG, in which transparent parts turn
+ * black.
  */
 export function drawnAt(picture: ImageBitmap, size: { width: number; height: number }, ground = '') {
   const canvas = Object.assign(document.createElement('canvas'), size)
@@ -63,8 +64,8 @@ export const pictureBox = (id: string, name: string, kept?: 'whole' | 'jpeg') =>
 const isPicture = (value: string) => /^(data:image\/|https?:\/\/)/i.test(value)
 
 /**
- * Puts a picture into a `pictureBox`, and shows it. `box`: the input with the box's id. `value`: the picture's address or data URL; an empty one removes the
- * picture.
+ * Puts a picture into a `pictureBox`, and shows it. `box`: the input that has the id given to `pictureBox`. `value`: the picture's address or data URL; an
+ * empty one removes the picture.
  */
 export function showPicture(box: HTMLInputElement, value: string) {
   box.value = value

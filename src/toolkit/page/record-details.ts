@@ -12,7 +12,7 @@ const fields = new Map<string, DetailField[]>()
 const kept = new Map<string, Details>()
 
 /**
- * Returns the kind (`module`) and the `ids` in a row's key: "sales:12", or "sales-return:12,13" for a row of several records. Undefined for kinds without
+ * Splits a row's key: "sales:12" → `module` "sales", `ids` ["12"]. A row of several records has several: "sales-return:12,13". Undefined for kinds without
  * details.
  */
 export function idsIn(rk: string) {
@@ -34,14 +34,14 @@ async function read(module: string, ids: string[]) {
   }
 }
 
-/** Asks the server which details the records of a kind have, such as "sales", so that `fieldsOf` can return these fields. Asks only once for each kind. */
+/** Asks the server which details a kind of records has, such as "sales", so that `fieldsOf` can return them. Asks only once for each kind. */
 export async function readFields(module: string) {
   if (!fields.has(module)) await read(module, [])
 }
 
 /**
- * Returns the records that are still to be read, in parts for one request each: the kind (`module`), and at most `atOnce` of its `ids`. `rks`: keys of rows,
- * such as "sales:12,13". `isKnown` gets the key of each record, and returns true for those to leave out.
+ * Returns the records that are still to be read, in parts of at most `atOnce` ids. Each part is for one request, and has records of one kind (`module`). `rks`:
+ * keys of rows, such as "sales:12,13". `isKnown`: returns true for a record to leave out.
  */
 export function missingOf(rks: readonly string[], isKnown: (record: string) => boolean, atOnce: number) {
   const missing = new Map<string, string[]>()
@@ -59,8 +59,8 @@ export function missingOf(rks: readonly string[], isKnown: (record: string) => b
 }
 
 /**
- * Reads the details of records from the server, so that `detailsOf` can return them. `rks`: the keys of their rows, such as "sales:12". Each record is asked
- * for only once; returns false when there was none left to ask for.
+ * Reads details of records from the server, so that `detailsOf` can return them. `rks`: the keys of their rows, such as "sales:12". Each record is asked for
+ * only once, even if that fails. Returns false when there was nothing to ask for.
  */
 export async function readDetails(rks: readonly string[]) {
   const parts = missingOf(rks, record => kept.has(record), atOnce)
@@ -69,8 +69,8 @@ export async function readDetails(rks: readonly string[]) {
 }
 
 /**
- * Returns the details of a row, such as "sales:12"; an empty record until `readDetails` has read them. For a row of several records, lists are joined, numbers
- * added up, and equal texts shown once.
+ * Returns the details of a row, such as "sales:12". Empty until `readDetails` has read them. For a row of several records, lists are joined, numbers added up,
+ * and equal texts shown once.
  */
 export function detailsOf(rk: string): Details {
   const { module, ids } = idsIn(rk) ?? { module: '', ids: [] }

@@ -42,7 +42,7 @@ export interface RecordList<R extends { id: number }, Entry> {
   isLocked?: () => boolean
 }
 
-/** Puts a form into `root`, and below it the list of saved records. Call `reload` first. */
+/** Puts a form into `root`, and below it the list of saved records. Call `reload` to fill the list. */
 export function recordList<R extends { id: number }, Entry>(root: HTMLElement, options: RecordList<R, Entry>) {
   const { id, word, form, columns, adds = `Add ${word}`, existing, empty, title, search } = options
   const name = word.toLowerCase()
@@ -122,7 +122,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   return { list, reload, open, form: element }
 }
 
-/** Returns a function that opens a pop-up with a form and the list of saved records below it, and resolves when the pop-up has closed. */
+/** Returns a function that opens a pop-up with a form and, below it, the list of saved records. That function resolves when the pop-up has closed. */
 export function recordPopup<R extends { id: number }, Entry>(title: string, options: RecordList<R, Entry>) {
   let built: (ReturnType<typeof recordList<R, Entry>> & { modal: HTMLElement }) | undefined
   function build() {

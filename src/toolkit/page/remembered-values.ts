@@ -19,8 +19,8 @@ let length = 0
 const kept = new Map<string, { above: string; values: string[] }>()
 
 /**
- * Returns the values that products already have for the box with this id, such as brands or models. If products match the texts in the boxes above it, only
- * their values are returned. Empty for any other box.
+ * Returns the values that products already have for a box, such as brands. `id`: the id of the box. When the boxes above are filled in, only products that
+ * match them count, if there are any. Empty for boxes of other fields.
  */
 export function getFieldSuggestions(id: string): string[] {
   const form = forms.find(ids => ids.includes(id))
@@ -95,8 +95,7 @@ function serve(box: HTMLInputElement) {
 }
 
 /**
- * Makes the boxes for brand, category, model and variant offer the values that the products in `list` have. Call it again when products were added or removed.
- * After any other change, call it with a new array: the same one counts as unchanged.
+ * Makes the boxes for brand, category, model and variant offer the values of these products. Call it again after each change of the products, with a new array.
  */
 export function refreshFieldAutocomplete(list: unknown) {
   if (!Array.isArray(list)) return

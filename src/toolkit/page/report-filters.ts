@@ -13,7 +13,7 @@ export interface ReportFilter<Value> {
   value(): Value
 }
 
-/** A date box above a report; its value is a day, or an empty text. `begins`: the day that it holds at first. */
+/** Returns a date box for a report. Its value is a day, or an empty text. `begins`: the day at first. */
 export const dayFilter = ({ id, label, begins }: { id: string; label: string; begins: string }): ReportFilter<string> => ({
   markup: html`<label for="${id}">${label}</label><input type="date" class="form-control" id="${id}" value="${begins}">`,
   placed(changed) {
@@ -25,8 +25,8 @@ export const dayFilter = ({ id, label, begins }: { id: string; label: string; be
 export type Choice = [value: string, text: string]
 
 /**
- * A select above a report; its value is that of the chosen option. Any choice but the first gets an × that goes back to the first. `offer` replaces the other
- * choices. `says`: the name for screen readers. `added`: more choices, once they are known.
+ * Returns a select for a report. Its value is that of the chosen option. Any choice but the first gets an × that goes back to the first. `says`: the name for
+ * screen readers. `added`: a promise of more choices. `offer` replaces all choices but the first.
  */
 export function choiceFilter({
   id,
@@ -90,8 +90,8 @@ export function choiceFilter({
 }
 
 /**
- * A search box for a party above a report; its value is the party's id, or null for all. The report is read again when a party is chosen or the box emptied.
- * `choose` sets a party that was found elsewhere, and reads the report, too.
+ * Returns a search box for a party, for a report. Its value is the party's id, or null for all parties. `choose` sets a party that was found elsewhere, and
+ * reads the report again.
  */
 export function partyFilter<Found extends { id: number }>({
   id,

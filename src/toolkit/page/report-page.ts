@@ -54,8 +54,8 @@ export interface ReportPageOptions<Row, Asked> {
 }
 
 /**
- * Shows a report's filters, and its list, which is empty at first. Of what this returns, `load` reads the rows and keeps the list's place, and `loadAnew` reads
- * them and begins at the top.
+ * Shows a report's filters and its list, which is empty at first. `load` reads the rows and keeps the list's place, `loadAnew` reads them and begins at the
+ * top.
  */
 export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   const { filters, read, search: searchId, readsSearch, list: listed, open, create, ownFiles, foldsInPlace, shown, searchesByFilter } = options

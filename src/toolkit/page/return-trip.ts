@@ -26,14 +26,14 @@ function waiting<State>(): (Trip & State) | undefined {
 
 /**
  * Opens a record from the screen `page`, and keeps that screen's `state` for half an hour. When Alt+B leads back, the screen gets its `state` from
- * `takeReturn`, and can look as before.
+ * `takeReturn`.
  */
 export function goFrom<State extends object>(page: ScreenName, state: State, { screen, query }: Address) {
   localStorage.setItem(key, JSON.stringify({ ...state, page, savedAt: Date.now() }))
   go(screen, query)
 }
 
-/** Returns the `state` that `page` kept when it opened a record, and deletes it; undefined when there is none, or more than half an hour has passed. */
+/** Returns the `state` that `page` gave to `goFrom`, and deletes it. Undefined when there is none, or after half an hour. */
 export function takeReturn<State>(page: ScreenName): State | undefined {
   const trip = waiting<State>()
   if (trip?.page !== page) return
@@ -45,7 +45,7 @@ export function takeReturn<State>(page: ScreenName): State | undefined {
 /** Deletes the way back from a record to the page that opened it, with the `state` of that page. */
 export const forgetReturn = () => localStorage.removeItem(key)
 
-/** Adds Alt+B, which leads back to the ledger or day book from which this record was opened. Does nothing when the record was opened in another way. */
+/** Adds Alt+B, which leads back to the ledger or day book that has opened this record. Does nothing when the record was opened in another way. */
 export function installReturnTrip() {
   const trip = waiting()
   if (!trip || !recordScreens.has(document.body.dataset.screen as ScreenName)) return

@@ -10,14 +10,17 @@ export const hasSelection = (box: HTMLInputElement) => Reflect.get(HTMLInputElem
 /** Puts the caret to a place in the text that a box shows, commas counted, or selects the text up to `to`. */
 export const putCaret = (box: HTMLInputElement, from: number, to = from) => HTMLInputElement.prototype.setSelectionRange.call(box, from, to)
 
-/** Returns the place in a text that comes after so many characters, commas not counted: in "1,20,000" the place after 2 characters is 3. */
+/** Returns the place in a text after so many characters, without counting commas. In "1,20,000" the place after 2 characters is 3. */
 export function placeAfter(characters: number, grouped: string) {
   let place = 0
   for (let left = characters; left > 0 && place < grouped.length; place++) if (grouped[place] !== ',') left--
   return place
 }
 
-/** Replaces the text of the box with the cursor as if the user had typed: he can undo it, and an input event follows. False when the browser refuses that. */
+/**
+ * Replaces a box's text as if the user had typed: he can undo it, and an input event follows. The cursor must be in the box. Returns false when the browser
+ * refuses.
+ */
 export function typeInto(box: HTMLInputElement, text: string) {
   putCaret(box, 0, boxText(box).length)
   return document.execCommand(text ? 'insertText' : 'delete', false, text)
@@ -26,8 +29,8 @@ export function typeInto(box: HTMLInputElement, text: string) {
 const past: Record<string, string> = { historyUndo: 'undo', historyRedo: 'redo' }
 
 /**
- * Corrects what the user has just typed: the box's whole text becomes `text`, and one undo takes back both. Call it with the box's input event: the page may
- * get a new one in its place. `caret`: how many characters are before the caret afterwards, commas not counted.
+ * Replaces what the user has just typed by `text`, within the same undo. Call it with the box's input event. The page's later handlers then get only one event,
+ * for the new text. `caret`: how many characters are before the caret afterwards, without commas.
  */
 export function retype(event: Event, text: string, caret: number) {
   const box = event.target as HTMLInputElement

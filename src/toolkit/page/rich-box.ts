@@ -13,7 +13,8 @@ const tools = [
 ]
 
 /**
- * The markup of a box for formatted text. `label`: its name for screen readers. `hint`: the pale text while it is empty. `holds`: the text that it begins with.
+ * Returns the markup of a box for formatted text. `label`: its name for screen readers. `hint`: the pale text while the box is empty. `holds`: the text at
+ * first.
  */
 export const richBox = (id: string, label: string, hint = '', holds?: Markup) =>
   html`<div class="rich-box"><div class="rich-tools">${tools.map(
@@ -23,7 +24,7 @@ export const richBox = (id: string, label: string, hint = '', holds?: Markup) =>
 /** The markup in the box; empty when it has no text, though the browser leaves a blank line there. */
 export const richValue = (box: HTMLElement) => (box.textContent?.trim() ? box.innerHTML : '')
 
-/** Shows a formatted text in the box, without any scripts in it. */
+/** Shows a formatted text in the box, without any scripts. */
 export async function showRich(box: HTMLElement, value: string) {
   box.innerHTML = (await richText(value)).text
 }

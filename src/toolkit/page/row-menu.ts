@@ -27,7 +27,7 @@ export const saysOf = <Row>({ says }: RowAction<Row>, row: Row) => (typeof says 
 let close: (() => void) | undefined
 let openedBy: HTMLElement | undefined
 
-/** Opens a menu with a row's actions below this button. If it is open there already, it is closed instead. */
+/** Opens a menu with a row's actions below this button, or closes it if it is open there. */
 export function rowMenu<Row>(button: HTMLButtonElement, actions: RowAction<Row>[], row: Row) {
   const again = openedBy === button
   close?.()

@@ -5,7 +5,7 @@ import { html, type Markup } from '../rules/html.ts'
 export const secretBox = (marks: Markup, look = '') =>
   html`<div class="secret"><input class="form-control ${look}" type="password" ${marks}><i class="bi bi-eye" title="Show or hide the password"></i></div>`
 
-/** Shows dots in place of the typed password or, when `hidden` is false, the password itself. The eye beside the box changes, too. */
+/** Shows dots instead of the typed password. With `hidden` false, shows the password itself. */
 export function hidePassword(box: HTMLInputElement, hidden = true) {
   box.type = hidden ? 'password' : 'text'
   box.nextElementSibling!.className = `bi ${hidden ? 'bi-eye' : 'bi-eye-slash'}`

@@ -12,8 +12,8 @@ interface SelectedText {
 }
 
 /**
- * Selects a box's text whenever the cursor comes into the box. Calls `entered` when the cursor has come, `left` when it has gone, and `pressed` after each
- * press. `pressSelects` returns whether a later press selects the text again.
+ * Selects a box's text whenever the cursor comes into the box. Calls `entered` then, `left` when the cursor leaves, and `pressed` after each press in the box.
+ * `pressSelects`: returns true when a press selects the whole text again.
  */
 export function selectText(box: HTMLInputElement, { pressSelects, entered, pressed, left }: SelectedText) {
   /** True when the press has brought the cursor. */

@@ -17,8 +17,8 @@ export const cellsIn = (file: string) => must('readSheet', file)
 const LARGEST = 200_000_000
 
 /**
- * Lets the user choose a workbook, and returns what `reading` makes of it. `reading` gets the file's content as base64, and its name. Undefined when the user
- * chooses none; throws `Unanswered` when the file can't be read or is too large.
+ * Lets the user choose a workbook, and returns what `reading` makes of it. `reading` gets the file's content as base64, and its name. Returns undefined when
+ * the user chooses none. Throws `Unanswered` when the file can't be read or is too large.
  */
 export async function chooseSheet<Read>(reading: (file: string, name: string) => Promise<Read>) {
   const box = Object.assign(document.createElement('input'), { type: 'file', accept: '.xlsx,.xls,.csv' })
@@ -42,8 +42,8 @@ export async function chooseSheet<Read>(reading: (file: string, name: string) =>
 const verdict = ({ faults, warning }: SheetLine) => [...faults, ...(faults.length === 0 ? [warning ?? 'Valid'] : [])].join(', ')
 
 /**
- * Shows the rows of a workbook in a pop-up, each with what is wrong, and a button that imports them. Resolves when the pop-up has closed: to true if the rows
- * were imported, otherwise to false.
+ * Shows the rows of a workbook in a pop-up, with what is wrong with each, and a button that imports them. Resolves when the pop-up has closed: to true if the
+ * rows were imported.
  */
 export async function previewSheet<Line extends SheetLine>({
   title,
@@ -130,7 +130,7 @@ interface SheetImport<Line extends SheetLine> {
   }
 }
 
-/** Returns the two actions of a master's list: `template` saves the empty workbook, `bringIn` imports a filled one. */
+/** Returns two actions for a list of records: `template` saves an empty workbook, `bringIn` imports a filled one. */
 export function sheetImport<Line extends SheetLine>({ template, expect, read, save, saved, texts }: SheetImport<Line>) {
   const { done = 'Imported', take: yes = 'Import', faults: head = 'Error Description', none: [nothing, why] = ['Empty Excel', 'No data found'] } = texts
   const answered = (title: string, work: () => Promise<unknown>) =>

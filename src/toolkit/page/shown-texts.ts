@@ -91,10 +91,7 @@ function show(text: Text) {
   Reflect.set(Text.prototype, 'data', shown, text)
 }
 
-/**
- * Shows amounts and stored days on the page the Indian way ("1,20,000"), also those that are written later. Page code that reads such a text still gets it as
- * it was written.
- */
+/** Shows amounts and stored days on the page the Indian way ("1,20,000"), also in later texts. Page code that reads such a text still gets what was written. */
 export function installShownTexts() {
   publish({ INRFormat: { format: shownText, group: groupDigits }, __inrCommaFormat: true })
   watchTexts(texts => texts.forEach(show))

@@ -1,7 +1,7 @@
 // The strip at the foot of every page. What users must see or press wherever they are is shown there, where it covers no page.
 const strip = Object.assign(document.createElement('div'), { id: 'strip' })
 
-/** Shows a notice in the strip at the foot of the window or, when `isWanted` is false, removes it there. */
+/** Shows a notice in the strip at the foot of the window. With `isWanted` false, removes the notice. */
 export function inStrip(notice: HTMLElement, isWanted: boolean) {
   if (!isWanted) notice.remove()
   else if (notice.parentElement !== strip) strip.append(notice)

@@ -121,8 +121,8 @@ const bare = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]/gu
 const patience = 4000
 
 /**
- * Adds a list of suggestions to a text box, which opens as the user types. Returns functions that open and close the list, ask for its rows again, and set the
- * text without a search.
+ * Adds a list of suggestions to a text box. The list opens as the user types. Returns functions that close the list, ask for its rows again, and set the text
+ * without a search.
  */
 export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): SuggestionList {
   const { actions = [] } = of

@@ -69,9 +69,9 @@ export const areKeysHeld = () => holders.size > 0
 export const isAsking = () => document.querySelector('.swal2-container > :not([data-loading])') !== null
 
 /**
- * Makes keys wait, and returns the function that ends this. It types the keys where the cursor is by then, or drops them when called with `false`. A message
- * that comes up drops them, too, unless `outlastsMessages` returns true. `waits` returns true for keys that wait: by default all, except while a message waits
- * for an answer. `ignoresRepeat`: the key that began the work is ignored when pressed again meanwhile.
+ * Makes the user's keys wait. Returns a function that ends the waiting and types the keys where the cursor is by then. Call it with `false` to drop them. A
+ * message that opens also drops them, unless `outlastsMessages` returns true. `waits`: returns true for keys that wait. `ignoresRepeat`: the key that began the
+ * work has no effect when pressed again meanwhile.
  */
 export function holdKeys({
   waits = () => !isAsking(),
@@ -88,7 +88,10 @@ export function holdKeys({
   }
 }
 
-/** Returns the result of `work`. What the user types meanwhile waits, and is typed afterwards where the cursor is by then; if `work` fails, it is dropped. */
+/**
+ * Returns the result of `work`. What the user types meanwhile waits, and is typed afterwards where the cursor is by then. If `work` fails, those keys are
+ * dropped.
+ */
 export async function keysWaitFor<T>(work: Promise<T>, how?: Parameters<typeof holdKeys>[0]) {
   const typeOn = holdKeys(how)
   let isDone = false
@@ -166,7 +169,7 @@ const listeners = new Set<(typed: readonly KeyboardEvent[]) => void>()
 let lost: KeyboardEvent[] = []
 let telling: ReturnType<typeof setTimeout> | undefined
 
-/** Calls `tell` with the keys that had no effect because a message came up while the user was typing. It is called once he has stopped. */
+/** Calls `tell` with the keys that were dropped because a message opened while the user was typing. `tell` is called when he has stopped typing. */
 export function whenKeysLost(tell: (typed: readonly KeyboardEvent[]) => void) {
   listeners.add(tell)
   atEnd(() => listeners.delete(tell))
@@ -199,7 +202,7 @@ function leadNowhere(event: KeyboardEvent) {
   return toFocus
 }
 
-/** Drops what is typed until the user has paused, or has gone to a control. Keys with Alt or Ctrl have their usual effect. */
+/** Ignores all keys until the user has paused, or has gone to a control. Keys with Alt or Ctrl still work. */
 export function dropTypedAhead() {
   let last = performance.now()
   const remove = addKeys([

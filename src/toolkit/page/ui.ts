@@ -142,7 +142,7 @@ async function alert(title: string, text: string | Markup = '', icon: SweetAlert
   for (const told of readers) told(title)
 }
 
-/** Closes the open alert if `text` is its message, because that is no longer true. Any other message stays open. */
+/** Closes the open alert if its message is `text`. Any other message stays open. */
 export const closeAlert = async (text: string) => {
   const swal = await kit()
   if (isOpen(swal) && swal.getHtmlContainer()?.textContent === explained(text)) swal.clickConfirm()
@@ -349,7 +349,7 @@ function stepOn() {
 }
 
 const underWay = new Set<Promise<unknown>>()
-/** Returns the result of `work`, such as a save, and keeps the user on the page until `work` has ended. */
+/** Returns the result of `work`, such as a save. The user can't leave the page before `work` has ended. */
 export function unbroken<T>(work: Promise<T>): Promise<T> {
   const run = work.finally(() => underWay.delete(run))
   underWay.add(run)
@@ -357,7 +357,7 @@ export function unbroken<T>(work: Promise<T>): Promise<T> {
 }
 /** True while a save or other work is running that must not be interrupted. */
 export const isBusy = () => underWay.size > 0
-/** Resolves when all saves and other work that must not be interrupted have ended, even if they failed; at once when none is running. */
+/** Resolves when all saves and other work of `unbroken` have ended, even if they failed. */
 export async function workEnded() {
   await Promise.allSettled(underWay)
   await new Promise(done => setTimeout(done))
@@ -415,8 +415,8 @@ function joined(swal: Kit, title: string, message: string, detail: string) {
 }
 
 /**
- * Shows a warning as soon as the user has stopped typing and no other message is open. If `holds` returns false by then, nothing is shown. Resolves to true,
- * after a shown warning was closed. `detail`: a text in small print; an open message that contains it gets the warning added at once.
+ * Shows a warning once the user has stopped typing and no other message is open. If `holds` returns false by then, shows nothing. `detail`: a text in small
+ * print. An open message that contains this text gets the warning added at once. Resolves to true when the user has closed the warning, or nothing was shown.
  */
 export async function warn(title: string, message: string, detail = '', holds = () => true) {
   const swal = await kit()

@@ -19,7 +19,7 @@ const rules = new Set<() => boolean | 'ask'>()
 let changes = 0
 let asking = false
 
-/** Keeps the user on the page while `mustSave` returns true. While it returns 'ask', he is asked before he leaves, and may give up what isn't saved. */
+/** Keeps the user on the page while `mustSave` returns true. While `mustSave` returns 'ask', the user is asked whether to leave, and loses what isn't saved. */
 export function saveFirst(mustSave: () => boolean | 'ask') {
   rules.add(mustSave)
   atEnd(() => rules.delete(mustSave))
@@ -71,13 +71,13 @@ const isStopped = () => isDirty() || isHeld() || isBusy() || stoppedInside() !==
 /** True when leaving the page would lose something, or something must be saved first. */
 export const isUnsaved = () => isDirty() || isHeld()
 
-/** True when another record may take the place of what is in a form: the user has typed nothing there, or agrees to lose it when asked. */
+/** Asks the user before another record replaces what he has typed into a form. Returns true if he agrees, or has typed nothing there. */
 export async function mayReplace(form: Element) {
   if (![...marks.keys()].some(field => form.contains(field))) return true
   return ui.ask({ title: 'Discard changes?', text: 'What you have typed into the form is not saved yet.', yes: 'Discard', no: 'Keep editing', loses: true })
 }
 
-/** Counts nothing on the page as unsaved any more, so that it can be left without a question. The boxes keep their texts. */
+/** Lets the user leave the page without a question, whatever he has typed. The boxes keep their texts. */
 export function forgetUnsaved() {
   marks.clear()
   rules.clear()
@@ -125,8 +125,8 @@ interface Leave {
   leaving?: () => void
 }
 /**
- * Opens the page at `address`, unless something must be saved first: then the user is only told so. If typed texts would be lost, he is asked `question`, and
- * may stay; with `alwaysAsks` he is asked in any case. `mayLose`: a box whose text doesn't count. `leaving` runs just before the page is left.
+ * Opens the page at `address`. If typed texts would be lost, asks `question` first. With `alwaysAsks`, asks in any case. If something must be saved first, only
+ * tells the user so. `mayLose`: a box whose text may be lost. `leaving`: runs just before the page is left.
  */
 export async function leaveFor(address: URL, question: Question, { alwaysAsks = false, mayLose, leaving }: Leave = {}) {
   if (isHeld()) return mustSaveFirst()
@@ -148,7 +148,7 @@ async function navigates(event: NavigateEvent) {
   else location.assign(destination.url)
 }
 
-/** Asks the user on every way out of the page before something unsaved is lost. */
+/** Asks the user before he leaves the page and loses something unsaved. */
 export function installUnsaved() {
   const isFramed = framedIn() !== undefined
   if (window.top !== window && !isFramed) return

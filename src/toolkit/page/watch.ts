@@ -24,7 +24,7 @@ export function textsIn(root: Node) {
   return texts
 }
 
-/** Calls `told` with a list of the elements that match the selector now, and later with lists of those that are added to the page. No element comes twice. */
+/** Calls `told` with a list of the elements that match the selector now, and later with lists of new ones. Each element comes only once. */
 export function watch(selector: string, told: Told) {
   const once = new WeakSet<HTMLElement>()
   const fresh: Told = elements => {
@@ -36,7 +36,7 @@ export function watch(selector: string, told: Told) {
   fresh(matching([document.documentElement], selector))
 }
 
-/** Calls `told` with a list of the elements whose attribute `name` has just changed, each time that happens; not with elements that merely have it. */
+/** Calls `told` with a list of the elements whose attribute `name` has just changed. Elements on which it was set before don't count. */
 export function watchAttribute(name: string, told: Told) {
   ;(attributes[name] ??= []).push(told)
   observe()

@@ -64,8 +64,8 @@ export const isFigure = ({ kind }: Pick<Column<never>, 'kind'>) => kind === 'amo
 export const cellAmount = <Row>(column: Column<Row>, row: Row) => Number(cellValue(column, row)) || 0
 
 /**
- * Returns the text of a cell: the column's `words`, else amounts with two decimals and days as "22 Aug 2026"; empty when the row has no value there. The page
- * shows `shownCell`.
+ * Returns the text of a cell, for search, filters and files: amounts with two decimals, days as "22 Aug 2026". Empty when the row has no value there. For the
+ * page use `shownCell`.
  */
 export function cellText<Row>(column: Column<Row>, row: Row) {
   if (column.words) return column.words(row)
@@ -74,10 +74,7 @@ export function cellText<Row>(column: Column<Row>, row: Row) {
   return column.kind === 'amount' ? money(value) : column.kind === 'date' ? formatDisplayDate(value) : String(value)
 }
 
-/**
- * Returns the text of a cell for files: what the page shows, without markup. An amount or count is written alone, without the words that the page may show with
- * it.
- */
+/** Returns the text of a cell for files: what the page shows, without markup. Of an amount or count, only the number is returned. */
 export function writtenText<Row>(column: Column<Row>, row: Row) {
   const shown = !column.words && !column.value && !isFigure(column) && column.show?.(row)
   return shown ? (typeof shown === 'string' ? shown : plainText(shown).replace(/\s+/g, ' ').trim()) : cellText(column, row)
@@ -87,7 +84,7 @@ export function writtenText<Row>(column: Column<Row>, row: Row) {
 export const shownCell = <Row>(column: Column<Row>, row: Row): string | Markup =>
   column.show?.(row) ?? (column.kind === 'amount' ? rupees(cellAmount(column, row)) : cellText(column, row))
 
-/** Joins a row's raw values and the second lines of its cells into one text in lower case, for searching. */
+/** Returns the raw values of a row, and the second lines of its cells, as one text in small letters, for searching. */
 export const rowText = <Row>(columns: readonly Column<Row>[], row: Row) =>
   columns
     .flatMap(column => [cellValue(column, row), column.second?.(row)])
@@ -106,7 +103,7 @@ const tintOf = (name: string) => {
   return tints[sum % tints.length]!
 }
 
-/** Returns two capitals for a name: "Green Valley Stores" gives GV, "Raju" gives RA. "?" for an empty name. */
+/** Returns two capitals for a name: "Green Valley Stores" → "GV", "Raju" → "RA". An empty name gives "?". */
 export function initials(name: string) {
   const [first = '?', second] = name.trim().split(/\s+/).filter(Boolean)
   return (second ? first.charAt(0) + second.charAt(0) : first.slice(0, 2)).toUpperCase()

@@ -100,7 +100,10 @@ const spoken: [pattern: RegExp, op: NumberOperator][] = [
   [new RegExp(`^${amount} *(?:\\.\\.|to) *${amount}$`), 'between'],
 ]
 
-/** Reads a typed amount that says how to compare: ">1000", "above 1,000", "100..500". `end`: the second amount of a range. Undefined for any other text. */
+/**
+ * Reads a typed amount that says how to compare: ">1000", "above 1,000", "100..500". Returns the operator `op` and the `amount`; `end` is the second amount of
+ * a range. Undefined for any other text.
+ */
 export function spokenAmount(text: string) {
   const bare = text
     .toLowerCase()
@@ -129,7 +132,7 @@ export function typedDay(text: string, today: Day): Day | null {
 
 const quarterStart = (day: Day) => addMonths(monthStart(day), -((Number(day.slice(5, 7)) - 1) % 3))
 
-/** Returns the first and last day that a condition on dates matches, each empty where there is no limit. Null when the typed text is no date. */
+/** Returns the first and last day that a condition on dates matches. Either is empty where there is no limit. Null when the typed text is no date. */
 export function dayRange({ op, v1, v2 }: Condition, today: Day): [from: Day, to: Day] | null {
   const month = (day: Day): [Day, Day] => [monthStart(day), monthEnd(day)]
   const year = (start: number): [Day, Day] => [financialYear(start).from, financialYear(start).to]
@@ -257,7 +260,10 @@ function testOf<Row>(condition: Condition, fields: FilterField<Row>[], today: Da
   return row => (holds(value(row)) ? hit : null)
 }
 
-/** Makes the tests that say which records match the conditions. "a and b or c" is read as "(a and b) or c". */
+/**
+ * Returns tests for records. `stays`: true when a record matches the conditions. `hits`: returns the names of the fields that matched. `alone`: tests one
+ * condition. "a and b or c" means "(a and b) or c".
+ */
 export function conditionTests<Row>(conditions: Condition[], fields: FilterField<Row>[], today: Day, how: TextComparison) {
   const tests = conditions.map(condition => testOf(condition, fields, today, how))
   const groups: Test<Row>[][] = []
@@ -288,7 +294,7 @@ export function conditionText({ field, op, v1, v2 }: Condition, fields: Pick<Fil
   return named.join(' ')
 }
 
-/** Says what is wrong with the values typed for a condition, in words for the user; undefined when nothing is. */
+/** Returns what is wrong with the values typed for a condition, in words for the user; undefined when they are right. */
 export function conditionFault({ op, v1, v2 }: Condition, type: FieldType, today: Day) {
   const needed = valuesOf(op)
   const wrong = (value: string) =>

@@ -41,7 +41,7 @@ const FOOTROOM = 8
 /** How many more dots a text needs below its line. */
 export const footroom = (text: string) => (isForeign(text) ? FOOTROOM : 0)
 
-/** Returns how many cells of equal width a text takes. A letter of another script than Latin takes two, and a mark above or below it none. */
+/** Returns how many cells of equal width a text takes. A letter of another script than Latin takes two cells. Marks above or below it take none. */
 export function widthInCells(text: string) {
   if (!isForeign(text)) return text.length
   let cells = 0

@@ -14,7 +14,7 @@ const typeOf = (box: BoxWithNames) => (box.getAttribute('type') || 'text').toLow
 const has = (box: BoxWithNames, attribute: string) => box.getAttribute(attribute) !== null
 const isNumberBox = (box: BoxWithNames) => ['text', 'tel', 'number'].includes(typeOf(box))
 
-/** True when a box is for a phone number, judging by its names. With the attribute `data-no-phone-guard` it is none. */
+/** True when a box is for a phone number, judging by its names. Never true with the attribute `data-no-phone-guard`. */
 export function isPhoneBox(box: BoxWithNames) {
   const key = joined(box, ['id', 'name', 'data-k', 'data-f'])
   return (
@@ -33,7 +33,7 @@ const pinWords = [
   /[a-z](Pin|Zip|Postal|PinCode|Pincode|ZipCode|PostalCode)($|[A-Z_\s-])/, // shippingPin
 ]
 
-/** True when a box is for the PIN code of an address, judging by its names, and not for a secret PIN. With the attribute `data-no-pin-guard` it is none. */
+/** True when a box is for the PIN code of an address, judging by its names. False for secret PINs, and with the attribute `data-no-pin-guard`. */
 export function isPinBox(box: BoxWithNames) {
   const key = pinKey(box)
   return (
@@ -49,8 +49,8 @@ export function isPinBox(box: BoxWithNames) {
 export const isMasterPinBox = (box: BoxWithNames) => /(cus|org|cm|sup|supplier|branch)_pin|godown[_-]pin/i.test(pinKey(box))
 
 /**
- * True when a box is for a GSTIN, judging by how its id or name ends, as in "gst_num". With the attribute `data-gst-guard` it always is one, with
- * `data-no-gst-guard` never.
+ * True when a box is for a GSTIN, judging by the end of its id or name, such as "gst_num". Always true with the attribute `data-gst-guard`, never with
+ * `data-no-gst-guard`.
  */
 export function isGstinBox(box: BoxWithNames) {
   if (has(box, 'data-no-gst-guard')) return false

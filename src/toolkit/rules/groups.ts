@@ -1,6 +1,4 @@
-/**
- * Groups rows by the key that `by` returns for each row and its place. Returns a map from each key to its rows; the keys are in the order of their first rows.
- */
+/** Returns a map from each key to its rows. `by`: returns the key of a row. The keys are in the order of their first rows. */
 export function groupsOf<Row, Key>(rows: readonly Row[], by: (row: Row, place: number) => Key) {
   const groups = new Map<Key, [Row, ...Row[]]>()
   for (const [place, row] of rows.entries()) {

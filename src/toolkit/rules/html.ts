@@ -23,8 +23,8 @@ const part = (value: unknown): string => {
 }
 
 /**
- * Returns markup from a template, with the values in it escaped: html`<b>${name}</b>`. Its `text` is the string. Lists are joined; null, undefined and false
- * give nothing.
+ * Returns markup from a template: html`<b>${name}</b>`. Inserted values are escaped, unless they are markup. Lists are joined; null, undefined and false give
+ * nothing.
  */
 export const html = (texts: TemplateStringsArray, ...values: unknown[]) => {
   let out = texts[0]!

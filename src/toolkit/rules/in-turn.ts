@@ -1,7 +1,4 @@
-/**
- * Returns a function that runs pieces of work one after the other, and gives the result of each. A piece begins when the one before has ended, even if that
- * failed.
- */
+/** Returns a function that runs pieces of work one after the other, and returns the result of each. If one fails, the next runs all the same. */
 export function inTurn() {
   let last: Promise<unknown> = Promise.resolve()
   return <T>(work: () => Promise<T>): Promise<T> => {

@@ -3,13 +3,13 @@
 /** Stored amounts may come as text, or be missing. */
 type Amount = number | string | null | undefined
 
-/** Puts commas into digits the Indian way, after the last three and then after pairs: "1234567" → "12,34,567". */
+/** Puts commas into digits the Indian way: "1234567" → "12,34,567". */
 export function groupDigits(digits: string) {
   const head = digits.length - 3
   return head < 1 ? digits : `${digits.slice(0, head).replace(/\B(?=(\d\d)+$)/g, ',')},${digits.slice(head)}`
 }
 
-/** Writes a number with all its digits, never as "1e-7": that gives "0.0000001". */
+/** Writes a number with all its digits: 1e-7 → "0.0000001". */
 export function plainNumber(value: number) {
   const [, sign, whole, decimals = '', power] = /^(-?)(\d+)\.?(\d*)e(.+)$/.exec(String(value)) ?? []
   if (!whole) return String(value)
@@ -17,9 +17,7 @@ export function plainNumber(value: number) {
   return point > 0 ? sign + (whole + decimals).padEnd(point, '0') : `${sign}0.${'0'.repeat(-point)}${whole}${decimals}`
 }
 
-/**
- * Groups the digits of a text or number the Indian way, and keeps its decimals: "₹ 150000" → "1,50,000", -1234.5 → "-1,234.5". Without digits: an empty text.
- */
+/** Groups the digits of a text or number the Indian way: "₹ 150000" → "1,50,000", -1234.5 → "-1,234.5". Empty when there are no digits. */
 export function grouped(value: Amount) {
   const text = (typeof value === 'number' ? plainNumber(value) : (value ?? '')).replace(/[^\d.-]/g, '')
   if (text === '') return ''
@@ -44,7 +42,7 @@ export const isBookable = (figure: number) => figure >= 0 && figure < 1e10
 /** Rounds to whole rupees, as bill totals are rounded: first to paise, so that a half rupee still goes up when the sums left it a hair below .50. */
 export const roundToRupee = (amount: number) => Math.round(roundMoney(amount)) + 0
 
-/** Writes an amount with two decimals: "1,75,300.00". A missing one gives "0.00". */
+/** Writes an amount with two decimals: "1,75,300.00". A missing amount gives "0.00". */
 export function money(amount: Amount) {
   const text = roundMoney(Number(amount) || 0).toFixed(2)
   return text.length > 6 ? grouped(text) : text // "999.99" has nothing to group

@@ -1,5 +1,6 @@
 // The entries of a list: its records, and the headings and sums between them. Searching, filtering and sorting keep these where they still make sense.
 import { type Column, cellAmount, cellText, cellValue, isFigure } from './columns.ts'
+import { groupsOf } from './groups.ts'
 import type { Markup } from './html.ts'
 
 /** The figures and texts of a line, by the names of their columns. */
@@ -30,8 +31,8 @@ export const recordsOf = <Row>(entries: readonly Entry<Row>[]) =>
   entries.some(isLine) ? entries.filter((entry): entry is Row => !isLine(entry)) : (entries as readonly Row[])
 
 /**
- * Returns the records in groups, each below a head; the groups are in the order of their first records. `keyOf` returns the key of a record's group, and `head`
- * the text and the cells of a group's head. With `folds: false` the user can't close the groups.
+ * Returns the records in groups, each below a head. `keyOf`: returns the key of a record's group. `head`: returns the text and the cells of a group's head.
+ * With `folds: false` the user can't close the groups.
  */
 export function inGroups<Row>(
   rows: readonly Row[],
@@ -39,15 +40,8 @@ export function inGroups<Row>(
   head: (key: string, rows: readonly Row[]) => Pick<Line<Row>, 'text' | 'cells'>,
   { folds = true } = {},
 ) {
-  const groups = new Map<string, Row[]>()
-  for (const row of rows) {
-    const key = keyOf(row)
-    const group = groups.get(key)
-    if (group) group.push(row)
-    else groups.set(key, [row])
-  }
   const entries: Entry<Row>[] = []
-  for (const [key, group] of groups) {
+  for (const [key, group] of groupsOf(rows, keyOf)) {
     const { text, cells } = head(key, group)
     entries.push(new Line('head', text, cells, 0, folds ? key : undefined))
     for (const row of group) entries.push(row)
@@ -55,7 +49,7 @@ export function inGroups<Row>(
   return entries
 }
 
-/** Returns the visible entries of a list with groups: of a closed group only the head. `isOpen` tells whether the group with a key is open. */
+/** Returns the visible entries of a list with groups. A closed group shows only its head. `isOpen`: returns true for the key of an open group. */
 export function unfolded<Row>(entries: readonly Entry<Row>[], isOpen: (key: string) => boolean) {
   let shows = true
   return entries.filter(entry => {
@@ -65,7 +59,7 @@ export function unfolded<Row>(entries: readonly Entry<Row>[], isOpen: (key: stri
   })
 }
 
-/** Returns the records of the group whose head is at `place`, with those of the groups within it. */
+/** Returns the records of the group whose head is at `place`, also those in groups within it. */
 export function recordsBelow<Row>(entries: readonly Entry<Row>[], place: number) {
   const { depth } = entries[place] as Line<Row>
   const ends = (entry: Entry<Row>) => isLine(entry) && entry.kind === 'head' && entry.depth <= depth
@@ -74,10 +68,7 @@ export function recordsBelow<Row>(entries: readonly Entry<Row>[], place: number)
   return recordsOf(entries.slice(place + 1, end))
 }
 
-/**
- * Returns the records for which `stays` is true, with the heads of their groups. Heads without a record are left out, and so are all lines with sums, which
- * hold only for the whole list.
- */
+/** Returns the records for which `stays` is true, with the heads of their groups. Other heads are left out, and so are all lines with sums. */
 export function narrowed<Row>(entries: readonly Entry<Row>[], stays: (row: Row) => boolean): readonly Entry<Row>[] {
   const left = entries.filter(entry => (isLine(entry) ? entry.kind === 'head' : stays(entry)))
   if (!left.some(isLine)) return left
@@ -104,8 +95,8 @@ export interface Sort {
 const texts = new Intl.Collator('en', { numeric: true, sensitivity: 'base' })
 
 /**
- * Returns the entries with their records sorted by a column, in each group by itself: heads and sums keep their places. `down`: the largest first. Empty cells
- * come last in any case.
+ * Returns the entries, with the records of each group sorted by a column. Heads and sums keep their places. `down`: the largest first. Empty cells always come
+ * last.
  */
 export function sorted<Row>(entries: readonly Entry<Row>[], column: Column<Row>, down: boolean): Entry<Row>[] {
   const { kind = 'text' } = column

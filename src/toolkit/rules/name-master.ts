@@ -46,8 +46,8 @@ export interface Hint {
 }
 
 /**
- * Returns the hint below the box for a new name. For one of the `known` names it says that the name exists, or, if that is switched off (`isOff`), that adding
- * it switches it on again. `empty`: the hint while nothing is typed; `fresh`: the hint for a new name.
+ * Returns the hint below the box for a new name. If the name exists, the hint says so. If the existing name is switched off (`isOff`), the hint says that
+ * adding it switches it on again. `empty`: the hint while nothing is typed. `fresh`: the hint for a new name.
  */
 export function nameHint(typed: string, known: readonly { name: string; isOff: boolean }[], { empty, fresh }: { empty: string; fresh: string }): Hint {
   if (!plainName(typed)) return { text: empty }

@@ -62,7 +62,7 @@ function startsInTurn(text: string, starts: string[]) {
 const byInitials = (lower: string, letters: string, { initials, words, starts }: Asked) =>
   (initials !== '' && letters.includes(initials)) || (words.length >= 2 && letters.includes(starts) && startsInTurn(lower, words))
 
-/** Returns how well a name matches. 2: it contains the query; 1: only its initials or word beginnings match; 0: it doesn't match. */
+/** Returns how well a name matches the query. 2: the name contains the query. 1: only its initials or word beginnings match. 0: no match. */
 export function nameRank(name: unknown, query: unknown): 0 | 1 | 2 {
   const lower = String(name ?? '').toLowerCase()
   const wanted = asked(query)
@@ -74,8 +74,8 @@ export function nameRank(name: unknown, query: unknown): 0 | 1 | 2 {
 export const nameMatch = (name: unknown, query: unknown) => nameRank(name, query) > 0
 
 /**
- * Returns the list with the weaker matches at its end: items that match the query only by their initials or word beginnings. Otherwise the order stays.
- * `getText` returns an item's name.
+ * Returns the list with weak matches at its end. Of a weak match, only the initials or word beginnings match the query. Otherwise the order stays. `getText`:
+ * returns an item's name.
  */
 export function nameSort<T>(list: T[], getText: ((item: T) => unknown) | undefined, query: unknown): T[] {
   if (!Array.isArray(list) || !asked(query).text) return list
@@ -84,7 +84,7 @@ export function nameSort<T>(list: T[], getText: ((item: T) => unknown) | undefin
   return [...above, ...below]
 }
 
-/** Returns the list with those items first whose whole text is the query: for "Raju", Raju comes before Nagaraju. Otherwise the order stays. */
+/** Returns the list with exact matches first: for "Raju", Raju comes before Nagaraju. Otherwise the order stays. */
 export function wholeFirst<T>(list: readonly T[], getText: (item: T) => string, query: string): readonly T[] {
   const typed = query.trim().toLowerCase()
   function isWhole(item: T) {
@@ -110,8 +110,8 @@ function knownInitials(record: Known, name: string) {
 }
 
 /**
- * Returns the hits so far (`current`), followed by the other items of `list` whose initials or word beginnings match the query. Fast enough for 100,000 names
- * at every key.
+ * Returns `current`, the hits so far, and after them the other items of `list` whose initials or word beginnings match the query. `getName`: returns an item's
+ * name.
  */
 export function addInitialHits<T>(list: T[], current: T[], getName: ((item: T) => unknown) | undefined, query: unknown): T[] {
   const hits = Array.isArray(current) ? current : []
@@ -152,8 +152,8 @@ function placesIn(texts: readonly string[]) {
 }
 
 /**
- * Returns a function that searches the list for a typed text: it gives the items that contain the text, followed by those whose initials or word beginnings
- * match. An empty text gives the whole list. `getText`: the text that is searched, where that is more than the name.
+ * Returns a function that searches the list for a typed text. Items that contain the text come first, then those whose initials or word beginnings match. An
+ * empty text gives the whole list. `getText`: returns the text to search, where that is more than the name.
  */
 export function nameSearch<T>(list: readonly T[], getName: (item: T) => unknown, getText = getName) {
   const lower = (get: typeof getName) => list.map(item => String(get(item) ?? '').toLowerCase())
@@ -173,10 +173,7 @@ export function nameSearch<T>(list: readonly T[], getName: (item: T) => unknown,
   }
 }
 
-/**
- * Returns the first letters of a name's first two words, as capitals, to show in place of a picture: "Green Valley Stores" gives GV, "Raju" gives R. `none`:
- * the text for an empty name.
- */
+/** Returns the first letters of a name's first two words, as capitals: "Green Valley Stores" → "GV", "Raju" → "R". `none`: the text for an empty name. */
 export const monogram = (name: string, none = '?') =>
   name
     .split(/\s+/)

@@ -16,8 +16,8 @@ export interface Ink {
 }
 
 /**
- * Turns the pixels of a canvas into a picture of black and white dots. `data`: red, green, blue and alpha of each pixel. `edge`: how many columns at each side
- * stay white. It doesn't dither, so that letters stay solid.
+ * Turns the pixels of a canvas into a picture of black and white dots. `data`: red, green, blue and alpha of each pixel. `threshold`: darker pixels become
+ * black. `edge`: how many columns at each side stay white.
  */
 export function to1BitPacked({ data, width, height }: { data: ArrayLike<number>; width: number; height: number }, { threshold = 145, edge = 6 }: Ink = {}) {
   const rowBytes = Math.ceil(width / 8)
@@ -36,7 +36,7 @@ export function to1BitPacked({ data, width, height }: { data: ArrayLike<number>;
 /** Returns the bytes of a picture with 1 for each black dot, as thermal printers need them. */
 export const dotsOf = ({ packed }: PackedBitmap) => packed.map(byte => ~byte)
 
-/** Returns the part of a picture that begins at the row `from` and is `height` rows high, or less where the picture ends. */
+/** Returns a part of a picture: `height` rows from the row `from` on, or fewer where the picture ends. */
 export const rowsOf = ({ width, rowBytes, packed }: PackedBitmap, from: number, height: number): PackedBitmap => {
   const rows = packed.subarray(from * rowBytes, (from + height) * rowBytes)
   return { width, height: rows.length / rowBytes, rowBytes, packed: rows }

@@ -1,9 +1,7 @@
 // Reads amounts as people type, paste and import them.
 import { plainNumber } from './inr.ts'
 
-/**
- * Reads an amount as people write it: "₹ 1,75,300.00", "Rs. 500", "500 Dr"; "(250)" is minus 250. An empty text gives 0, and one that is no amount gives null.
- */
+/** Reads an amount as people write it: "₹ 1,75,300.00", "Rs. 500", "500 Dr", "(250)" → -250. An empty text gives 0. Null when the text is no amount. */
 export function readAmount(value: unknown): number | null {
   if (typeof value === 'number') return Number.isFinite(value) ? value : null
   const text = String(value ?? '').trim()
@@ -30,7 +28,7 @@ export function parseCurrency(value: unknown, asNumber = false) {
 /** True for digits with at most one point, a minus in front and commas anywhere, also unfinished ones: "", "-", "12.". */
 export const isPlainAmount = (text: string) => /^\s*-?\d*(\.\d*)?\s*$/.test(text.replaceAll(',', ''))
 
-/** Returns the plain digits of whatever was typed or pasted into an amount box: "Rs. 1,23,456.50" → "123456.50", "1e5" → "100000". */
+/** Returns the plain digits of a text from an amount box: "Rs. 1,23,456.50" → "123456.50", "1e5" → "100000". */
 export function bareAmount(text: string) {
   const typed = text.replaceAll(',', '').replace(/^\s*(₹|rs\.?|inr)/i, '')
   const number = /e/i.test(typed) ? Number(typed) : Number.NaN

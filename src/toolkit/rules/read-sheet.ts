@@ -74,10 +74,7 @@ function sharedStrings(file: Uint8Array | undefined) {
 /** As what a cell shows its number; undefined: as a number. */
 type Shown = 'day' | 'percent' | undefined
 
-/**
- * Returns 'day' for the number format of a date ("dd-mm-yyyy") or time, and 'percent' for one such as "0%". Undefined for any other: the cell shows its plain
- * number.
- */
+/** Returns what a cell with this number format shows: 'day' for a date or time ("dd-mm-yyyy"), 'percent' for "0%", undefined for a plain number. */
 export function shownBy(format: string): Shown {
   const signs = format.replace(/"[^"]*"|\\.|\[[^\]]*\]/g, '')
   return /[ymdhs]/i.test(signs) ? 'day' : signs.includes('%') ? 'percent' : undefined
@@ -146,7 +143,7 @@ function firstSheet(file: Uint8Array) {
   return { path, from1904 }
 }
 
-/** Makes a table of cells, empty at first, that grows with each `put`. */
+/** Makes an empty table of cells that grows with each `put`. */
 export function growingRows() {
   const rows: SheetCell[][] = []
   let held = 0
@@ -167,10 +164,7 @@ export function growingRows() {
   }
 }
 
-/**
- * Returns the cells of a workbook's first sheet as they are shown, row by row. Empty rows stay, so that each row keeps its number. Throws `TooLarge` for a
- * workbook that is too large.
- */
+/** Returns the cells of a workbook's first sheet as they are shown, row by row, with the empty rows. Throws `TooLarge` for a workbook that is too large. */
 export function sheetCells(file: Uint8Array): SheetCell[][] {
   const { path, from1904 } = firstSheet(file)
   const parts = partsOf(file, name => [path, 'xl/sharedStrings.xml', 'xl/styles.xml'].includes(name))

@@ -6,9 +6,7 @@ export interface Received {
   in_bank: number
 }
 
-/**
- * Splits `amount` into cash and bank: as much as there is in cash, and the rest from the bank. The two are less than `amount` where there isn't enough money.
- */
+/** Takes `amount` from the cash, and the rest from the bank. Returns how much comes from each. The two are less than `amount` when there isn't enough money. */
 export function cashFirst({ in_cash, in_bank }: Received, amount: number): Received {
   const cash = Math.min(in_cash, amount)
   return { in_cash: roundMoney(cash), in_bank: roundMoney(Math.min(in_bank, amount - cash)) }
@@ -30,8 +28,8 @@ export interface Share {
 }
 
 /**
- * Spreads a payment and a discount over documents, and returns the share of both for each. `due`: what is open on each document. The payment goes to the first
- * documents first, and the discount then to what is still open, in the same order.
+ * Spreads a payment and a discount over documents, and returns the share of each document. `due`: what is open on each. The payment goes to the documents in
+ * their order. Then the discount goes to what is still open.
  */
 export function allocate(due: readonly number[], amount: number, discount = 0): Share[] {
   const spread = (parts: readonly number[], whole: number) => {

@@ -352,8 +352,10 @@ export interface Address {
   query: Record<string, string | number>
 }
 
-/** Returns the kind of record for a type of the day book, such as "Expense", and whether that type is for later payments. Undefined for an unknown type. */
-export function namedAs(type: string): Pick<NamedRecord, 'kind' | 'isLater'> | undefined {
+/**
+ * Returns the kind of record for a type of the day book, such as "Expense". `isLater`: true when the type is for later payments. Undefined for an unknown type.
+ */
+export function kindOfType(type: string): Pick<NamedRecord, 'kind' | 'isLater'> | undefined {
   const [kind, row] = all.find(([, { called, later }]) => type === called || (later && type === later.called)) ?? []
   return kind && { kind, isLater: type !== row!.called }
 }
@@ -365,8 +367,8 @@ export function keyOf({ kind, isLater, pass }: NamedRecord) {
 }
 
 /**
- * Returns the screen on which a record or payment opens, with the fields of its address; undefined when it can't be opened. `billsFees`: the company is a
- * school, whose sales are fee bills.
+ * Returns the screen on which a record or payment opens, with the fields of its address. Undefined when it can't be opened. `billsFees`: true for a school,
+ * whose sales are fee bills.
  */
 export function addressOf({ kind, isLater, sub = '', pass, group, isWhole, day }: NamedRecord, billsFees = false): Address | undefined {
   const { later, opensBare, byDay, opensWith = 'edit', screen } = recordKinds[kind === 'sale' && billsFees ? 'feeBill' : kind]

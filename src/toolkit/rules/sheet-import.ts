@@ -43,7 +43,7 @@ export interface SheetTemplate {
 const fieldsOf = <Name extends string>({ fields }: Sheet<Name>) => Object.entries(fields) as [Name, SheetField][]
 
 /**
- * Returns the sheet that users download to fill in: its notes, the headings, and a row for each of `records`. `has` returns false for columns that this company
+ * Returns the sheet that users download to fill in: notes, headings, and a row for each of `records`. `has`: returns false for a column that this company
  * doesn't need.
  */
 export function templateOf<Name extends string>(
@@ -93,8 +93,8 @@ const headWithin = 15
 const readFields = <Name extends string>(sheet: Sheet<Name>) => fieldsOf(sheet).filter(([, { told }]) => !told)
 
 /**
- * Finds the row with the headings of a sheet. Returns its `place`, counted from 0, and in `columns` the place of the column for each field that was found.
- * Undefined when there is no such row.
+ * Finds the row with the headings of a sheet; undefined without one. `place`: the row's place, counted from 0. `columns`: a map from each field to the place of
+ * its column.
  */
 export function headsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly SheetCell[][]) {
   const top = rows.findIndex(cells => cells.some(cell => cell !== ''))
@@ -110,8 +110,8 @@ export function headsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly 
 }
 
 /**
- * Returns a record for each row below the headings of a sheet, even an empty one: its `cells` by field, and in `row` its number, as spreadsheet programs count.
- * Undefined when there are no usable headings.
+ * Returns a record for each row below the headings of a sheet, even for an empty row. `cells`: the cells by field. `row`: the number of the row in spreadsheet
+ * programs. Undefined when there are no usable headings.
  */
 export function recordsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly SheetCell[][]): SheetRecord<Name>[] | undefined {
   const heads = headsIn(sheet, rows)

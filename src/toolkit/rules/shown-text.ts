@@ -22,10 +22,7 @@ function withAmounts(text: string) {
   return text.replace(amount, (_, before: string, whole: string) => before + groupDigits(whole.replaceAll(',', '')))
 }
 
-/**
- * Returns a page's text with stored amounts and days as people write them: "₹175300.00" → "₹1,75,300.00", "2026-11-10" → "10 Nov 2026". Null when nothing
- * changes.
- */
+/** Writes the stored amounts and days in a text as people do: "₹175300.00" → "₹1,75,300.00", "2026-11-10" → "10 Nov 2026". Null when nothing changes. */
 export function shownText(text: string | null | undefined) {
   if (!text || text.length > 400 || !/\d{3}/.test(text)) return null
   const dated = text.includes('-') ? withDays(text) : text

@@ -11,8 +11,8 @@ const hold = (options: Options | undefined, fields: string[]) => fields.some(fie
 const capitals = (text: string) => text.replace(/(?<![a-zA-Z])[ap]m(?![a-zA-Z])/g, word => word.toUpperCase())
 
 /**
- * Makes `toLocaleString` and `toLocaleTimeString` of all dates write India's time: "12 Nov 2026, 03:35 PM" and "03:35 PM". Called with a format, they only
- * write AM and PM, unless the format says 12 or 24 hours. `dates`: the class `Date`.
+ * Makes `toLocaleString` and `toLocaleTimeString` of all dates write India's time: "12 Nov 2026, 03:35 PM" and "03:35 PM". A call with a format keeps that
+ * format. Only its clock gets AM and PM, unless the format chooses 12 or 24 hours. `dates`: the class `Date`.
  */
 export function installTimes(dates: DateConstructor & { __nivra12h?: boolean }) {
   if (dates.__nivra12h) return

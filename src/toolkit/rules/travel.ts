@@ -92,7 +92,7 @@ function each(answer: unknown, change: (value: unknown) => unknown) {
 /** Packs an outcome into the text that is sent to the page. */
 export const packed = (outcome: Outcome) => JSON.stringify({ ...outcome, answer: each(outcome.answer, value => columnsOf(value) ?? value) })
 
-/** Reads the outcome of an operation, its answer or why it failed, from the text that the host has sent. */
+/** Reads the outcome of an operation from the text that the host has sent: its answer, or why it failed. */
 export function unpacked(text: string): Outcome {
   const outcome: Outcome = JSON.parse(text)
   const isPacked = (value: unknown): value is Columns => typeof value === 'object' && value !== null && '[columns]' in value
@@ -104,7 +104,7 @@ declare const TextEncoder: new () => { encode(text: string): Uint8Array<ArrayBuf
 declare const TextDecoder: new () => { decode(bytes: Uint8Array): string }
 const LINE_BREAK = 10
 
-/** Packs the arguments of an operation, to be sent to the host: as JSON. If they have a field `bytes`, these bytes follow the JSON as they are. */
+/** Packs the arguments of an operation for the host, as JSON. The bytes of a field `bytes` follow the JSON as they are. */
 export function argsOut(args: unknown): string | Uint8Array<ArrayBuffer> {
   const given = args as { bytes?: unknown } | null | undefined
   if (!(given?.bytes instanceof Uint8Array)) return JSON.stringify(args ?? null)

@@ -8,8 +8,8 @@ const bare = (value: string | null | undefined) => (value ?? '').trim()
 export const comparable = (value: string | null | undefined) => bare(value).toLowerCase()
 
 /**
- * Returns the different values that the company's products have in `field`, each in the spelling found first. `above`: the fields that are filled in already.
- * Only products that match them count; if these have no value in `field`, all products do.
+ * Returns the different values that products have in `field`, each in the spelling found first. `above`: the fields filled in so far. Only products that match
+ * them count, unless none of these has a value in `field`.
  */
 export function usedValues(products: readonly (Described | null)[], field: Identity, above: Described): string[] {
   const filled = identity.filter(name => comparable(above[name])).map(name => [name, comparable(above[name])] as const)

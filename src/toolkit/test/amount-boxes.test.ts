@@ -147,4 +147,7 @@ test('a currency box holds the grouped text itself', async () => {
   expect([await seen(page, '#fee'), await value(page, '#fee')]).toEqual(['56|,234', '56,234'])
   await press(page, 'Ctrl+z*2 Ctrl+y*5')
   expect(await value(page, '#fee')).toBe('56,234')
+  await press(page, 'Ctrl+a')
+  await page.evaluate(() => document.execCommand('insertText', false, 'Rs. 1,500')) // as a paste does
+  expect(await seen(page, '#fee')).toBe('1,500|')
 })

@@ -4,7 +4,7 @@ import { isWalkIn } from '../../masters/rules/party.ts'
 import { mode } from '../../pos/page/mode.ts'
 import { usable, useControl } from '../../toolkit/page/controls.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
-import { madeBy, pressKey } from '../../toolkit/page/keys.ts'
+import { documentOfKey, pressKey } from '../../toolkit/page/keys.ts'
 import { type Message, message } from '../../toolkit/page/ui.ts'
 import { dashedDay, nearest, today } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
@@ -45,7 +45,7 @@ function press(name: string) {
 /** The document that this key makes now, if any. Enter presses the button that has the cursor. */
 function madeNow(name: string) {
   const { id = '' } = (name === 'Enter' && document.activeElement) || {}
-  return id === 'generateInvoiceBtn' ? 'the invoice' : (id && actionOf(id)?.makes.toLowerCase()) || madeBy(name)
+  return id === 'generateInvoiceBtn' ? 'the invoice' : (id && actionOf(id)?.makes.toLowerCase()) || documentOfKey(name)
 }
 
 /** Presses the key that a command names. If that makes a document, asks first and returns `halt`; a yes runs `doRest(rest)`. */
@@ -54,7 +54,7 @@ export function pressOrdered({ key }: VoiceCommand, rest: VoiceCommand[], doRest
   const ordered = orderedKey(key)
   if (!ordered) return fail(`Unknown key "${key}"`)
   const { told } = ordered
-  const name = ordered.name === 'F5' && madeBy('Alt+D') ? 'Alt+D' : ordered.name // by voice it is a challan, and not the page once more
+  const name = ordered.name === 'F5' && documentOfKey('Alt+D') ? 'Alt+D' : ordered.name // by voice it is a challan, and not the page once more
   const makes = madeNow(name)
   function pressed() {
     readNext()
