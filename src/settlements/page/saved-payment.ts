@@ -96,7 +96,7 @@ export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySev
       if (data.in_cash === undefined)
         await ui.alert(
           'Cash and bank',
-          `₹ ${money(ways.in_cash)} was paid in cash and ₹ ${money(ways.in_bank)} by bank. If you save it again, all of it counts as paid in one way. Close it to leave it as it is.`,
+          `₹ ${money(ways.in_cash)} was paid in cash and ₹ ${money(ways.in_bank)} by bank. Saving it again books all of it in one way, cash or bank. Close it to leave it as it is.`,
         )
     }
     beforeOpen(group_id, ids)
