@@ -1,6 +1,7 @@
 // Makes e-way bills and e-invoices as a cloud does, with the portals' logins that are stored for the company.
 import { createHash, randomInt } from 'node:crypto'
 import type { Database } from '../src/books/database.ts'
+import { whyNotIrn } from '../src/eway/rules/einvoice.ts'
 import { storedLogin } from '../src/organisation/rules/portal-login.ts'
 import { type Answer, type At, done, type Request, refuse, type Subsystem } from '../src/server/answers.ts'
 import { type Travels, travels } from '../src/server/eway.ts'
@@ -160,6 +161,8 @@ export const portals: Subsystem = {
 
     'einvoice/generate': register,
     async saveEinvoiceDetails({ invoiceId, irn, ack_no, ack_date, pdf, qr }, at) {
+      const wrong = whyNotIrn(String(irn ?? ''))
+      if (wrong) return refuse(wrong)
       const einvoice_pdf_url = pdf && (await keepPaper(at.db, at, pdf))
       const given = { irn, ack_no, ack_date, ...(einvoice_pdf_url && { einvoice_pdf_url }), ...(qr && { einvoice_qr: qr }) }
       return (await at.db.update('bill_mas', { id: invoiceId, del_flag: 0 }, given)) ? done() : refuse('This invoice no longer exists')

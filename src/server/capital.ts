@@ -1,6 +1,6 @@
 // The owners' money and loans: what came in, what was withdrawn, and whose it is.
 import { rebook, save } from '../books/balances.ts'
-import type { Database } from '../books/database.ts'
+import { among, type Database } from '../books/database.ts'
 import { CAPITAL, invested } from '../books/documents.ts'
 import { groupFor } from '../books/heads.ts'
 import { needAmounts, needSum, unmatched } from '../books/money.ts'
@@ -8,7 +8,7 @@ import { activeOwners } from '../books/owners.ts'
 import { needOpenYear } from '../books/years.ts'
 import { whyNotDrawn } from '../capital/rules/withdrawal.ts'
 import { type Day, shownDay, startYear } from '../toolkit/rules/calendar.ts'
-import { compareMoney, roundMoney } from '../toolkit/rules/inr.ts'
+import { compareMoney, roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
@@ -77,14 +77,17 @@ async function storeInvestment(db: Database, before: Investment | null, sent: Re
 const withdrawals = (db: Database, id?: number) =>
   db.query<Request>('SELECT * FROM withdrawal_mas WHERE del_flag = 0 AND (? IS NULL OR id = ?) ORDER BY withdraw_date DESC, id DESC', id ?? null, id ?? null)
 
-/** What was withdrawn from an investment. Its `invest_amt` follows by a request of its own, which may be late. */
-async function drawnFrom(db: Database, investment: number, without = 0) {
+/** Returns the ids of the investments that are one sum with this one: what is withdrawn may come from any of them. */
+type OneSum = (db: Database, investment: number) => Promise<readonly number[]>
+const alone: OneSum = async (_db, investment) => [investment]
+
+/** Returns what is left of investments, with the withdrawal `without` not counted. Their `invest_amt` follows by a request of its own, which may be late. */
+async function leftOf(db: Database, ids: readonly number[], without = 0) {
   const [all] = await db.query<{ drawn: number }>(
-    'SELECT COALESCE(SUM(amt - interest), 0) AS drawn FROM withdrawal_mas WHERE invest_own_id = ? AND id <> ? AND del_flag = 0',
-    investment,
+    `SELECT COALESCE(SUM(amt - interest), 0) AS drawn FROM withdrawal_mas WHERE invest_own_id IN ${among(ids)} AND id <> ? AND del_flag = 0`,
     without,
   )
-  return roundMoney(all!.drawn)
+  return sumOf([...(await investments(db, `m.id IN ${among(ids)}`)).map(({ invested }) => invested), -all!.drawn])
 }
 
 /**
@@ -94,15 +97,18 @@ async function drawnFrom(db: Database, investment: number, without = 0) {
 const isOwner = async (db: Database, name: string) =>
   (
     await db.query(
-      `SELECT id FROM investor_mas WHERE LOWER(investor_name) = LOWER(TRIM(?)) AND del_flag = 0
+      `SELECT id FROM investor_mas WHERE LOWER(TRIM(investor_name)) = LOWER(TRIM(?)) AND del_flag = 0
        UNION ALL SELECT id FROM invest_mas WHERE LOWER(TRIM(investor_name)) = LOWER(TRIM(?)) AND invest_type = ${CAPITAL} AND del_flag = 0`,
       name,
       name,
     )
   ).length > 0
 
-/** Saves a withdrawal. The screen itself sends what follows from it. `hasLimit`: no more than what is left of the investment. */
-async function storeWithdrawal(db: Database, before: Request | null, sent: Request, created_usr: number, hasLimit: boolean) {
+/**
+ * Saves a withdrawal. The screen itself sends what follows from it. `oneSum`: refuses more than what is left of the investment and of those that are one sum
+ * with it, and owners who don't exist.
+ */
+async function storeWithdrawal(db: Database, before: Request | null, sent: Request, created_usr: number, oneSum?: OneSum) {
   const { withdrawDate: withdraw_date, owner_name_text: owner_name, asset: asset_type, bank_ref_no } = sent
   const figures = { amt: sent.amount, in_cash: sent.in_cash, in_bank: sent.in_bank, interest: sent.interest }
   const amounts = Object.fromEntries(Object.entries(figures).map(([name, figure]) => [name, Number(figure) || 0])) as Record<keyof typeof figures, number>
@@ -116,13 +122,13 @@ async function storeWithdrawal(db: Database, before: Request | null, sent: Reque
   if (isMoney) needSum(amounts.amt, amounts.in_cash + amounts.in_bank + amounts.interest, 'The payment')
   else if (!block) throw new Refusal(`There is no block of assets called ${asset_type}`)
   const invest_own_id = Number(sent.owner) || 0
-  if (hasLimit && invest_own_id > 0) {
-    const [from] = await investments(db, 'm.id = ?', invest_own_id)
-    const left = roundMoney((from?.invested ?? 0) - (await drawnFrom(db, invest_own_id, before?.id)))
-    const refused = whyNotDrawn({ invest_withdrawal_id, invest_own_id, amt: amounts.amt }, left)
+  if (oneSum && invest_own_id > 0) {
+    const from = await oneSum(db, invest_own_id)
+    const own = before && from.includes(before.invest_own_id) ? before.amt : 0 // one that was too high already can be lowered
+    const refused = whyNotDrawn({ invest_withdrawal_id, invest_own_id, amt: amounts.amt }, Math.max(await leftOf(db, from, before?.id), own))
     if (refused) throw new Refusal(refused)
   }
-  if (hasLimit && invest_withdrawal_id === CAPITAL && !invest_own_id && owner_name !== before?.owner_name && !(await isOwner(db, String(owner_name ?? ''))))
+  if (oneSum && invest_withdrawal_id === CAPITAL && !invest_own_id && owner_name !== before?.owner_name && !(await isOwner(db, String(owner_name ?? ''))))
     throw new Refusal(`There is no owner called ${owner_name} any more. Open the page again and choose one.`)
   const record = {
     withdraw_date,
@@ -149,14 +155,14 @@ async function findWithdrawal(db: Database, id: unknown) {
 }
 
 /**
- * Returns the request handlers that add and change owners' withdrawals. `hasLimit`: they refuse more than what is left of the investment, and owners who don't
- * exist.
+ * Returns the request handlers that add and change owners' withdrawals. `oneSum`: they refuse more than what is left of the investment and of those that are one
+ * sum with it, and owners who don't exist. Without `oneSum`, they refuse neither.
  */
-export const withdrawalEntries = (hasLimit: boolean) =>
+export const withdrawalEntries = (oneSum?: OneSum) =>
   ({
-    addWithdrawal_desk: async ({ data }, { db, user }) => done(await storeWithdrawal(db, null, data, user.id, hasLimit)),
+    addWithdrawal_desk: async ({ data }, { db, user }) => done(await storeWithdrawal(db, null, data, user.id, oneSum)),
     async updateWithdrawal_desk({ data }, { db, user }) {
-      await storeWithdrawal(db, await findWithdrawal(db, data.id), data, user.id, hasLimit)
+      await storeWithdrawal(db, await findWithdrawal(db, data.id), data, user.id, oneSum)
       return done()
     },
   }) satisfies Subsystem['answers']
@@ -233,7 +239,7 @@ export const capital: Subsystem = {
       const cash = Math.min(found?.in_cash ?? 0, found?.invest_amt ?? 0)
       return done({ cash, bank: roundMoney((found?.invest_amt ?? 0) - cash) })
     },
-    ...withdrawalEntries(true),
+    ...withdrawalEntries(alone),
     /** Deletes a withdrawal and gives back all that it has moved. */
     async deleteWithdrawal_desk({ id }, { db }) {
       const found = await findWithdrawal(db, id)

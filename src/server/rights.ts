@@ -727,7 +727,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   getCustomersBySearchedu_desk: 'fees_report',
   markInvoiceDeletededu_desk: 'fees_report',
   getFeeCustomers_desk: 'fee_collect',
-  getfeepenList_desk: 'fee_collect',
+  getfeepenList_desk: ['educationbill', 'fee_collect'],
   getFeeGroupPaymentData_desk: 'fee_collect',
   getFeeFullSettlementGroupData_desk: 'fee_collect',
   saveFeePayment_desk: 'fee_collect',

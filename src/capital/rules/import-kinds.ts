@@ -67,6 +67,8 @@ const sheet: Sheet<'name' | 'debit' | 'credit'> = {
 }
 
 export interface ImportLine extends SheetLine {
+  /** Its place among the filled rows below the headings, from 1, and not its row in the sheet. */
+  row: number
   name: string
   debit: SheetCell
   credit: SheetCell

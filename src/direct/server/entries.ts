@@ -166,14 +166,19 @@ const moveCapital =
     return done()
   }
 
-/** Saves a withdrawal by an owner who is given by name. It is booked against this owner's first capital entry. */
-const drawnByName =
-  (usual: Answer): Answer =>
+const allOfCapital = withdrawalEntries(async (db, investment) => (await capitalOf(db, investment))?.map(({ id }) => id) ?? [investment])
+const unlimited = withdrawalEntries()
+/**
+ * Saves a withdrawal, which may not be more than what is left of all the owner's capital. An owner who is given by name has no such limit, and the withdrawal is
+ * booked against this owner's first capital entry.
+ */
+const drawn =
+  (endpoint: keyof typeof unlimited): Answer =>
   async (request, at) => {
     const { owner, ...data } = request.data
-    if (!Number.isNaN(Number(owner))) return usual(request, at)
+    if (!Number.isNaN(Number(owner))) return allOfCapital[endpoint](request, at)
     const [first] = await broughtBy(at.db, String(owner))
-    return usual({ ...request, data: { invest_withdrawal_id: CAPITAL, ...data, owner: first?.id ?? 0, owner_name_text: owner } }, at)
+    return unlimited[endpoint]({ ...request, data: { invest_withdrawal_id: CAPITAL, ...data, owner: first?.id ?? 0, owner_name_text: owner } }, at)
   }
 
 /**
@@ -272,8 +277,8 @@ export const entered: Differently = {
   getInvoiceForSalesReturn_desk: withReturn('salesReturn'),
   getInvoiceForPurchaseReturn: withReturn('purchaseReturn'),
 
-  addWithdrawal_desk: () => drawnByName(withdrawalEntries(false).addWithdrawal_desk),
-  updateWithdrawal_desk: () => drawnByName(withdrawalEntries(false).updateWithdrawal_desk),
+  addWithdrawal_desk: () => drawn('addWithdrawal_desk'),
+  updateWithdrawal_desk: () => drawn('updateWithdrawal_desk'),
   deleteWithdrawal_desk: giveBack,
   updateInvestorAmount_desk: moveCapital,
   getWithdrawalOwners_desk: ownersOnce,

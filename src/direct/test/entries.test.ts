@@ -219,6 +219,22 @@ test.each([false, true])('a deleted withdrawal gives its amount back to the capi
   expect([await undo(3), await undo(2), await disagreements(db)]).toEqual([[500, 400], [600, 400], []])
 })
 
+test('a withdrawal that is entered or corrected stays within all the capital of its owner; one that was beyond it can be lowered', async () => {
+  const { db, cloud } = await aCompany({ on: '' })
+  const brought = { invest_date: day, invest_type: 1, investor_id: 1, investor_name: 'Ravi', invest_descr: '', in_bank: 0 }
+  for (const in_cash of [600, 400]) await cloud.userApi('addInvestment_desk', { data: { ...brought, invest_amt: in_cash, in_cash } })
+  const answer = async (amount: number, id?: number) => {
+    const data = { id, withdrawDate: day, invest_withdrawal_id: 1, owner: 2, owner_name_text: 'Ravi', asset: 'Cash In Hand', amount, in_cash: amount }
+    const { success, message } = await cloud.userApi(id ? 'updateWithdrawal_desk' : 'addWithdrawal_desk', { data })
+    return success || message
+  }
+  const tooMuch = (amount: number, left: number) => `Withdrawal ₹${amount}.00 is more than the investment outstanding ₹${left}.00.`
+  expect([await answer(1001), await answer(700), await answer(301)]).toEqual([tooMuch(1001, 1000), true, tooMuch(301, 300)])
+  expect([await answer(1001, 1), await answer(1000, 1)]).toEqual([tooMuch(1001, 1000), true])
+  await db.update('withdrawal_mas', { id: 1 }, { amt: 1200, in_cash: 1200 })
+  expect([await answer(1201, 1), await answer(1100, 1)]).toEqual([tooMuch(1201, 1200), true])
+})
+
 test('the balance sheet shows what is still owed to each lender', async () => {
   const { db, ask, cloud } = await aCompany({ on: '' })
   const lent = { invest_type: 2, investor_id: 0, invest_descr: '', in_bank: 0 }

@@ -9,6 +9,7 @@ import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { SaleEwayMade } from '../operations.ts'
+import { whyNotIrn } from '../rules/einvoice.ts'
 import { vehicleNumber } from '../rules/transport.ts'
 import { showEwayError } from './refused.ts'
 
@@ -78,6 +79,8 @@ export async function enterEinvoice(invoiceId: number) {
   }
   let isSaved = false
   const save = once(async () => {
+    const wrong = whyNotIrn(typed('einvIrn'))
+    if (wrong) return ui.alert('Not Saved', wrong, 'warning')
     const [pdf, qr] = [await chosen('einvPdf'), await chosen('einvQr')]
     if (pdf === undefined || qr === undefined) return
     const given = { irn: typed('einvIrn'), ack_no: typed('einvAckNo'), ack_date: typed('einvAckDate'), pdf, qr, invoiceId }

@@ -143,3 +143,7 @@ export const saleEwayData = (
   },
   taxType: invoice.tax_type,
 })
+
+/** Returns the message for the user when a typed text can't be the number of an e-invoice (IRN); undefined when it can. */
+export const whyNotIrn = (irn: string) =>
+  /^[\da-f]{64}$/i.test(irn) ? undefined : 'An IRN has 64 characters, which are digits and the letters a to f. Copy it from the e-invoice.'

@@ -5,6 +5,7 @@ import type { Host } from '../../core/host/host.ts'
 import { storedLogin } from '../../organisation/rules/portal-login.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { openPortals } from '../host/portals.ts'
+import { whyNotIrn } from '../rules/einvoice.ts'
 
 const ewb = { ewbUsername: 'shree_api', ewbPassword: practicePassword }
 const gst = { gstUsername: 'shree_api', gstPassword: practicePassword }
@@ -173,4 +174,12 @@ test('a refusal says what is wrong, and the portal login is in no log, trail or 
   expect(wrong.message).toBe('Invalid HSN code(s) (2176) • Check product HSN codes — Syska LED Bulb 9 W: HSN 12')
   expect(sent('einvoice/generate').at(-1)).toMatchObject({ gstPassword: storedLogin })
   expect(JSON.stringify([await db.query('SELECT * FROM audit'), await db.query('SELECT * FROM version')])).not.toContain(practicePassword)
+})
+
+test('a number that cannot be an IRN is not saved with a bill', async () => {
+  const { host, sell, db } = await openOffice()
+  const invoiceId = await sell()
+  for (const irn of ['', 'a'.repeat(63), 'g'.repeat(64)])
+    expect(await host.userApi('saveEinvoiceDetails', { invoiceId, irn, ack_no: '1' })).toMatchObject({ success: false, message: whyNotIrn(irn) })
+  expect(await db.find('bill_mas', { id: invoiceId })).toMatchObject([{ irn: '', ack_no: '' }])
 })

@@ -3,34 +3,13 @@ import { isWalkIn } from '../../masters/rules/party.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import type { Day } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import type { Refund, RefundRecord, ReturnSaved } from '../operations.ts'
 import { refundIn, returnCopy } from '../rules/return-copy.ts'
-import { refundedLine } from '../rules/return-lines.ts'
-import type { OpenReturn } from './open-return.ts'
+import { refundRecord } from '../rules/return-lines.ts'
 import { printCopy } from './print-copy.ts'
 import type { RefundedProfile, ReturnPart } from './profile.ts'
 import { refundPopup } from './refund-popup.ts'
 import { refundedColumns } from './return-columns.ts'
-
-/** Returns the record that is sent to save a refund. `saved`: the server's answer when it saved the return's lines; `day`: the day of the return. */
-function refundRecord(open: OpenReturn, saved: ReturnSaved, day: Day, refund: Refund & { org_bank_id: number }): RefundRecord {
-  const { cgst, sgst } = open.totals()
-  const isBetween = open.customer!.tax_type === 1
-  return {
-    ...refund,
-    sales_rt_id: saved.sales_rt_id!,
-    inv_date: day,
-    tax_type: isBetween ? 1 : 0,
-    tot_cgst: isBetween ? 0 : cgst,
-    tot_sgst: isBetween ? 0 : sgst,
-    tot_igst: isBetween ? cgst + sgst : 0,
-    old_cgst: saved.old_cgst ?? 0,
-    old_sgst: saved.old_sgst ?? 0,
-    items: open.chosen().map(refundedLine),
-  }
-}
 
 /** Returns what a return with a refund adds to the page: the pop-up that asks how the money goes back, and the button for a printed copy. */
 export function refundPart({ refund: pay, print }: RefundedProfile): ReturnPart {
@@ -61,7 +40,7 @@ export function refundPart({ refund: pay, print }: RefundedProfile): ReturnPart 
         number,
         total: open.totals().rounded,
         hasAccount: !isWalkIn(customer!),
-        save: refund => pay(refundRecord(open, saved, day, refund)),
+        save: refund => pay(refundRecord(open.chosen(), { saved, day, tax_type: customer!.tax_type }, refund)),
       })
     },
   }

@@ -1,7 +1,7 @@
 // Works out what can come back of a bill's lines and what is refunded: a share of the amounts that the bill has booked.
 import { type Day, monthStart } from '../../toolkit/rules/calendar.ts'
-import { roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
-import type { BillLine, Goods, ReturnRecord, SavedLine, SavedReturn } from '../operations.ts'
+import { roundMoney, roundToRupee, sumOf } from '../../toolkit/rules/inr.ts'
+import type { BillLine, Goods, Refund, RefundRecord, ReturnRecord, ReturnSaved, SavedLine, SavedReturn } from '../operations.ts'
 
 export interface ReturnLine {
   of: BillLine
@@ -142,7 +142,7 @@ export function withMore(saved: SavedReturn, more: readonly ReturnLine[]): Saved
 }
 
 /** Returns a return's line as it is sent with the refund. */
-export const refundedLine = ({ of, return_qty, amount, discAmt, cgstAmt, sgstAmt }: ReturnLine) => ({
+const refundedLine = ({ of, return_qty, amount, discAmt, cgstAmt, sgstAmt }: ReturnLine) => ({
   prod_id: of.prod_id,
   prod_name: of.prod_name,
   barcode: of.barcode,
@@ -235,5 +235,30 @@ export function returnRecord(
       ...(billDiscount && { bill_discount: billDiscount }),
     })),
     ...(id && { edit_id: id }),
+  }
+}
+
+/** Returns a return's taxes as its party is charged: CGST and SGST, or for a party in another state (`tax_type` 1) their sum as IGST. */
+export const chargedTaxes = (tax_type: number | undefined, { cgst, sgst }: Pick<ReturnTotals, 'cgst' | 'sgst'>) =>
+  tax_type === 1 ? { tot_cgst: 0, tot_sgst: 0, tot_igst: sumOf([cgst, sgst]) } : { tot_cgst: cgst, tot_sgst: sgst, tot_igst: 0 }
+
+/**
+ * Returns the record that is sent to save a return's refund. `saved`: the server's answer when it saved the return's lines; `day`: the day of the return;
+ * `tax_type`: 1 when the party is in another state.
+ */
+export function refundRecord(
+  lines: readonly ReturnLine[],
+  { saved, day, tax_type }: { saved: ReturnSaved; day: Day; tax_type: number },
+  refund: Refund & { org_bank_id: number },
+): RefundRecord {
+  return {
+    ...refund,
+    sales_rt_id: saved.sales_rt_id!,
+    inv_date: day,
+    tax_type: tax_type === 1 ? 1 : 0,
+    ...chargedTaxes(tax_type, returnTotals(lines)),
+    old_cgst: saved.old_cgst ?? 0,
+    old_sgst: saved.old_sgst ?? 0,
+    items: lines.map(refundedLine),
   }
 }

@@ -5,6 +5,7 @@ import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { nameMatch } from '../../toolkit/rules/names.ts'
 import type { ReturnRow } from '../operations.ts'
+import { chargedTaxes } from './return-lines.ts'
 
 export interface ReturnFilter {
   fromDate: Day
@@ -34,7 +35,7 @@ export function withTaxTypes(rows: readonly ReturnRow[], parties: readonly Pick<
 
 const amounts = ['tot_amt', 'tot_cgst', 'tot_sgst', 'tot_igst', 'grand_tot_amt'] as const
 
-const taxed = (row: ReturnRow) => (row.tax_type === 1 ? { ...row, tot_cgst: 0, tot_sgst: 0, tot_igst: row.tot_cgst + row.tot_sgst } : { ...row, tot_igst: 0 })
+const taxed = (row: ReturnRow) => ({ ...row, ...chargedTaxes(row.tax_type, { cgst: row.tot_cgst, sgst: row.tot_sgst }) })
 
 /**
  * Returns the returns that fit the filter, the newest first, one row for each however many bills it is against. If only some of these bills fit, the row has

@@ -12,7 +12,7 @@ import { returnsWork } from '../host/work.ts'
 import { type BillLine, type ReturnRow, returns, type SavedReturn } from '../operations.ts'
 import { paidLines } from '../rules/paid-lines.ts'
 import { whichBills } from '../rules/return-copy.ts'
-import { bookedShare, firstShort, movesMonth, returnLines, returnRecord, returnTotals, withMore, withSaved } from '../rules/return-lines.ts'
+import { bookedShare, firstShort, movesMonth, refundRecord, returnLines, returnRecord, returnTotals, withMore, withSaved } from '../rules/return-lines.ts'
 import { listedReturns, withTaxTypes } from '../rules/return-rows.ts'
 
 const line: BillLine = {
@@ -68,6 +68,15 @@ test('a saved return may keep its own goods when it is corrected, and is sent un
   ])
   const record = returnRecord(lines.slice(1), { date: '2026-12-23', sold: '2026-12-01', id: 4 })
   expect(record).toMatchObject({ inv_id: '8', edit_id: 4, grand_tot_amt: 116, items: [{ invoice_id: 8, qty: 2, tot_price: 98 }] })
+})
+
+test.each([
+  [0, { tax_type: 0, tot_cgst: 8.85, tot_sgst: 8.85, tot_igst: 0 }],
+  [1, { tax_type: 1, tot_cgst: 0, tot_sgst: 0, tot_igst: 17.7 }],
+])('a refund carries the taxes that its party was charged (tax type %i)', (tax_type, taxes) => {
+  const lines = returnLines([line]).map(one => ({ ...one, ...bookedShare(one, 2) }))
+  const refund = { in_cash: 116, in_bank: 0, in_credit: 0, org_bank_id: 0 }
+  expect(refundRecord(lines, { saved: { success: true, sales_rt_id: 5 }, day: '2026-12-23', tax_type }, refund)).toMatchObject({ ...taxes, ...refund })
 })
 
 test('more goods join a saved return, up to what their bill has', () => {

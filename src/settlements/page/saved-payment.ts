@@ -1,7 +1,9 @@
 // Opens a saved receipt or payment again, so that the user can correct it or take it back.
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { money, sumOf } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money, sumOf } from '../../toolkit/rules/inr.ts'
+import type { Received } from '../../toolkit/rules/received.ts'
+import { isInBothWays, receivedIn } from '../../trade/rules/money-split.ts'
 import type { GroupPaymentData, SettlementGroupData } from '../operations.ts'
 import { dateLine, type OpenEntry, openBills, openNow } from '../rules/pending.ts'
 import type { payOnePopup } from './pay-one.ts'
@@ -22,6 +24,21 @@ function settledBills({ payments, discounts = [] }: SettlementGroupData, rows: r
     const due = original_credit ?? sumOf([row ? openNow(row) : 0, share.amount, share.discount])
     return { id, number: row?.title || title || `${lost} #${id}`, due, share, date: row && (dateLine(row, dateLabel) || '') }
   })
+}
+
+/**
+ * Returns how much of a saved payment for several documents was paid in cash, and how much by bank; undefined when that can't be found out. Some servers say it
+ * only with each document: there it is the whole payment's, or that document's part.
+ */
+async function waysOf({ savedOne }: PendingKind, group_id: number, { in_cash, in_bank, total_amount, payments }: SettlementGroupData) {
+  if (in_cash !== undefined && in_bank !== undefined) return { in_cash, in_bank }
+  const parts: Received[] = []
+  for (const some of [payments.slice(0, 1), payments.slice(1)]) {
+    const read = await Promise.all(some.map(({ acc_id }) => savedOne(group_id, acc_id)))
+    parts.push(...read.flatMap(({ data }) => data ?? []))
+    const sum: Received = { in_cash: sumOf(parts.map(part => part.in_cash)), in_bank: sumOf(parts.map(part => part.in_bank)) }
+    if (compareMoney(receivedIn(sum), total_amount) === 0) return sum
+  }
 }
 
 interface Around {
@@ -72,6 +89,16 @@ export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySev
     if (!data.total_amount && !data.discount_total) return nothingToOpen()
     const settled = settledBills(data, rows, kind)
     const ids = settled.map(({ id }) => id)
+    const ways = await waysOf(kind, group_id, data)
+    if (ways && isInBothWays(ways)) {
+      const [only, another] = ids
+      if (only && !another) return openReceipt(only, group_id) // that pop-up has a box for each way
+      if (data.in_cash === undefined)
+        await ui.alert(
+          'Cash and bank',
+          `₹ ${money(ways.in_cash)} was paid in cash and ₹ ${money(ways.in_bank)} by bank. Saving it again books all of it in one way, cash or bank. Close it to leave it as it is.`,
+        )
+    }
     beforeOpen(group_id, ids)
     const party = data.per_sub_id || data.cus_id || 0
     const others = openBills(rows, party, kind.dateLabel).filter(({ id }) => !ids.includes(id))
