@@ -100,13 +100,13 @@ const now = () => new Date().toISOString()
 
 export type ConsoleAccounts = ReturnType<typeof consoleAccounts>
 
-/** Opens the accounts. Without a `folder` they are in memory. Changes are on the disk after `write`. */
+/** Opens the accounts in the file `consoles.json` of a folder. Without a `folder` they are in memory. Call `write` after changes. */
 export function consoleAccounts(folder?: string) {
   const file = folder ? jsonFile<Kept>(join(folder, 'consoles.json')) : undefined
   const kept = file?.read() ?? first()
   const write = () => file?.write(kept)
 
-  /** Notes what somebody did at a console, for the list of his activity. `secure_code`: the company that he did it to. */
+  /** Notes what somebody did at a console. `secure_code`: the company concerned. */
   const note = ({ kind, email_id }: Pick<Account, 'kind' | 'email_id'>, action: string, secure_code = '') =>
     void kept.events.unshift({ kind, email_id, created_at: now(), action, secure_code, detail: '', ip: '127.0.0.1' })
   const find = (kind: ConsoleKind, email_id: unknown) =>
@@ -159,7 +159,7 @@ export function consoleAccounts(folder?: string) {
       note(account, 'password_reset')
     },
 
-    /** Notes that a one-time password was sent for a registration or, with a `secure_code`, that the registration is complete. */
+    /** Notes that a one-time password was sent for a registration. With a `secure_code` the registration is complete. */
     told(token: string, { secure_code, ...business }: Request) {
       let row = kept.sent.find(row => row.token === token)
       if (!row) {
@@ -171,7 +171,7 @@ export function consoleAccounts(folder?: string) {
       else Object.assign(row, { otp: practiceOtp, updated_at: now(), send_count: row.send_count + 1 })
       write()
     },
-    /** Gives a registration another token, for a one-time password that is sent again. */
+    /** Replaces the token of a registration, when another one-time password is sent. */
     renew(former: string, token: string) {
       const row = kept.sent.find(row => row.token === former)
       if (row) row.token = token

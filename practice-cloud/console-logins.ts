@@ -29,28 +29,28 @@ const lockedOut = () => refuse('Too many wrong tries. Please try again in 15 min
 /** True when the typed one-time password is right. */
 const isRight = ({ otp }: Request) => otp === practiceOtp
 
-/** Returns what sends one-time passwords by `mail`, and remembers what each is for. */
+/** Returns functions that send one-time passwords, and say what each is for. */
 function oneTimePasswords(mail: Desk['send']) {
   const waiting = new Map<string, Challenge>()
   return {
-    /** Sends a one-time password, and returns the token that must come back with it. */
+    /** Sends a one-time password, and returns its token. The user's answer must have both. */
     send(challenge: Challenge) {
       const token = randomUUID()
       waiting.set(token, challenge)
       mail({ to: challenge.email_id, subject: 'Your one-time password', text: practiceOtp })
       return token
     },
-    /** Returns what the one-time password of a request is for; undefined when that is another purpose or console. */
+    /** Returns what a request's token was made for; undefined for a token of another purpose or console. */
     find({ challenge: token }: Request, kind: ConsoleKind, purpose: Challenge['purpose']) {
       const challenge = waiting.get(String(token))
       return challenge?.purpose === purpose && challenge.kind === kind ? challenge : undefined
     },
-    /** Makes a token invalid, once it has served. */
+    /** Makes a token invalid. */
     drop: (token: string) => void waiting.delete(token),
   }
 }
 
-/** Returns the answers by which people log in and out at the consoles, register, and choose a new password. */
+/** Returns the answers for logging in and out at the consoles, for registering, and for choosing a new password. */
 export function loginAnswers(accounts: ConsoleAccounts, desk: Desk) {
   const passwords = oneTimePasswords(desk.send)
 

@@ -5,7 +5,7 @@ import type { Product } from '../operations.ts'
 import { composedName, type ProductFacts } from '../rules/product.ts'
 import type { ProductBoxes } from '../rules/product-record.ts'
 
-/** Returns the part of a product's form for its name. Call `begin` once the form is on the page. */
+/** Returns the part of a product's form for its name. Put the form on the page, then call `begin`. */
 export function identityPart(form: Pick<RecordForm<ProductBoxes>, 'box'>, { namedByIdentity }: Pick<ProductFacts, 'namedByIdentity'>) {
   const text = (name: 'prod_name' | 'model_name' | 'category') => form.box(name).value.trim()
   return {
@@ -13,7 +13,7 @@ export function identityPart(form: Pick<RecordForm<ProductBoxes>, 'box'>, { name
     typed: () => ({ prod_name: text('prod_name'), model_name: text('model_name'), category: text('category') }),
     /** The box in which the user begins. */
     first: () => form.box(namedByIdentity ? 'brand_name' : 'prod_name'),
-    /** Makes the boxes work. `changed` runs whenever the name changes by typing. */
+    /** Makes the boxes work. `changed`: called whenever the user changes the name. */
     begin(changed: () => void) {
       const name = form.box('prod_name') as HTMLInputElement
       name.readOnly = namedByIdentity

@@ -126,8 +126,8 @@ function openByTabs(tabs: readonly HTMLElement[], open: (pane: string) => unknow
 }
 
 /**
- * Makes the tabs of a master's screen work, whose markup is on the page already, and the lists in them. All lists show the same records. `usual`: the buttons
- * of each row, where records can be deleted.
+ * Makes the tabs of a master's screen work, with the lists in them. The page's markup must be there. Call `reload` or `showRecords` to fill the lists. `usual`:
+ * the buttons Edit and Delete of each row.
  */
 export function recordTabs<R extends { id?: number | string }, Saved>(
   options: RecordPageOptions<R, Saved>,
@@ -162,14 +162,14 @@ export function recordTabs<R extends { id?: number | string }, Saved>(
   return {
     lists: panes.map(({ list }) => list),
     openForm: () => open(ids.create),
-    /** Opens the list that has the record `rk`, at its row; without one the first list. */
+    /** Opens the list with the record `rk`, and marks the record's row. Without `rk` the first list opens. */
     openList: (rk?: string) => open((panes.find(({ list }) => rk && list.holds(rk)) ?? panes[0]!).id, rk),
     /** Opens the first list with the cursor in its search box. */
     search() {
       open(panes[0]!.id)
       panes[0]!.search.focus()
     },
-    /** Shows the records, each in the lists that it belongs to. */
+    /** Shows the records. Each list takes its own. */
     showRecords(records: readonly R[]) {
       for (const pane of panes) pane.list.show(entriesOf(pane, records))
     },
@@ -183,7 +183,7 @@ export function recordTabs<R extends { id?: number | string }, Saved>(
     addTool(tool: ListTool) {
       for (const pane of panes) pane.addTool(tool)
     },
-    /** Changes the title of the page, which is also that of an only list. */
+    /** Changes the title of the page. A page with one list gives the list the same title. */
     title(text: string) {
       the('#pageTitle').textContent = text
       if (panes.length === 1) panes[0]!.list.title = text

@@ -12,15 +12,15 @@ export interface NameChange<Rows> {
   told: string | ((answer: { revived?: boolean }) => string)
   /** The id of the name that is changed. */
   id?: number
-  /** The text meanwhile; without it "Saving…". */
+  /** The text on the page until the server answers; without it "Saving…". */
   doing?: string
 }
 
 export type SavedNames<Row extends NameRow, Rows> = ReturnType<typeof savedNames<Row, Rows>>
 
 /**
- * Returns the names of a list: none until `read`. Whenever the server has sent them, `use.onStats` gets them, and `show` draws them: its argument is the id
- * of the name that was just saved. `use.onChange` runs after each change.
+ * Returns the names of a list, with functions that read and change them. Call `read` first. `show`: draws the names whenever the server has sent them. It gets
+ * the id of the name that was just saved.
  */
 export function savedNames<Row extends NameRow, Rows>(
   master: Pick<NameMaster<Row, Rows>, 'rows' | 'name' | 'searches' | 'read'>,
@@ -66,10 +66,10 @@ export function savedNames<Row extends NameRow, Rows>(
     /** The name that is being changed in its row, if any. */
     edited: () => rows.find(isEdited),
     isEdited,
-    /** Begins to change a name in its row; without one, ends that. Must be followed by a drawing of the list. */
+    /** Marks the row whose name is being changed; without an argument none is. Draw the list afterwards. */
     edit: (row?: Row) => void (edited = row?.id),
 
-    /** Reads the names. Returns why that failed, and undefined when they are there. */
+    /** Reads and shows the names. Returns the server's reason when that failed, otherwise undefined. */
     async read() {
       const { success, message, data } = await master.read()
       if (!success || !data) return message
