@@ -12,7 +12,7 @@ import { addDays, today } from '../src/toolkit/rules/calendar.ts'
 import { bankStatement, statementFile } from './bank-statement.ts'
 import { practiceCloud } from './cloud.ts'
 import { companies } from './companies.ts'
-import { consoleLogins } from './consoles.ts'
+import { consoleLogins } from './console-accounts.ts'
 import { practiceOtp, practicePassword, users } from './logins.ts'
 
 // Everything of the practice company stays apart from what a real one leaves on this PC.

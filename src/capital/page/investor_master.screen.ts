@@ -149,7 +149,7 @@ async function saveShares(): Promise<unknown> {
   const refused = whyNotShared(shares())
   if (refused) return ui.alert('Total must be 100%', refused, 'error')
   const typed = activeOnes().map(row => ({ id: row.id, perc: String(shareOf(row)) }))
-  await names.change(() => ask('saveInvestorShares', { shares: typed }), 'Could not save', 'Shares saved')
+  await names.change({ send: () => ask('saveInvestorShares', { shares: typed }), refused: 'Could not save', told: 'Shares saved' })
 }
 function reset() {
   boxes.clear()

@@ -7,6 +7,8 @@ import type { ProductBoxes } from '../rules/product-record.ts'
 
 const looseFields = ['sales_uom_id', 'loose_count', 'lock_sales_uom'] as const
 
+export type LoosePart = ReturnType<typeof loosePart>
+
 /** Returns the part of a product's form for loose sales. Put the whole form with this `markup` on the page, then call `begin`. */
 export function loosePart(
   form: Pick<RecordForm<ProductBoxes>, 'box' | 'line' | 'showField' | 'collect'>,

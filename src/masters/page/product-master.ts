@@ -1,5 +1,5 @@
 // Lets other folders add buttons to the Product Master's screen.
-import type { ListTool } from '../../toolkit/page/list-pane.ts'
+import type { ListTool } from '../../toolkit/page/record-tabs.ts'
 import type { Product } from '../operations.ts'
 
 export interface ProductMaster {

@@ -9,6 +9,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { lastKnown } from '../../toolkit/page/needed.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
+import type { ListPane } from '../../toolkit/page/record-tabs.ts'
 import { refreshFieldAutocomplete } from '../../toolkit/page/remembered-values.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -35,13 +36,13 @@ let history: BatchHistory | undefined
 const form = productForm(facts, () => products)
 
 const sheet = (tab: string) => productSheets(tab, () => page.reload())
-const kinds = [
+const kinds: ListPane<Product>[] = [
   {
     tab: 'SALES PRODUCT',
     pane: 'salesProducts',
     search: 'searchSalesProducts',
     body: 'salesProductTableBody',
-    holds: isSold,
+    shows: isSold,
     sheet: sheet('SALES PRODUCT'),
     file: () => productFile(facts, 'Sales'),
   },
@@ -50,12 +51,12 @@ const kinds = [
     pane: 'purchaseProducts',
     search: 'searchPurchaseProducts',
     body: 'purchaseProductTableBody',
-    holds: isBought,
+    shows: isBought,
     sheet: sheet('PURCHASE PRODUCT'),
     file: () => productFile(facts, 'Purchase'),
   },
 ]
-const all = [
+const all: ListPane<Product>[] = [
   {
     tab: 'All products',
     pane: 'allProducts',

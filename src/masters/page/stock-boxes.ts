@@ -8,6 +8,8 @@ import type { ProductFacts } from '../rules/product.ts'
 import type { ProductBoxes } from '../rules/product-record.ts'
 import { readLimit, saveLimit } from './low-stock-limit.ts'
 
+export type StockPart = ReturnType<typeof stockPart>
+
 /**
  * Returns the part of a product's form for its opening quantity and low stock limit. Put `note` into the form's markup. `isOpen` returns true while the form
  * shows the product with this id.

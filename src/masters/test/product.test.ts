@@ -244,6 +244,14 @@ test('a product that lacks what newer settings require can still be changed', as
   await row('Tata Salt 1 kg')
 })
 
+test('a manufacturer has a list of what it sells, and one of what it buys', async () => {
+  const { page, books, open } = await openMaster({}, { org_type: 1 })
+  await books.update('prod_mas', { prod_name: 'Prestige Pressure Cooker 3 L' }, { prod_cat: 1 })
+  await open()
+  const [{ sold }] = (await books.query('SELECT COUNT(*) AS sold FROM prod_mas WHERE del_flag = 0 AND ledg_stat = 0 AND prod_cat = 0')) as [{ sold: number }]
+  await expect.poll(() => page.$$eval('.tab .count', counts => counts.map(count => count.textContent)), soon).toEqual([`${sold} records`, '1 record'])
+})
+
 test('a long list is drawn as the user scrolls, but the search covers all of it', async () => {
   const { page, books, open } = await openMaster()
   for (let number = 1; number <= 30; number++) await books.insert('prod_mas', { prod_name: `Steel Tumbler No ${number}`, hsn_code: '73239390', uom: 'Nos' })

@@ -17,6 +17,7 @@ import { type ListTable, listTable } from './list-table.ts'
 import { topModal } from './modals.ts'
 import { addingBoxes, addingForm, cleanFigure, figureBox } from './name-boxes.ts'
 import { closeModal, openModal } from './open-modal.ts'
+import { type SavedNames, savedNames } from './saved-names.ts'
 import { ui } from './ui.ts'
 import './name-master.css'
 
@@ -34,6 +35,8 @@ const usual = {
   notAdded: 'Could not add',
   notSaved: 'Could not save',
 }
+
+const capital = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
 
 /** What a list of names says about itself. */
 export interface NameMaster<Row extends NameRow, Rows = { types: Row[] }> {
@@ -127,30 +130,58 @@ function columnsOf<Row extends NameRow, Rows>(master: NameMaster<Row, Rows>, isE
   ]
 }
 
+/** Tells the user what is missing in the typed texts, and puts the cursor into its box. False when nothing is. */
+async function tellLack<Row extends NameRow, Rows>(
+  { lacks, words: [one] }: NameMaster<Row, Rows>,
+  typed: Typed,
+  isNew: boolean,
+  boxes: Record<keyof Typed, HTMLInputElement | null>,
+) {
+  const lack = lacks ? lacks(typed, isNew) : typed.name ? undefined : (['name', `Enter the ${one} name`] as const)
+  if (!lack) return false
+  const [where, text] = lack
+  await ui.alert(text)
+  boxes[where]?.focus()
+  return true
+}
+
+/** Returns the note after a change: "Tax added". */
+const doneText = <Row extends NameRow, Rows>({ words: [one], says }: NameMaster<Row, Rows>, what: 'added' | 'revived' | 'updated' | 'deleted') =>
+  `${capital(one)} ${says?.[what] ?? usual[what]}`
+
+/** Switches a name on or off, once the user agrees. False when it stays as it was. */
+async function switchName<Row extends NameRow, Rows>({ turn, name }: NameMaster<Row, Rows>, names: SavedNames<Row, Rows>, row: Row, on: boolean) {
+  if (!turn || !names.mayChange(row) || names.isBusy()) return false
+  const text = turn.asks(row, on)
+  const state = on ? 'active' : 'inactive'
+  if (text !== undefined && !(await ui.ask({ title: `Make "${name(row)}" ${state}?`, text, yes: `Yes, ${capital(state)}`, no: 'Cancel' }))) return false
+  return names.change({ id: row.id, send: () => turn.send(row.id, on), refused: 'Could not change', told: `${name(row)} is ${state}` })
+}
+
+/** Deletes a name, once the user agrees. He is told why when it is needed. */
+async function removeName<Row extends NameRow, Rows>(master: NameMaster<Row, Rows>, names: SavedNames<Row, Rows>, row: Row) {
+  const { name, keeps, loses } = master
+  if (!names.mayDelete(row) || names.isBusy()) return
+  if (row.used) return keeps && ui.alert("Can't delete", keeps(row), 'info')
+  if (!(await ui.ask({ title: `Delete "${name(row)}"?`, text: loses(row), yes: 'Yes, Delete', no: 'Cancel', loses: true }))) return
+  await names.change({ send: () => master.remove(row.id), refused: 'Could not delete', told: doneText(master, 'deleted'), doing: 'Deleting…' })
+}
+
 /** Puts a list of names that users keep, and the boxes for new ones, into `root`. Call `reload` first. */
 export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master: NameMaster<Row, Rows>, use: NameMasterUse<Row> = {}) {
-  const { words, id, name, figure, turn, searches } = master
-  const [one, many] = words
-  const says = { ...usual, ...master.says }
-  const capital = one.charAt(0).toUpperCase() + one.slice(1)
-  /** "Tax added" */
-  const done = (what: 'added' | 'revived' | 'updated' | 'deleted') => `${capital} ${says[what]}`
-  let rows: Row[] = []
-  /** The last answer, as a text to compare. */
-  let answered = ''
-  let rights = { manage: false, delete: false }
-  let renamed: number | undefined
-  let isBusy = false
+  const { id, name, figure, searches } = master
+  const [one, many] = master.words
+  const { notAdded, notSaved } = { ...usual, ...master.says }
+
   root.innerHTML = html`${addingForm(master)}<section class="names"></section>`.text
   const form = the<HTMLFormElement>('form', root)
+  const names = savedNames(master, use, show)
+  const { isBusy, isEdited, mayChange } = names
+  const tellHint = () => adding.tellHint(names.rows())
   const adding = addingBoxes(form, master, () => {
     if (searches) list.search()
     tellHint()
   })
-
-  const isEdited = (row: Row) => row.id === renamed
-  const mayChange = (row: Row) => rights.manage && !row.system
-  const mayDelete = (row: Row) => rights.delete && !row.system
 
   const list: ListTable<Row> = listTable<Row>({
     into: the('.names', root),
@@ -175,177 +206,104 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
         label: 'Delete',
         says: `Delete (${master.unused ?? 'never used'})`,
         look: 'danger',
-        when: row => mayDelete(row) && !row.used && !isEdited(row),
-        act: remove,
+        when: row => names.mayDelete(row) && !row.used && !isEdited(row),
+        act: row => removeName(master, names, row),
       },
       { name: 'save', label: 'Save', says: 'Save (Enter)', when: isEdited, act: save },
-      { name: 'cancel', label: 'Cancel', says: 'Cancel (Esc)', when: isEdited, act: () => cancel() },
+      { name: 'cancel', label: 'Cancel', says: 'Cancel (Esc)', when: isEdited, act: cancel },
     ],
     empty: master.empty ?? `No ${many} yet.`,
     notRead: `Could not load ${many}`,
     look: row => [isOff(row) && 'inactive', isEdited(row) && 'current'].filter(Boolean).join(' '),
     built(built) {
-      for (const line of built) line.tabIndex = list.rowOf(line)?.id === renamed ? -1 : 0
+      for (const line of built) line.tabIndex = isEdited(list.rowOf(line)) ? -1 : 0
     },
   })
   const lineOf = (id: number) => list.reveal(list.record({ id } as Row))
 
-  const tellHint = () => adding.tellHint(rows)
-
-  function take(answer: Rows, saved?: number) {
-    rows = master.rows(answer)
-    answered = JSON.stringify(rows)
-    if (searches) rows = rows.toSorted((one, other) => name(one).localeCompare(name(other)))
-    if (!rows.some(isEdited)) renamed = undefined // somebody else has deleted it
-    use.onStats?.(rows)
-    list.show(rows)
+  /** Draws the names, and marks the one that was just saved. */
+  function show(savedId?: number) {
+    form.hidden = !searches && !names.mayManage()
+    list.show(names.rows())
     tellHint()
-    if (saved) point(saved)
-  }
-  function point(id: number) {
-    const line = lineOf(id)
-    line?.classList.add('fresh')
-    line?.scrollIntoView({ block: 'nearest' })
-    return line
+    const line = savedId && lineOf(savedId)
+    if (!line) return
+    line.classList.add('fresh')
+    line.scrollIntoView({ block: 'nearest' })
   }
 
-  /**
-   * Reads the list again after a refusal: another PC may have changed it, or an earlier try whose answer got lost. If nothing has changed, the page stays as
-   * it is.
-   */
-  async function follow() {
-    const before = answered
-    const { data } = await master.read()
-    if (data && answered === before && JSON.stringify(master.rows(data)) !== before) take(data)
-  }
+  // ---- what the user does
 
-  /**
-   * Sends a change, one at a time. A refusal leaves everything as it was; after a success the server's list replaces the page's. False when nothing was
-   * changed.
-   */
-  async function change(send: () => Promise<NameAnswer<Rows>>, refused: string, told: string | ((answer: { revived?: boolean }) => string), changed?: number) {
-    if (isBusy) return false
-    isBusy = true
-    const { success, message, data } = await ui.busy(refused === notDeleted ? 'Deleting…' : 'Saving…', send).finally(() => (isBusy = false))
-    if (!success || !data) {
-      void follow()
-      await ui.alert(refused, message, 'error')
-      return false
-    }
-    if (isRow(changed)) renamed = undefined
-    take(data, data.id ?? changed)
-    ui.toast(typeof told === 'string' ? told : told(data))
-    use.onChange?.(rows, data.id)
-    return true
-  }
-  const isRow = (id: number | undefined) => id !== undefined && id === renamed
-
-  async function lacks(given: Typed, isNew: boolean, boxes: Record<keyof Typed, HTMLInputElement | null>) {
-    const [where, text] = (master.lacks ?? (({ name }) => (name ? undefined : (['name', `Enter the ${one} name`] as const))))(given, isNew) ?? []
-    if (!where) return false
-    await ui.alert(text!)
-    boxes[where]?.focus()
-    return true
-  }
-
-  async function addTyped() {
-    const given = adding.typed()
-    if (isBusy || (searches ? !adding.isNew(rows) : !rights.manage) || (await lacks(given, true, adding.boxes))) return
+  async function add() {
+    const typed = adding.typed()
+    if (isBusy() || (searches ? !adding.isNew(names.rows()) : !names.mayManage()) || (await tellLack(master, typed, true, adding.boxes))) return
     if (master.mayAdd && !(await master.mayAdd())) return
-    if (
-      !(await change(
-        () => master.save(null, given),
-        says.notAdded,
-        ({ revived }) => done(revived ? 'revived' : 'added'),
-      ))
-    )
-      return
+    const told = ({ revived }: { revived?: boolean }) => doneText(master, revived ? 'revived' : 'added')
+    if (!(await names.change({ send: () => master.save(null, typed), refused: notAdded, told }))) return
     adding.clear()
     adding.boxes.name.focus()
   }
 
+  const rename = (row: Row, typed: Typed, refused: string) =>
+    names.change({ id: row.id, send: () => master.save(row.id, typed), refused, told: doneText(master, 'updated') })
+  /** Lets the user change a name, in its row or in a message. */
   async function edit(row: Row) {
-    if (!mayChange(row) || isBusy) return
+    if (!mayChange(row) || isBusy()) return
     if (master.asksName) {
-      const given = await ui.name({ title: `Rename ${one}`, label: capital, value: name(row), missing: `Enter the ${one} name` })
-      if (given) await change(() => master.save(row.id, { name: plainName(given), figure: '' }), 'Could not rename', done('updated'), row.id)
-      return
+      const given = await ui.name({ title: `Rename ${one}`, label: capital(one), value: name(row), missing: `Enter the ${one} name` })
+      return given && rename(row, { name: plainName(given), figure: '' }, 'Could not rename')
     }
-    renamed = row.id
+    names.edit(row)
     list.draw()
     const named = the<HTMLInputElement>('[data-edit=name]', list.body)
     named.focus()
     named.select()
   }
   function cancel() {
-    const was = renamed
-    renamed = undefined
+    const was = names.edited()
+    names.edit()
     list.draw()
-    if (was) lineOf(was)?.focus()
+    if (was) lineOf(was.id)?.focus()
   }
   async function save(row: Row) {
     const boxes = { name: the<HTMLInputElement>('[data-edit=name]', list.body), figure: list.body.querySelector<HTMLInputElement>('[data-edit=figure]') }
-    const given = { name: plainName(boxes.name.value), figure: boxes.figure?.value ?? '' }
-    if (isBusy || (await lacks(given, false, boxes))) return
-    if (await change(() => master.save(row.id, given), says.notSaved, done('updated'), row.id)) lineOf(row.id)?.focus()
-  }
-
-  async function switched(row: Row, on: boolean) {
-    if (!turn || !mayChange(row) || isBusy) return false
-    const text = turn.asks(row, on)
-    const state = on ? 'active' : 'inactive'
-    const yes = `Yes, ${on ? 'Active' : 'Inactive'}`
-    if (text !== undefined && !(await ui.ask({ title: `Make "${name(row)}" ${state}?`, text, yes, no: 'Cancel' }))) return false
-    return change(() => turn.send(row.id, on), 'Could not change', `${name(row)} is ${state}`, row.id)
-  }
-
-  const notDeleted = 'Could not delete'
-  async function remove(row: Row) {
-    if (!mayDelete(row) || isBusy) return
-    if (row.used) return master.keeps && ui.alert("Can't delete", master.keeps(row), 'info')
-    if (!(await ui.ask({ title: `Delete "${name(row)}"?`, text: master.loses(row), yes: 'Yes, Delete', no: 'Cancel', loses: true }))) return
-    await change(() => master.remove(row.id), notDeleted, done('deleted'))
+    const typed = { name: plainName(boxes.name.value), figure: boxes.figure?.value ?? '' }
+    if (isBusy() || (await tellLack(master, typed, false, boxes))) return
+    if (await rename(row, typed, notSaved)) lineOf(row.id)?.focus()
   }
 
   form.addEventListener('submit', event => {
     event.preventDefault()
-    void addTyped()
+    void add()
   })
   list.body.addEventListener('input', ({ target }) => (target as HTMLElement).dataset.edit === 'figure' && cleanFigure(target as HTMLInputElement, figure!))
   list.body.addEventListener('change', async ({ target }) => {
     const row = list.rowOf(target as Element)
     const box = target as HTMLInputElement
-    if (row && box.type === 'checkbox' && !(await switched(row, box.checked))) box.checked = !isOff(row) // the switch shows what is stored
+    if (row && box.type === 'checkbox' && !(await switchName(master, names, row, box.checked))) box.checked = !isOff(row) // the switch shows what is stored
   })
 
-  /** Handles a key; true when it was for the list. */
-  function pressed({ key, target }: KeyboardEvent) {
-    const element = target as HTMLElement
-    if (Object.values(adding.boxes).includes(element as HTMLInputElement)) {
-      if (key !== 'ArrowDown') return false
-      list.body.querySelector<HTMLElement>('tr[data-rk]')?.focus()
-      return true
-    }
+  /** Returns what keys do while the cursor is in this element. */
+  function keysAt(element: HTMLElement): Record<string, () => unknown> {
+    if (Object.values(adding.boxes).includes(element as HTMLInputElement))
+      return { ArrowDown: () => list.body.querySelector<HTMLElement>('tr[data-rk]')?.focus() }
     const row = list.rowOf(element)
-    if (!row) return false
-    if (element.dataset.edit) {
-      if (key === 'Enter') void save(row)
-      else if (key === 'Escape') cancel()
-      else return false
-      return true
+    if (!row) return {}
+    if (element.dataset.edit) return { Enter: () => save(row), Escape: cancel }
+    if (!element.matches('tr')) return {}
+    return {
+      ArrowDown: () => list.beside(element, 1)?.focus(),
+      ArrowUp: () => (list.beside(element, -1) ?? adding.boxes.name).focus(),
+      Delete: () => removeName(master, names, row),
+      Enter: () => (use.onPick ?? edit)(row),
     }
-    if (!element.matches('tr')) return false
-    if (key === 'ArrowDown') list.beside(element, 1)?.focus()
-    else if (key === 'ArrowUp') (list.beside(element, -1) ?? adding.boxes.name).focus()
-    else if (key === 'Delete') void remove(row)
-    else if (key === 'Enter') use.onPick ? use.onPick(row) : void edit(row)
-    else return false
-    return true
   }
   root.addEventListener(
     'keydown',
     event => {
-      if (event.altKey || event.ctrlKey || event.metaKey || !pressed(event)) return
+      const act = event.altKey || event.ctrlKey || event.metaKey ? undefined : keysAt(event.target as HTMLElement)[event.key]
+      if (!act) return
+      void act()
       event.preventDefault()
       event.stopPropagation()
     },
@@ -354,20 +312,15 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
 
   return {
     list,
-    /** Sends a change that only this list has, such as all figures at once. */
-    change,
-    tellHint,
-    mayManage: () => rights.manage,
+    /** Sends a change that only this list has, such as all figures at once. False when nothing was changed. */
+    change: names.change,
+    mayManage: names.mayManage,
     /** Saves the name that is being changed, or adds the typed one. Without a row on the page, a filter may have hidden it. */
-    save: () => (list.body.querySelector('[data-edit]') ? save(rows.find(isEdited)!) : addTyped()),
+    save: () => (list.body.querySelector('[data-edit]') ? save(names.edited()!) : add()),
     /** Reads and shows the names. */
     async reload() {
-      const { success, message, data } = await master.read()
-      if (!success || !data) return list.showUnread(message)
-      const { can_manage = false, can_delete = can_manage } = data
-      rights = { manage: can_manage, delete: can_delete }
-      form.hidden = !searches && !rights.manage
-      take(data)
+      const why = await names.read()
+      if (why !== undefined) list.showUnread(why)
     },
     focus: () => adding.boxes.name.focus(),
     setQuery(text: string) {
@@ -375,7 +328,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
       list.search()
       tellHint()
     },
-    isEditing: () => renamed !== undefined,
+    isEditing: () => names.edited() !== undefined,
   }
 }
 export type Names<Row extends NameRow, Rows = { types: Row[] }> = ReturnType<typeof mountNames<Row, Rows>>

@@ -5,12 +5,12 @@ import { Unanswered } from './ask.ts'
 import { show, the } from './dom.ts'
 import { along, focusFlow, formStops } from './focus-flow.ts'
 import { addKeys } from './keys.ts'
-import { type ListPane, type ListTool, listPane } from './list-pane.ts'
 import type { ListTableOptions } from './list-table.ts'
 import { topModal } from './modals.ts'
 import { tellOpenRecord } from './open-record.ts'
 import type { Fault } from './record-form.ts'
-import { formSaver } from './record-life.ts'
+import { formSaver, tellFault } from './record-life.ts'
+import { type ListPane, recordTabs } from './record-tabs.ts'
 import type { RowAction } from './row-menu.ts'
 import { dropTypedAhead } from './type-ahead.ts'
 import { ui } from './ui.ts'
@@ -124,36 +124,25 @@ function pageMarkup<R extends { id?: number | string }, Saved>({ title, ids, tex
     ${[...lists, ...others].map(({ pane }) => html`<section id="${pane}" hidden></section>`)}`
 }
 
-/** Shows the section `pane` with its tab and its boxes in the first line, and hides the others. */
-function showPane(tabs: readonly HTMLElement[], pane: string) {
-  for (const tab of tabs) {
-    const on = tab.dataset.pane === pane
-    tab.classList.toggle('active', on)
-    tab.setAttribute('aria-selected', String(on))
-    the(`#${tab.dataset.pane}`).hidden = !on
-  }
-  for (const boxes of document.querySelectorAll<HTMLElement>('[data-boxes]')) boxes.hidden = boxes.dataset.boxes !== pane
+/** Says on the tab and the buttons of the form whether it has a saved record or a new one. */
+function labelForm<R extends { id?: number | string }, Saved>({ ids, texts }: RecordPageOptions<R, Saved>, isSaved: boolean) {
+  the(`.tab[data-pane="${ids.create}"]`).textContent = isSaved ? texts.create.replace(/^New /, 'Edit ') : texts.create
+  the(`#${ids.save}`).textContent = [isSaved ? 'Update' : 'Add', texts.record].filter(Boolean).join(' ')
+  the(`#${ids.cancel}`).textContent = isSaved ? 'Cancel' : (texts.clear ?? '')
+  the(`#${ids.cancel}`).hidden = !isSaved && !texts.clear
 }
 
-/** Lets a click, Enter and ↓ open a tab, and ← and → the one beside it. */
-function openByTabs(tabs: readonly HTMLElement[], open: (pane: string) => unknown) {
-  for (const [index, tab] of tabs.entries()) {
-    const pane = tab.dataset.pane!
-    tab.addEventListener('click', event => {
-      event.preventDefault()
-      open(pane)
-    })
-    tab.addEventListener('keydown', event => {
-      const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
-      if (by) {
-        const next = tabs.at((index + by) % tabs.length)!
-        next.click()
-        next.focus()
-      } else if (event.key === 'ArrowDown' || event.key === 'Enter') open(pane)
-      else return
-      event.preventDefault()
-      event.stopPropagation()
-    })
+/** Asks the server and then the user whether a record may be deleted. When something still needs it, the user is told. */
+async function mayDelete<R extends { id?: number | string }, Saved>({ texts, keep, loses }: RecordPageOptions<R, Saved>, record: R) {
+  const { delete: title, agree } = { ...usualTitles, ...texts.titles }
+  try {
+    const fault = await ui.busy(texts.deleting, async () => keep?.(record, 'delete'))
+    if (fault) return void (await tellFault(fault))
+    const text = (await loses?.(record)) ?? texts.delete
+    return text === undefined || (await ui.ask({ title, text, yes: agree, no: 'Cancel', loses: true }))
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    await ui.alert('Not deleted', `It could not be checked whether this is still in use. ${error.message}`, 'error')
   }
 }
 
@@ -165,95 +154,56 @@ export type RecordPage<R extends { id?: number | string }> = ReturnType<typeof r
  * title.
  */
 export function recordPage<R extends { id?: number | string }, Saved = R>(options: RecordPageOptions<R, Saved>) {
-  const { title, ids, texts, form, gate, others = [] } = options
+  const { ids, texts, form, gate } = options
   const titles = { ...usualTitles, ...texts.titles }
   show(pageMarkup(options))
-  const tabs = [...document.querySelectorAll<HTMLAnchorElement>('.tab[data-pane]')]
-  const usualActions: RowAction<R>[] = [
-    { name: 'edit', label: 'Edit', says: row => options.fixed?.(row, 'edit')?.hint, when: options.isOwn, act: row => free(row, 'edit', () => edit(row)) },
-    {
-      name: 'delete',
-      label: 'Delete',
-      look: 'danger',
-      says: row => options.fixed?.(row, 'delete')?.hint,
-      when: options.isOwn,
-      act: row => free(row, 'delete', () => remove(row)),
+  const formElement = the<HTMLFormElement>(`#${ids.form}`)
+  /** Returns a button of each row. Before it acts, the user is told if the record is fixed, or asked for the password. */
+  const rowAction = (name: Doing, label: string, act: (record: R) => unknown): RowAction<R> => ({
+    name,
+    label,
+    says: row => options.fixed?.(row, name)?.hint,
+    when: options.isOwn,
+    act(row) {
+      const fault = options.fixed?.(row, name)
+      return fault ? tellFault(fault) : gate(() => act(row))
     },
-  ]
-  const lists = options.lists.map(shown =>
-    listPane(
-      shown,
-      tabs.find(({ dataset }) => dataset.pane === shown.pane)!,
-      {
-        ...options.list,
-        title: options.lists.length > 1 ? shown.tab : title,
-        empty: texts.empty,
-        actions: [...(options.remove ? usualActions : []), ...(options.list.actions ?? [])],
-      },
-      options.searchedFirst && { label: 'Edit', act: usualActions[0]!.act },
-    ),
-  )
+  })
+  const tabs = recordTabs(options, [rowAction('edit', 'Edit', edit), { ...rowAction('delete', 'Delete', remove), look: 'danger' }])
+  const { reload, openForm, openList } = tabs
+  /** The saved record in the form. */
   let editing: R | undefined
-  const tell = async (fault: Fault) => ui.alert(fault.title, fault.text, fault.icon)
-  function free(record: R, doing: Doing, act: () => unknown) {
-    const fault = options.fixed?.(record, doing)
-    return fault ? tell(fault) : gate(act)
-  }
-
-  /** Opens a tab; a list at the row of the record `rk`. */
-  function open(pane: string, rk?: string) {
-    showPane(tabs, pane)
-    for (const list of lists) list.refresh()
-    if (pane === ids.create) return form.focus()
-    const other = others.find(other => other.pane === pane)
-    if (other) return other.opened()
-    ;(document.activeElement as HTMLElement | null)?.blur()
-    const opened = lists.find(({ isOpen }) => isOpen())!
-    options.searchedFirst && !rk ? opened.search.focus() : opened.markRow(rk)
-  }
-  const openForm = () => open(ids.create)
-  const openList = (rk?: string) => open((lists.find(({ list }) => rk && list.holds(rk)) ?? lists[0]!).id, rk)
 
   /** Fills the form with a record, or begins a new one. */
   function begin(record?: R) {
     editing = record
     tellOpenRecord(record && options.list.record(record))
     record ? form.fill(record) : form.reset()
-    tabs[0]!.textContent = record ? texts.create.replace(/^New /, 'Edit ') : texts.create
-    the(`#${ids.save}`).textContent = [record ? 'Update' : 'Add', texts.record].filter(Boolean).join(' ')
-    the(`#${ids.cancel}`).textContent = record ? 'Cancel' : (texts.clear ?? '')
-    the(`#${ids.cancel}`).hidden = !record && !texts.clear
+    labelForm(options, record !== undefined)
     options.filled?.(record)
   }
-
-  const { listed = (records: readonly R[]) => records } = options
-  const entriesOf = ({ holds }: (typeof lists)[number], records: readonly R[]) => listed(holds ? records.filter(holds) : records)
-  function showRecords(records: readonly R[]) {
-    for (const pane of lists) pane.list.show(entriesOf(pane, records))
+  /** Opens the form with this record. */
+  function openIn(record: R) {
+    openForm()
+    begin(record)
   }
-
-  /** Reads the records and shows them. Undefined when they can't be read; the user was told. */
-  async function reload() {
-    const reading = options.load()
-    await Promise.all(lists.map(pane => pane.list.read(reading.then(records => entriesOf(pane, records)))))
-    return reading.catch(() => undefined)
+  /** Asks before typed texts are lost. False when the user keeps them: then the form opens. */
+  async function isFree() {
+    const may = await mayReplace(formElement)
+    if (!may) openForm()
+    return may
   }
 
   const send = formSaver(form, options.save)
-
   async function save() {
     const isNew = !editing
     const sent = await send(isNew)
     if (!sent) return
     const { entry, outcome } = sent
     if (outcome !== true) {
-      const { notSaved } = texts
       void reload() // what stands in the way may be new there
-      return tell(
-        typeof outcome === 'string'
-          ? { title: titles.notSaved, text: outcome || (typeof notSaved === 'string' ? notSaved : notSaved(isNew)), icon: 'error' }
-          : outcome,
-      )
+      const { notSaved } = texts
+      return tellFault(outcome, titles.notSaved, typeof notSaved === 'string' ? notSaved : notSaved(isNew))
     }
     if (options.saved && (await options.saved(entry, isNew)) !== false) return
     const changed = editing && options.list.record(editing)
@@ -267,31 +217,24 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     dropTypedAhead()
   }
 
-  /** Asks before typed texts are lost. False when the user keeps them: then the form opens. */
-  async function isFree() {
-    const may = await mayReplace(formElement)
-    if (!may) openForm()
-    return may
+  /** Reads a record again, for others may have changed it since the list was read. Undefined when it is deleted, null when the list can't be read. */
+  async function readAgain(id: number | string | undefined) {
+    if (options.read) return (await options.read(Number(id))) ?? undefined
+    const records = await reload()
+    const listed = records?.find(record => String(record.id) === String(id))
+    if (!records) return null
+    return listed && options.whole ? options.whole(listed) : listed
   }
-
-  /** Opens a record in the form. It is read again, for others may have changed it since the list was read. */
-  async function edit({ id }: { id?: number | string }) {
+  /** Opens a record in the form. */
+  async function edit({ id }: { id?: number | string }): Promise<unknown> {
     if (!(await isFree())) return
-    const read = async () => {
-      if (options.read) return (await options.read(Number(id))) ?? undefined
-      const records = await reload()
-      const listed = records?.find(record => String(record.id) === String(id))
-      if (!records) return null
-      return listed && options.whole ? options.whole(listed) : listed
-    }
     try {
-      const record = await ui.busy('Opening…', read)
+      const record = await ui.busy('Opening…', () => readAgain(id))
       if (record === null) return
-      if (!record) return texts.missing ? await tell(texts.missing) : ui.toast('This record no longer exists', 'warning')
+      if (!record) return texts.missing ? await tellFault(texts.missing) : ui.toast('This record no longer exists', 'warning')
       const fault = options.fixed?.(record, 'edit') ?? (await options.keep?.(record, 'edit'))
-      if (fault) return await tell(fault)
-      openForm()
-      begin(record)
+      if (fault) return await tellFault(fault)
+      openIn(record)
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
       await ui.alert('Error', error.message, 'error')
@@ -299,15 +242,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   }
 
   async function remove(record: R) {
-    try {
-      const fault = await ui.busy(texts.deleting, async () => options.keep?.(record, 'delete'))
-      if (fault) return await tell(fault)
-      const text = (await options.loses?.(record)) ?? texts.delete
-      if (text !== undefined && !(await ui.ask({ title: titles.delete, text, yes: titles.agree, no: 'Cancel', loses: true }))) return
-    } catch (error) {
-      if (!(error instanceof Unanswered)) throw error
-      return ui.alert('Not deleted', `It could not be checked whether this is still in use. ${error.message}`, 'error')
-    }
+    if (!(await mayDelete(options, record))) return
     const removed = await ui.busy(texts.deleting, () => options.remove!(record))
     if (removed !== true) await ui.alert(titles.notDeleted, removed || texts.notDeleted || 'Unable to delete', 'error')
     else if (editing && String(editing.id) === String(record.id)) begin() // it was open in the form
@@ -315,8 +250,6 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     if (removed === true) ui.toast(titles.deleted, 'success', texts.deleted)
   }
 
-  openByTabs(tabs, open)
-  const formElement = the<HTMLFormElement>(`#${ids.form}`)
   formElement.addEventListener('submit', event => {
     event.preventDefault()
     void save()
@@ -327,15 +260,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   })
   addKeys([
     { key: 'Alt+N', label: 'New', group: 'Go to', act: openForm },
-    {
-      key: 'Alt+L',
-      label: 'List',
-      group: 'Go to',
-      act: () => {
-        openList()
-        lists[0]!.search.focus()
-      },
-    },
+    { key: 'Alt+L', label: 'List', group: 'Go to', act: tabs.search },
     { key: 'Alt+S', label: 'Save', when: () => formElement.checkVisibility() && !topModal(), act: () => formElement.requestSubmit() },
   ])
 
@@ -344,15 +269,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   begin()
   openForm()
   return {
-    lists: lists.map(({ list }) => list),
-    /** Adds a button to every list, beside Import and Template. */
-    addTool(tool: ListTool) {
-      for (const list of lists) list.addTool(tool)
-    },
-    showRecords,
-    reload,
-    openForm,
-    openList,
+    ...tabs,
     /**
      * Edits the record that the address names as `edit`, if any. `guard` takes the place of the question for the password, where the screen that led here has
      * asked it already.
@@ -364,13 +281,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     edit,
     /** Puts a record into the form that is not itself in the list, unless the user keeps what he has typed there. */
     async change(record: R) {
-      if (!(await isFree())) return
-      openForm()
-      begin(record)
-    },
-    title(text: string) {
-      the('#pageTitle').textContent = text
-      if (lists.length === 1) lists[0]!.list.title = text
+      if (await isFree()) openIn(record)
     },
   }
 }
