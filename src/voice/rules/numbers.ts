@@ -63,13 +63,32 @@ export const withoutCommas = (text: string) => text.replace(/(\d),(?=(?:\d\d,)*\
 const digit = small.slice(0, 10).join('|')
 const repeated = (times: string) => new RegExp(String.raw`\b${times} (${digit}|\d)\b`, 'g')
 const [twice, thrice] = [repeated('double'), repeated('triple')]
-const byDigit = new RegExp(String.raw`^(?:(?:${digit}|\d+)\W*)+$`)
-/** Returns the digits of a spoken phone number: "nine eight double four triple one" → "9844111". */
+/** "Ninety eight" is 98, and "forty one one" 411. */
+const oneByOne = (said: string) =>
+  said
+    .match(new RegExp(word, 'g'))!
+    .map((word, at, all) => {
+      const [value, next = 0] = [values[word]!, values[all[at + 1] ?? '']]
+      return value >= 20 && next > 0 && next < 10 ? value / 10 : value
+    })
+    .join('')
+/** Returns the digits of a phone number or PIN code, said one by one or in pairs: "ninety eight double four oh one" → "984401". */
 export function digitsIn(said: string) {
-  const text = said.toLowerCase().replace(twice, '$1 $1').replace(thrice, '$1 $1 $1')
-  const digits = byDigit.test(text) ? text.replace(new RegExp(digit, 'g'), word => String(values[word])) : wordsToDigits(text)
-  return digits.replace(/\D/g, '')
+  const text = said
+    .toLowerCase()
+    .replace(/(?<=[a-z])-(?=[a-z])/g, ' ')
+    .replace(/\b(?:oh?|shunya)\b/g, 'zero')
+    .replace(twice, '$1 $1')
+    .replace(thrice, '$1 $1 $1')
+  const digits = /hundred|thousand/.test(text) ? text : text.replace(new RegExp(run, 'g'), oneByOne) // "five sixty thousand one" is a PIN code
+  return wordsToDigits(digits).replace(/\D/g, '')
 }
+
+const ofPhone = String.raw`(?:(?:double |triple )?(?:${[...tens, ...small.toReversed()].join('|')}|oh?|\d+))`
+const spokenPhone = new RegExp(String.raw`\b${ofPhone}(?: ${ofPhone})+\b`, 'g')
+/** Writes a mobile number that was said in words as its ten digits. Expects small letters; other numbers stay as they are. */
+export const withPhone = (text: string) =>
+  text.replace(spokenPhone, said => (/[a-z]/.test(said) && /^[6-9]\d{9}$/.test(digitsIn(said)) ? digitsIn(said) : said))
 
 // ---- in Hindi
 

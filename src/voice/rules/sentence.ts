@@ -3,7 +3,7 @@ import { commandsOf, takenOut } from './clauses.ts'
 import type { VoiceCommand } from './command.ts'
 import { inLatin, isNamed, type Known } from './known.ts'
 import { numberOf } from './number-words.ts'
-import { inDigits, moneyIn, withoutCommas } from './numbers.ts'
+import { inDigits, moneyIn, withoutCommas, withPhone } from './numbers.ts'
 import { addressed, isNo } from './phrases.ts'
 import { isCalled, isDoubtful, productIn, quantityIn, units } from './products.ts'
 import { isLatin, translit } from './script.ts'
@@ -190,11 +190,16 @@ async function eitherOf(clause: string, known: Known): Promise<Commands> {
   return isCount ? commands!.map(command => ({ ...command, asks: true })) : undefined
 }
 /**
- * Adds `asks` to commands whose quantity was one of two, as in "two three kilo". The AI service has taken one of them, and the user is asked which he means.
+ * Returns the commands that the AI service made of the sentence `said`. "Two three kilo sugar" gets `asks`, for the service has chosen one of the two numbers.
  */
 export function withEither(commands: readonly VoiceCommand[], said: string): VoiceCommand[] {
-  const { least, more } = eitherIn(inDigits(plain(inLatin(said))).text) ?? { least: 1, more: 0 }
-  return commands.map(command => (command.qty !== undefined && command.qty >= least && command.qty <= more ? { ...command, asks: true } : command))
+  const clause = cut(inDigits(plain(inLatin(said))).text, 'and then|then|and|also|aur|plus').find(clause => eitherIn(clause))
+  if (!clause) return [...commands]
+  const { least, more } = eitherIn(clause)!
+  const mayBe = commands.filter(({ qty }) => qty !== undefined && qty >= least && qty <= more)
+  const named = mayBe.filter(({ name }) => name && isNamed(inLatin(name), clause))
+  const meant = named.length > 0 ? named : mayBe // the service may have written the name in other words
+  return commands.map(command => (meant.includes(command) ? { ...command, asks: true } : command))
 }
 
 /** Goods without an order before them. */
@@ -258,7 +263,7 @@ function withPaise(command: VoiceCommand, numbers: ReadonlyMap<string, string> =
 export async function inEnglish(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   if (!isLatin(said)) return
   const [, text] = note.exec(said) ?? []
-  const spoken = await ordersIn(plain(said), known)
+  const spoken = await ordersIn(withPhone(plain(said)), known)
   if (text && !/^(?:it|this|that)?\s*(?:down)?$/i.test(text) && !(await isCalled(spoken, known))) return [{ action: 'set_note', text }]
   // Who is entered as Seven Hills Stores keeps his name.
   const { text: counted, words: numbers } = /^new (?:customer|product)\b/.test(spoken) ? { text: withoutCommas(spoken) } : inDigits(spoken)
