@@ -35,7 +35,7 @@ export const isRunTogether = (said: string) => run.test(said) && !plainNumber.te
 
 const underHundred = `(?:${tens.join('|')})(?: (?:${small.slice(1, 10).join('|')}))?|${small.slice(10).join('|')}`
 const withPaise = new RegExp(`^(.+) (${underHundred})$`)
-/** Returns the rupees and paise in a spoken sum: "twenty seven fifty" → 27.5. Undefined where no paise were said. */
+/** Returns a sum that was said with paise: "twenty seven fifty" → 27.5. Undefined when no paise were said. */
 export function moneyIn(said: string) {
   const [, rupees = '', paise = ''] = isRunTogether(said) ? (withPaise.exec(said) ?? []) : []
   return rupees && Number(valueOfRun(rupees)) >= 20 ? Number(valueOfRun(rupees)) + Number(valueOfRun(paise)) / 100 : undefined
@@ -167,8 +167,8 @@ const parts: Record<string, number> = { quarter: 0.25, paav: 0.25, pav: 0.25, pa
 const part = new RegExp(String.raw`\b(?:an? |one )?(${Object.keys(parts).join('|')}) (?=${weighed}\b)`, 'g')
 const signs: Record<string, number> = { '¼': 0.25, '½': 0.5, '¾': 0.75 }
 /**
- * Writes fractions as decimals: "½" and "1/2" become "0.5", while 50/500 stays as a name. `note` gets each fraction such as "1/2" with its value, and returns
- * the text in its place.
+ * Writes fractions as decimals: "½" and "1/2" become "0.5". "50/500" stays, for it is a name. `note` gets each fraction such as "1/2" and its value, and
+ * returns the text to write instead.
  */
 export const withoutFractions = (text: string, note = (_said: string, value: number) => String(value)) =>
   text
@@ -184,8 +184,8 @@ interface InDigits {
 }
 
 /**
- * Writes numbers as digits, in a text in small letters: "one and a half kg" → "1.5 kg". Returns the `text`, and in `words` a map from each number to what was
- * said for it. "two three" stays two numbers; with `apart` false it becomes 5.
+ * Writes the numbers in a text as digits: "one and a half kg" → "1.5 kg". Expects small letters. `words` has the spoken words for each number. "two three"
+ * becomes "2 3", or 5 when `apart` is false.
  */
 export function inDigits(said: string, { apart = true } = {}): InDigits {
   const words = new Map<string, string>()

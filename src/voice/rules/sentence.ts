@@ -190,7 +190,8 @@ async function eitherOf(clause: string, known: Known): Promise<Commands> {
   return isCount ? commands!.map(command => ({ ...command, asks: true })) : undefined
 }
 /**
- * Returns the commands that the AI service made of the sentence `said`. "Two three kilo sugar" gets `asks`, for the service has chosen one of the two numbers.
+ * Adds `asks` to a command whose quantity was said as one of two: "two three kilo sugar". The AI service has chosen one number, so the user must be asked.
+ * `said`: the whole sentence.
  */
 export function withEither(commands: readonly VoiceCommand[], said: string): VoiceCommand[] {
   const clause = cut(inDigits(plain(inLatin(said))).text, 'and then|then|and|also|aur|plus').find(clause => eitherIn(clause))
@@ -257,8 +258,8 @@ function withPaise(command: VoiceCommand, numbers: ReadonlyMap<string, string> =
 }
 
 /**
- * Returns the commands of a sentence in Latin letters, English or Hindi. Undefined when one of its clauses isn't understood, or it is in another script.
- * `known`: what is on the bill and the screen.
+ * Returns the commands of a sentence in Latin letters, English or Hindi. Undefined for another script, and when a clause isn't understood. `known`: what is on
+ * the bill and the screen.
  */
 export async function inEnglish(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   if (!isLatin(said)) return
@@ -290,8 +291,8 @@ const fillers = new Set(
 )
 
 /**
- * Returns the commands of a sentence in an Indian script that only names products and quantities. Undefined for all others, and when a product isn't surely
- * meant.
+ * Returns the commands of a sentence in an Indian script, such as Hindi or Kannada. Only products and quantities are understood. Undefined for all else, and
+ * when a product isn't surely meant.
  */
 export async function inIndian(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   if (isLatin(said)) return
