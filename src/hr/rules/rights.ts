@@ -146,8 +146,8 @@ export function idsBelow(me: number, staff: Staff, departments: Departments): Se
 }
 
 /**
- * Returns a function that says whether the user may see the attendance and leave of the employee with this id. HR and viewers may see everybody's, managers
- * those of their people, and all users their own.
+ * Returns a function that says whether the user may see the attendance and leave of the employee with this id. HR and viewers may see everybody, managers their
+ * people, and all users themselves.
  */
 export function seesDaysOf({ role, me }: Who, staff: Staff, departments: Departments): (emp_id: number) => boolean {
   if (role !== 'manager' && holds(role, 'view')) return () => true
