@@ -30,7 +30,8 @@ export async function readAhead() {
 }
 
 /**
- * Returns a request's answer, as `must` does. If `readAhead` has already sent this request, returns that answer, and asks the server again at the next call.
+ * Returns a request's answer, as `must` does. If `readAhead` has already sent this request, returns the answer to that one. The next call asks the server
+ * again.
  */
 export function readFirst<K extends keyof Operations & string>(...read: [name: K, ...args: Asked<Operations[K]>]): Promise<AnswerOf<Operations[K]>> {
   const ahead = early

@@ -49,7 +49,7 @@ export const OFF = 'OFF'
 
 /**
  * Returns the days of a period, each with its `item`, such as a shift. The items take turns, each for `every` calendar days. `weekdays`: only these days are
- * returned, 0 for Sunday; all days when it is empty.
+ * returned, 0 for Sunday. An empty list means all days.
  */
 export function rotated<Item>(items: readonly Item[], { from, to, every, weekdays }: { from: Day; to: Day; every: number; weekdays: readonly number[] }) {
   const days = eachDay(from, to).filter(day => weekdays.length === 0 || weekdays.includes(weekday(day)))
@@ -86,8 +86,8 @@ export const momentOf = (day: Day, clock: string, shift: Shift | undefined) =>
   `${minutesIn(clock) < turn(shift, shift) ? addDays(day, 1) : day} ${clock.slice(0, 5)}:00`
 
 /**
- * Returns the day for which clocking in or out at `now` counts. That is today, or the day before while its shift may still go on. `before`: the plan of the day
- * before, with `came` when the employee clocked in then. `next`: the plan of today.
+ * Returns the day for which clocking in or out at `now` counts. That is today, or yesterday while yesterday's shift may still go on. `before`: the plan of
+ * yesterday; `came`: the employee clocked in then. `next`: the plan of today.
  */
 export function dayOfPunch(now: string, before: Planned & { came: boolean }, next: Planned): Day {
   const today = now.slice(0, 10)

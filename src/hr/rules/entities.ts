@@ -215,7 +215,7 @@ export const holidayTypes = {
   company: { label: 'Company', color: '#0d9488' },
   optional: { label: 'Optional / restricted', color: '#64748b' },
 } as const
-/** Returns the `label` and `color` of a type of holiday, such as "national". A type that Nivra doesn't know is its own label. */
+/** Returns the `label` and `color` of a type of holiday, such as "national". An unknown type is shown as it is. */
 export const holidayType = (type: string) =>
   (Object.hasOwn(holidayTypes, type) ? holidayTypes[type as keyof typeof holidayTypes] : undefined) ?? {
     label: type || 'Holiday',

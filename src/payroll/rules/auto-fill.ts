@@ -46,8 +46,8 @@ interface Previewed extends Schedule {
   start_date: Day
 }
 /**
- * Explains what the automatic fill will do with the typed settings. `lines`: sentences that say when it runs next, and which days it pays. `isWrong`: there is
- * nothing to fill in, neither saved wages to copy nor a salary in HR.
+ * Explains what the automatic fill will do with the typed settings. `lines`: sentences that say when the fill runs next, and which days it pays. `isWrong`:
+ * there is nothing to fill in, neither saved wages to copy nor a salary in HR.
  */
 export function previewOf({ enabled, start_date, ...schedule }: Previewed, state: Pick<AutoState, 'last_entry_date' | 'wage_count'> | null, now: Day) {
   if (!enabled) return { lines: ['Auto fill is off. Payroll is saved only when you press Save Payroll.'] }

@@ -19,7 +19,7 @@ function found({ wage_type, rate: wage, present, week_off, hours, absent, from, 
 
 /**
  * Returns a `text` that explains the suggested wage, such as "Present · ₹600/day". With `use`, the user may put the suggestion in place of the stored wages.
- * Undefined without a suggestion, or when it equals the stored wages.
+ * Undefined without a suggestion, or when the stored wages are the same.
  */
 export function hintOf(hint: WageHint | undefined, stored: { gross: number } | undefined) {
   if (!hint) return

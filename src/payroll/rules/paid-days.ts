@@ -59,9 +59,9 @@ export interface Standing {
 const FROM_DAY = '25'
 
 /**
- * Returns the month that a wage entered on `day` pays, such as "2026-12". Daily and hourly wages pay the month of `day`, and monthly wages do so on its last
- * day. Earlier, a monthly wage pays the month before. If that month is already paid (`standing`), the wage pays the month of `day` from the 25th on. An
- * employee who has joined or left in the month of `day` gets it earlier.
+ * Returns the month that a wage entered on `day` pays, such as "2026-12". Daily and hourly wages pay the month of `day`, and so do monthly wages on the last
+ * day of the month. Earlier, a monthly wage pays the month before. If that month is already paid (`standing`), the wage pays the month of `day` from the 25th
+ * on. An employee who has joined or left in the month of `day` gets this wage earlier.
  */
 export function monthOfWage(wage_type: string, day: Day, standing?: Standing) {
   const [own, before] = [ymOf(day), monthBefore(day)]

@@ -171,7 +171,7 @@ export function inForm(said: string, { form }: Pick<Known, 'form'>): VoiceComman
 }
 
 /**
- * Returns `commands`, and after them those that fill the boxes named in `said`: "city Mysuru". `commands` must be a single one, which opens the form of a
+ * Returns `commands`, and after them commands that fill the boxes named in `said`: "city Mysuru". `commands` must be a single one, which opens the form of a
  * customer or product. Otherwise returns undefined, also when `said` names no box.
  */
 export function afterOpening(commands: readonly VoiceCommand[], said: string): VoiceCommand[] | undefined {

@@ -11,7 +11,7 @@ export const norm = (text: string | null | undefined) =>
     .trim()
 
 const alike = { ph: 'f', kh: 'k', gh: 'k', ck: 'k', q: 'k', c: 'k', sh: 's', zh: 's', z: 's' } as Record<string, string>
-/** Writes words as they sound, mostly without vowels, so that words that sound alike become equal: "biscuit" and "biskut" → "bskt". */
+/** Writes words as they sound, mostly without vowels: "biscuit" and "biskut" → "bskt". Words that sound alike become equal. */
 export const phon = (text: string | null | undefined) =>
   norm(text)
     .replace(/ph/g, 'f')

@@ -184,8 +184,8 @@ interface InDigits {
 }
 
 /**
- * Writes the numbers in a text as digits: "one and a half kg" → "1.5 kg". Expects small letters. `words` has the spoken words for each number. "two three"
- * becomes "2 3", or 5 when `apart` is false.
+ * Writes the numbers in a text as digits: "one and a half kg" → "1.5 kg". Expects small letters. Returns the `text`, and in `words` the spoken words for each
+ * number. "two three" becomes "2 3", or 5 when `apart` is false.
  */
 export function inDigits(said: string, { apart = true } = {}): InDigits {
   const words = new Map<string, string>()

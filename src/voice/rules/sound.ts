@@ -9,7 +9,7 @@ export function loudness(samples: Float32Array) {
   return Math.sqrt(sum / (samples.length || 1))
 }
 
-/** Returns samples as bytes for the live line: 16 bits, 24,000 a second, low byte first. `rate`: how many samples a second `samples` has. */
+/** Returns samples as bytes for the live line: 16 bits, 24,000 a second, low byte first. `rate`: the number of given samples in a second. */
 export function toPcm16(samples: Float32Array, rate = liveRate): Uint8Array {
   const ratio = rate / liveRate
   const bytes = new DataView(new ArrayBuffer(Math.floor(samples.length / ratio) * 2))
