@@ -260,7 +260,7 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     const isMonthly = earner.wage_type === 'monthly'
     const months = [
       ...groupsOf(
-        paidDaysOf(emp_id).wages.filter(row => row.ym < ym),
+        paidDaysOf(emp_id).wages.filter(row => row.ym < ym && row.gross > 0), // a wage cut to 0 says nothing
         row => row.ym,
       ),
     ].sort(([one], [other]) => (one < other ? 1 : -1))

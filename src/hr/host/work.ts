@@ -12,10 +12,7 @@ import { cleanName, extensionOf, uploadKinds } from '../rules/files.ts'
 import { claimWork } from './claims.ts'
 import { issueLetter } from './letters.ts'
 
-/**
- * Returns the functions that answer HR's operations on this PC: they open and save files, make PDFs and the salary sheet, and save claims, advances and
- * letters.
- */
+/** Returns the functions that answer HR's operations on this PC, such as opening a file, making a PDF or issuing a letter. */
 export const hrWork = (
   { cloud, desktop }: Host,
   documents: Documents,

@@ -22,7 +22,7 @@ import './profile.css'
 export const jobChoices = ({ jobs }: Board) => ({
   job_id: [{ value: 0, text: '— General —' }, ...jobs.map(({ id, job_title }) => ({ value: id, text: job_title }))],
 })
-/** Returns `{ cand_id }`, the choices for this field: all candidates on the board. */
+/** Returns the choices for the field `cand_id`: all candidates on the board. */
 export const candidateChoices = ({ candidates }: Board) => ({
   cand_id: [{ value: '', text: 'Select' }, ...candidates.map(({ id, cand_name }) => ({ value: id, text: cand_name }))],
 })
@@ -30,7 +30,7 @@ export const candidateChoices = ({ candidates }: Board) => ({
 const money = (amount: number) => (amount ? wholeRupees(amount) : '')
 const counted = (count: number, what: string) => (count ? `${count} ${what}` : '')
 
-/** Opens the pop-up about a candidate. When it has closed, resolves to true if something has changed and the board must be read again. */
+/** Opens the pop-up about a candidate, and resolves when the pop-up has closed. True: something has changed, and the board must be read again. */
 export async function openCandidate(candidate: Candidate, board: Board): Promise<boolean> {
   const { id, cand_name, stage, resume_file } = candidate
   const job = board.jobs.find(({ id }) => id === candidate.job_id)

@@ -19,8 +19,8 @@ function phoneTaken(phone: string, but: number) {
 }
 
 /**
- * Opens the form for an employee, or without `emp_id` for a new one. Resolves to the employee's id; undefined when the user gives up. `startValues` are for a
- * new employee, `newValues` replace the stored ones. A new employee whose first save got no answer isn't added twice.
+ * Opens the form for an employee; without `emp_id`, for a new employee. Resolves to the employee's id, or undefined when the user cancels. `startValues`: the
+ * first values of a new employee. `newValues` replace the stored values. If the answer to a first save gets lost, the next try doesn't add a second employee.
  */
 export async function editEmployee(emp_id = 0, startValues: Partial<EmployeeForm> = {}, newValues: Partial<EmployeeForm> = {}): Promise<number | undefined> {
   const known = emp_id ? await must('harloEmployeeGet', { emp_id }) : null

@@ -5,7 +5,7 @@ import { isWorking } from '../rules/boot.ts'
 import { boot } from './harlo.ts'
 import './employee-picker.css'
 
-/** Returns the markup of a list of employees to tick. Those in `selected`, by id, are ticked at first. `pickedIn` makes the list work. */
+/** Returns the markup of a list of employees to tick. `selected`: the ids that are ticked at first. Call `pickedIn` when the markup is on the page. */
 export const employeePicker = (selected: readonly number[] = []) =>
   html`<fieldset class="employee-picker"><legend>Employees</legend><div class="head-tools">
     <select class="form-select" aria-label="Department" data-no-search="true" data-no-unsaved><option value="">All departments</option>${boot.departments.map(
@@ -19,7 +19,7 @@ export const employeePicker = (selected: readonly number[] = []) =>
           html`<label data-dept="${dept_id}"><input type="checkbox" class="form-check-input" value="${emp_id}"${selected.includes(emp_id) && html` checked`}> ${emp_name}</label>`,
       )}</div></fieldset>`
 
-/** Makes the list of `employeePicker` within `root` work, and returns the function that reads the ids of the ticked employees. */
+/** Makes the list of `employeePicker` within `root` work. Returns a function that reads the ids of the ticked employees. */
 export function pickedIn(root: HTMLElement) {
   const picker = the('.employee-picker', root)
   const labels = [...picker.querySelectorAll<HTMLLabelElement>('[data-dept]')]

@@ -32,8 +32,8 @@ interface Editing<R> {
 }
 
 /**
- * Opens the form for a record of one of HR's lists, such as "shift". Without an id in `row` it is a new record. Resolves to true when the record was saved or
- * deleted, after `boot` was read again.
+ * Opens the form for a record of one of HR's lists, such as "shift". Without an id in `row`, the record is new. Resolves to true when the record was saved or
+ * deleted; `boot` is then up to date.
  */
 export async function editEntity<Name extends EntityName>(
   name: Name,
@@ -82,8 +82,8 @@ interface Options<Name extends EntityName>
 }
 
 /**
- * Shows one of HR's lists, such as "shift", in `into`, with a button in `tools` that adds a record. Users without the right to change it only see the list.
- * Returns the table, with `show` and `edit`.
+ * Shows one of HR's lists, such as "shift", in `into`. A button in `tools` adds a record; users without the right to change the list don't get it. Returns the
+ * table. `show` shows the records anew, and `edit` opens a record's form.
  */
 export function entityList<Name extends EntityName>(
   name: Name,

@@ -32,7 +32,7 @@ const amounts = Object.entries(settlementFields).map(
   ([name, label]): Field<ExitForm> => ({ name: name as keyof Settlement, label, kind: 'amount', start: 0, blank: true, wide: 4 }),
 )
 
-/** Opens the form for an employee's exit, or without `exit` for a new one. Resolves to true when the exit was saved. */
+/** Opens the form for an employee's exit; without `exit`, for a new exit. Resolves to true when the exit was saved. */
 export async function exitForm(exit?: Exit) {
   const now = today(new Date())
   const notice = noticeDays(boot.settings)

@@ -16,8 +16,8 @@ export interface Picked {
 }
 
 /**
- * Lets the user choose a file of these `kinds`, such as "pdf", and resolves to its name and content. Undefined when the user cancels, or when the file can't be
- * uploaded: then the user is told why.
+ * Lets the user choose a file of these `kinds`, such as "pdf". Resolves to the file's name and content. Undefined when the user cancels, or when the file can't
+ * be uploaded; the user is then told why.
  */
 export function pickFile(kinds = uploadKinds): Promise<Picked | undefined> {
   const picker = Object.assign(document.createElement('input'), { type: 'file', accept: kinds.map(kind => `.${kind}`).join() })
@@ -39,7 +39,7 @@ export function pickFile(kinds = uploadKinds): Promise<Picked | undefined> {
   })
 }
 
-/** Saves a stored file where the user chooses, and opens it. `kind` says what the file belongs to, such as "claim", and `id` is the id of that record. */
+/** Saves a stored file where the user chooses, and opens it. `kind` and `id`: the record that has the file, such as the "claim" with the id 5. */
 export async function openFile(kind: FileKind, id: number) {
   const { success, message, canceled } = await ui.busy('Opening…', () => ask('harloOpenFile', { kind, id }))
   if (!success && !canceled) await ui.alert('Not opened', message || 'This file no longer exists', 'error')

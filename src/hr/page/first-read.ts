@@ -20,10 +20,7 @@ const first: Record<string, (view: View) => Read | undefined> = {
 
 let early: { read: string; answer: Promise<unknown> } | undefined
 
-/**
- * Sends the request that the screen will need first, before the screen's own code runs; `readFirst` gets the answer. Does nothing on most screens. Resolves
- * when the request has left.
- */
+/** Sends the first request of some screens early, before the screen's own code runs. `readFirst` gets the answer. Resolves when the request is sent. */
 export async function readAhead() {
   const read = first[document.body.dataset.screen!]?.(Object.fromEntries(new URLSearchParams(location.search)))
   if (!read) return
@@ -32,7 +29,10 @@ export async function readAhead() {
   early = { read: JSON.stringify(read), answer }
 }
 
-/** Returns a request's answer, as `must` does. If `readAhead` has sent the same request already, its answer is used, but only once: the next call asks anew. */
+/**
+ * Returns a request's answer, as `must` does. If `readAhead` has already sent this request, returns the answer to that one. The next call asks the server
+ * again.
+ */
 export function readFirst<K extends keyof Operations & string>(...read: [name: K, ...args: Asked<Operations[K]>]): Promise<AnswerOf<Operations[K]>> {
   const ahead = early
   early = undefined

@@ -38,7 +38,10 @@ function take(now: Boot) {
   the('#meAv').innerHTML = circle(user.name || 'U').text
 }
 
-/** Reads `boot` again, after a change to employees, lists, logins or settings. If that fails, the user is told, and `boot` stays as it was. */
+/**
+ * Reads `boot` again. Call this after employees, lists, logins or settings have changed. If the server can't be read, the user is told, and `boot` stays as it
+ * was.
+ */
 export async function refreshBoot() {
   await ask('hrAnew')
   try {
@@ -88,8 +91,8 @@ export const employeeOptions = (chosen?: unknown): Option<number>[] =>
 export const typeName = (code: unknown) => boot.emp_types.find(({ type_code }) => type_code === code)?.type_name ?? String(code ?? '')
 
 /**
- * Returns a form's fields, with the choices filled in from `boot` where a field chooses from a list, such as departments. `values` are what the form starts
- * with: an employee chosen there is offered even after having left.
+ * Returns a form's fields with their choices from `boot`, such as the departments. `values`: what the form starts with. An employee in `values` is offered even
+ * after leaving.
  */
 export const fieldsWith = <R extends object>(fields: readonly HrField<R>[], values: Partial<R> = {}) =>
   fields.map((field): HrField<R> => {

@@ -38,8 +38,8 @@ async function employeeFrom(candidate: Candidate, job: Job | undefined) {
 }
 
 /**
- * Makes an employee of a candidate, in a form, and then goes to the onboarding tasks. If an employee has the candidate's number already, the user is asked
- * whether it is the same person. Resolves to false when nothing was saved.
+ * Opens the form that turns a candidate into an employee, and then goes to the onboarding tasks. If an employee already has the candidate's phone number, asks
+ * whether both are the same person. Resolves to false when nothing was saved.
  */
 export async function hire(candidate: Candidate, job: Job | undefined) {
   const emp_id = await employeeFrom(candidate, job)

@@ -21,8 +21,8 @@ export type Preset = Partial<Record<'emp' | 'cand' | 'tpl', string | undefined>>
 const NO_TEMPLATE = 'Select a template'
 
 /**
- * Opens the form that issues a letter from one of the `templates`. Resolves to the id of the issued letter, 0 when none was issued. The last argument has the
- * employee or candidate and the template that are chosen at first.
+ * Opens the form that issues a letter from one of the `templates`. Resolves to the letter's id, or 0 when none was issued. `emp`, `cand` and `tpl`: the ids of
+ * the employee, candidate and template to start with.
  */
 export async function writeLetter(templates: readonly Template[], { emp = '', cand = '', tpl = '' }: Preset = {}) {
   const board = await ask('harloRecruitBoard') // without the board, no candidates can be chosen

@@ -24,7 +24,7 @@ interface Mark {
   remarks: string
 }
 
-/** Opens the form that sets an employee's attendance on a day. `stored` is what that day has so far. Resolves to true when something was saved. */
+/** Opens the form that sets an employee's attendance on a day. `stored`: the attendance of that day so far. Resolves to true when something was saved. */
 export async function markForm({ emp_id, emp_name }: Pick<DayRow, 'emp_id' | 'emp_name'>, date: Day, stored: Partial<DayRow> = {}) {
   const { status = '', clock_in, clock_out, force_status = 0, remarks = '', shift_name } = stored
   const saved = await popupForm<Mark>({
@@ -52,7 +52,7 @@ export async function markForm({ emp_id, emp_name }: Pick<DayRow, 'emp_id' | 'em
 }
 
 /**
- * Opens the form that sets the attendance of several employees on a day. `ticked` has their ids; when it is empty, the form is for everybody in `rows` who
+ * Opens the form that sets the attendance of several employees on a day. `ticked`: their ids. When `ticked` is empty, the form is for everybody in `rows` who
  * isn't marked yet. Resolves to true when something was saved.
  */
 export async function bulkMark(date: Day, ticked: readonly number[], rows: readonly DayRow[]) {

@@ -22,7 +22,7 @@ const whose = () =>
   }) as const
 const money = { name: 'amount', label: 'Amount (₹)', kind: 'amount', required: true, start: 0, blank: true, wide: 6 } as const
 
-/** Opens the form for a new expense claim, or for `claim`, which the user has sent and nobody has decided yet. Resolves to true when the claim was sent. */
+/** Opens the form for a new expense claim, or for `claim`, to correct it before somebody decides. Resolves to true when the claim was sent. */
 export async function claimForm(claim?: Claim) {
   let file: Picked | undefined
   const sent = await popupForm<ClaimAsked>({

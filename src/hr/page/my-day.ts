@@ -26,7 +26,7 @@ function does({ status, leave, holiday, clock_in, clock_out, no_clock }: MyDay) 
     : html`<button type="button" class="btn btn-primary" data-clock="in">Clock In</button>`
 }
 
-/** Returns the card with the user's shift and times of today, and the button to clock in or out. `bindClock` makes the card work. */
+/** Returns the card with the user's shift and times of today, and the button to clock in or out. Call `bindClock` when the card is on the page. */
 export function myDayCard(my: MyDay) {
   const { clock_in, clock_out, late_min, work_min, shift_name, shift_start, shift_end } = my
   const now = new Date()

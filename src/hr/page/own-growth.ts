@@ -12,7 +12,7 @@ import { dayText } from '../rules/words.ts'
 import { editEntity } from './entity-list.ts'
 import { boot, can } from './harlo.ts'
 
-/** Lists an employee's assets in `into`. `notReturned` is the text in place of a missing date of return, `empty` the text when there are no assets. */
+/** Lists an employee's assets in `into`. `notReturned`: the text in place of a missing date of return. `empty`: the text when there are no assets. */
 export const listAssets = (into: HTMLElement, assets: readonly OwnAsset[], { notReturned, empty }: { notReturned: string; empty: string }) =>
   listTable<OwnAsset>({
     into,

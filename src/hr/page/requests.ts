@@ -45,7 +45,7 @@ export const decide = once(async (name: RequestName, id: number, approve: boolea
 })
 
 /**
- * Returns the buttons "Approve" and "Reject" for the rows of a list; they show only on requests that the user may decide. `changed` is called after a decision,
+ * Returns the buttons "Approve" and "Reject" for the rows of a list. They show only on requests that the user may decide. `changed` is called after a decision.
  * `said` replaces the usual messages.
  */
 export const decisions = <Name extends RequestName>(name: Name, changed: (row: RequestOf<Name>) => unknown, said?: Said): RowAction<RequestOf<Name>>[] =>

@@ -17,7 +17,9 @@ interface Roster {
   clear: number
 }
 
-/** Opens the form that sets the shifts of several employees, at first for the days `from` to `to`. Resolves to true when the roster was changed. */
+/**
+ * Opens the form that sets the shifts of several employees. `from` and `to`: the days that the form starts with. Resolves to true when the roster was changed.
+ */
 export async function rosterForm(from: Day, to: Day) {
   let picked: () => number[] = () => []
   /** The ticked shifts, in the order in which they were ticked. */

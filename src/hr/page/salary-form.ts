@@ -31,9 +31,8 @@ async function followWage({ emp_id, eff_from }: Structure, wage: number, change:
 }
 
 /**
- * Opens the form for a salary structure, and then offers to change the wage in the employee's profile if it differs. Resolves to true when the structure was
- * saved or deleted. `wage` is the monthly salary in the profile, 0 for employees paid by the day or hour; `revisions` are all salary structures of the
- * employee.
+ * Opens the form for a salary structure. Then offers to change the wage in the employee's profile, if that differs. Resolves to true when the structure was
+ * saved or deleted. `wage`: the monthly salary in the profile, 0 for employees paid by the day or hour. `revisions`: all salary structures of the employee.
  */
 export async function salaryForm(row: Partial<Structure>, wage: number, revisions: readonly Revision[]) {
   let sent: Structure | undefined

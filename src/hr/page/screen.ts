@@ -58,8 +58,8 @@ interface Screen {
 }
 
 /**
- * Draws a screen of HR with those tabs that the user may see, and opens the tab that the address names. Returns `reload`, which draws the open tab again, and
- * `turn`, which changes the address first.
+ * Draws a screen of HR with the tabs that the user may see. The page's address says which tab is open. `reload` draws that tab again, and `turn` changes the
+ * address first.
  */
 export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Screen): HrScreen {
   const there = Object.entries(tabs).filter(([, { when }]) => when?.() ?? true)

@@ -1,6 +1,6 @@
 // Follows a box for a day or a month. While somebody types, the box holds other days for a moment: these are ignored.
 
-/** Calls `tell` with each new, valid day or month once the user has finished choosing it; never for an emptied box. */
+/** Calls `tell` when the user has chosen another day or month in a box. A half-typed or emptied box is ignored. */
 export function whenSet(box: HTMLInputElement, tell: (value: string) => unknown) {
   let told = box.value
   let waiting: ReturnType<typeof setTimeout> | undefined

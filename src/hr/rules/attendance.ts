@@ -114,8 +114,8 @@ export const sundayFrom = (first: Day, column: number) => ((7 - weekday(first) +
 export const codeMark = (code: Code) => html`<span class="day-mark ${code}">${code}</span>`
 
 /**
- * Returns a list's column with the title `head` for the minutes in the field `name`, such as lateness. `text` writes the minutes, also in exported files; 0 is
- * shown as "—". With a `tone` the minutes are coloured.
+ * Returns a list's column for minutes, such as those of lateness. `name`: the field. `head`: the title. `text` writes the minutes, also in exported files; 0 is
+ * shown as "—". With a `tone`, the minutes are coloured.
  */
 export function minutesColumn<Name extends string>(name: Name, head: string, text: (minutes: number) => string, tone?: Tone): Column<Record<Name, number>> {
   const words = (row: Record<Name, number>) => (row[name] > 0 ? text(row[name]) : '—')

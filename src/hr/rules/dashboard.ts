@@ -50,7 +50,7 @@ export interface CardRow {
   look?: 'bad'
 }
 
-/** Returns the rows for the next seven birthdays and work anniversaries, by date. Of the same day birthdays come first. */
+/** Returns the rows for the next seven birthdays and work anniversaries, the nearest first. On the same day, birthdays come first. */
 export const celebrations = ({ birthdays, anniversaries }: Pick<Dashboard, 'birthdays' | 'anniversaries'>): CardRow[] =>
   [
     ...birthdays.map(({ emp_name, date }) => ({ emp_name, date, second: '🎂 Birthday' })),
@@ -60,7 +60,7 @@ export const celebrations = ({ birthdays, anniversaries }: Pick<Dashboard, 'birt
     .slice(0, 7)
     .map(({ emp_name, date, second }) => ({ name: emp_name, second, figure: dayText(date).slice(0, 5) }))
 
-/** Returns the rows of the card "Needs attention": who came late today, which documents expire or have expired before `today`, and whose probation ends. */
+/** Returns the rows of the card "Needs attention": employees who came late today, expiring or expired documents, and probations that end. */
 export const needsAttention = ({
   late_today,
   expiring_docs,

@@ -29,8 +29,8 @@ export interface Planned {
 }
 
 /**
- * Returns what an employee should do on a day: the shift, whether it is set by the `roster`, and in `off` why the day is free. `free` has the employee's free
- * weekdays. An employee without a shift has the first one.
+ * Returns the plan of an employee's day: the shift, and in `off` why the day is free. `byRoster`: the `roster` has set the plan. `free`: the employee's free
+ * weekdays, 0 for Sunday. An employee without a shift has the first of `shifts`.
  */
 export function planned(
   day: Day,
@@ -48,8 +48,8 @@ export function planned(
 export const OFF = 'OFF'
 
 /**
- * Returns which of the `items`, such as shifts, each day of a period has. They take turns, each for `every` calendar days. Only the chosen `weekdays` are
- * returned, with 0 for Sunday; when none is chosen, all days.
+ * Returns the days of a period, each with its `item`, such as a shift. The items take turns, each for `every` calendar days. `weekdays`: only these days are
+ * returned, 0 for Sunday. An empty list means all days.
  */
 export function rotated<Item>(items: readonly Item[], { from, to, every, weekdays }: { from: Day; to: Day; every: number; weekdays: readonly number[] }) {
   const days = eachDay(from, to).filter(day => weekdays.length === 0 || weekdays.includes(weekday(day)))
@@ -86,8 +86,8 @@ export const momentOf = (day: Day, clock: string, shift: Shift | undefined) =>
   `${minutesIn(clock) < turn(shift, shift) ? addDays(day, 1) : day} ${clock.slice(0, 5)}:00`
 
 /**
- * Returns the day that clocking in or out at `now` counts for: today, or the day before while its shift may still go on. `before` is the plan of the day
- * before, with whether the employee `came`; `next` is the plan of today.
+ * Returns the day for which clocking in or out at `now` counts. That is today, or yesterday while yesterday's shift may still go on. `before`: the plan of
+ * yesterday; `came`: the employee clocked in then. `next`: the plan of today.
  */
 export function dayOfPunch(now: string, before: Planned & { came: boolean }, next: Planned): Day {
   const today = now.slice(0, 10)
@@ -172,8 +172,8 @@ function timesOf(day: Day, shift: Shift | undefined, times: Times, half: number,
 const parts: Partial<Record<Code, number>> = { P: 1, OD: 1, HD: 0.5 }
 
 /**
- * Returns the result of a day, as far as it is known at `now`, India's time ("2026-12-22 09:04:00"): its code, such as P or A, the minutes of work, lateness,
- * early leaving and overtime, and which parts of the day were worked, on leave and paid.
+ * Returns the result of a day, as far as it is known at `now`. It has a code such as P or A, the minutes of work, lateness, early leaving and overtime, and the
+ * parts of the day that were worked, on leave and paid. `now`: India's time, "2026-12-22 09:04:00".
  */
 export function judged(day: Day, { plan: { off, shift }, isHoliday, entry, leave }: Facts, now: string): Judged {
   const free = isHoliday ? 'H' : off ? 'WO' : undefined
@@ -202,15 +202,17 @@ export function judged(day: Day, { plan: { off, shift }, isHoliday, entry, leave
 /** True when the lateness counts. It doesn't on a day without pay. */
 const isLateMark = ({ late_min, worked }: Judged) => late_min > 0 && worked > 0
 
-/** Returns for each day the part that is paid, from 0 to 1. Every `lateMarks` late days, the last of them is paid half a day less; with 0 nobody loses pay. */
+/**
+ * Returns for each day the part that is paid, from 0 to 1. With `lateMarks` 3, every third late day is paid half a day less. With 0, lateness costs nothing.
+ */
 export function paidParts(days: readonly Judged[], lateMarks: number) {
   let late = 0
   return days.map(day => (isLateMark(day) && ++late % lateMarks === 0 ? day.pays - 0.5 : day.pays))
 }
 
 /**
- * Returns the sums of a month's first `daysPassed` days, and the `codes` of all its days. `days` has undefined for days before the employee joined. Every
- * `lateMarks` late days cost half a day's pay.
+ * Returns the sums of a month's first `daysPassed` days, and the `codes` of all its days. `days` has undefined for days before the employee joined. With
+ * `lateMarks` 3, every third late day costs half a day's pay.
  */
 export function monthSums(days: readonly (Judged | undefined)[], { daysPassed, lateMarks }: { daysPassed: number; lateMarks: number }) {
   const counted = days.slice(0, daysPassed).flatMap(day => (day && ((day.code !== '' && day.code !== 'NM') || day.pays > 0) ? day : []))
@@ -248,8 +250,8 @@ export const leaveDays = (from: Day, to: Day, half_day: number, isFree: (day: Da
 }
 
 /**
- * Returns how many of the days `granted` for a year an employee has earned by the day `until`: in proportion to the days served in that year, rounded down to
- * half a day.
+ * Returns the days of leave that an employee has earned from 1 January, or from joining, until the day `until`. `granted`: the days for a whole year. The
+ * result is rounded down to half a day.
  */
 export function leaveEarned(granted: number, joined: Day, until: Day) {
   const [first, last] = [`${until.slice(0, 4)}-01-01`, `${until.slice(0, 4)}-12-31`]

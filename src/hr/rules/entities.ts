@@ -215,7 +215,7 @@ export const holidayTypes = {
   company: { label: 'Company', color: '#0d9488' },
   optional: { label: 'Optional / restricted', color: '#64748b' },
 } as const
-/** Returns the `label` and `color` of a type of holiday, such as "national". A type that Nivra doesn't know is its own label. */
+/** Returns the `label` and `color` of a type of holiday, such as "national". An unknown type is shown as it is. */
 export const holidayType = (type: string) =>
   (Object.hasOwn(holidayTypes, type) ? holidayTypes[type as keyof typeof holidayTypes] : undefined) ?? {
     label: type || 'Holiday',
@@ -262,8 +262,8 @@ export const storedAs = ({ kind, start, stored }: AnyHrField) =>
   stored ?? (kind === 'amount' ? 'money' : kind === 'switch' || typeof start === 'number' ? 'whole' : 'text')
 
 /**
- * Returns all fields whose choices come from `list`, such as "departments": each with its table and column, and in `word` what a record of that table is
- * called, such as "Job opening". A record that is chosen in such a field can't be deleted.
+ * Returns all fields whose choices come from `list`, such as "departments". Each has its table and column, and in `word` a name for the table's records, such
+ * as "Job opening". A record that is chosen in such a field can't be deleted.
  */
 export const fieldsChoosingFrom = (list: ListName) =>
   Object.values(entities).flatMap(({ table, word, fields }) =>

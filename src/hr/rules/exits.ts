@@ -82,7 +82,7 @@ export const netSettlement = (amounts: Partial<Record<keyof Settlement, unknown>
 
 /** The amounts that an exit pays in addition to wages. */
 export const besideWages = ['leave_encash_amt', 'gratuity', 'bonus', 'other_earn'] as const
-/** True when `gross` is an amount that the exit pays in addition to wages, such as the gratuity, or the sum of all these amounts. Paise don't matter. */
+/** True when `gross` is an amount that the exit pays in addition to wages, such as the gratuity. Also true for the sum of these amounts. Paise don't matter. */
 export function isSettlementAmount(gross: number, exit: Pick<Settlement, (typeof besideWages)[number]>) {
   const amounts = besideWages.map(name => exit[name])
   return [...amounts, sumOf(amounts)].some(amount => amount > 0 && isSameRupee(amount, gross))

@@ -1,6 +1,9 @@
 // The names of HR's files, and the kinds that can be uploaded.
 
-/** Returns a valid file name: characters that Windows forbids become "_". `ext` is added if the name doesn't end in it. */
+/**
+ * Returns a valid file name: characters that Windows forbids become "_". Adds `ext`, such as "pdf", if the name doesn't end in it. An empty name becomes
+ * "Harlo".
+ */
 export function cleanName(name: string, ext = '') {
   const clean = (name || 'Harlo').replace(/[\\/:*?"<>|]+/g, '_').trim() || 'Harlo'
   return ext && !clean.toLowerCase().endsWith(`.${ext}`) ? `${clean}.${ext}` : clean

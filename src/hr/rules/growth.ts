@@ -12,7 +12,7 @@ const options = (texts: Record<string, string>) => Object.entries(texts).map(([v
 const toned = (texts: Record<string, string>, tones: Record<string, Tone>, value: string, other: Tone) =>
   pill(Object.hasOwn(texts, value) ? texts[value]! : value, Object.hasOwn(tones, value) ? tones[value]! : other)
 
-/** Returns the names of the periods that goals and reviews are for, the current financial year first: "FY2026-27", "Q1-2026", "H1-2026". */
+/** Returns the names of the periods for goals and reviews, the current financial year first: "FY2026-27", "Q1-2026", "H1-2026". */
 export function cycles(today: Day) {
   const year = Number(addMonths(today, -3).slice(0, 4))
   const financial = (from: number) => `FY${from}-${String(from + 1).slice(2)}`
@@ -111,8 +111,8 @@ const bands = [
   [1.5, 'Needs improvement'],
 ] as const
 /**
- * Returns a review's `final_score`, and in `rating_band` the name for it, such as "Unsatisfactory". It is the manager's score, or without one the employee's
- * own; without either it is 0, and the name is ''.
+ * Returns a review's `final_score`: the manager's score, else the employee's own, else 0. `rating_band` is the name for that score, such as "Outstanding"; ''
+ * for 0.
  */
 export function verdict({ mgr_score, self_score }: Pick<Review, 'mgr_score' | 'self_score'>) {
   const final_score = mgr_score || self_score || 0
@@ -174,7 +174,7 @@ export interface Increment {
 export type OwnIncrement = Pick<Increment, 'eff_date' | 'inc_type' | 'old_ctc' | 'new_ctc' | 'pct' | 'remarks'> & { id?: number }
 const incrementTypes = { increment: 'Increment', promotion: 'Promotion', correction: 'Correction' }
 
-/** Returns in `pct` by how many percent the pay has changed, with one decimal; null when there was no pay before. */
+/** Returns as `pct` the change of the pay in percent, with one decimal. Null when there was no pay before. */
 export const payChange = ({ old_ctc, new_ctc }: Pick<Increment, 'old_ctc' | 'new_ctc'>) => ({
   pct: old_ctc > 0 ? Math.round(((new_ctc - old_ctc) / old_ctc) * 1000) / 10 : null,
 })

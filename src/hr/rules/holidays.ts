@@ -38,7 +38,7 @@ export const collision = <H extends NewHoliday & { id?: number }>(holidays: read
 export const ofBranch = (holidays: readonly Holiday[], branch: number) => holidays.filter(({ branch_id }) => !branch || !branch_id || branch_id === branch)
 
 /**
- * Returns the figures above the calendar, each with its caption: how many holidays there are, how many of each type, and when the next one is. `holidays` must
+ * Returns the figures above the calendar, each with its caption: the number of holidays, the number of each type, and the days until the next. `holidays` must
  * be sorted by day.
  */
 export function holidayFigures(holidays: readonly Holiday[], year: number, now: Day): [figure: string, caption: string][] {
@@ -60,7 +60,7 @@ export const whenIs = (day: Day, now: Day) => (day < now ? 'Done' : day === now 
 export interface Prepared extends NewHoliday {
   isTicked: boolean
 }
-/** Returns why the ticked ones of these rows can't be added as holidays: there are none, or one lacks its date or name. Undefined when they can. */
+/** Returns why the ticked rows can't be added as holidays: no row is ticked, or a date or name is missing. Undefined when they can. */
 export function whyNotAdded(rows: readonly Prepared[]) {
   const ticked = rows.filter(({ isTicked }) => isTicked)
   if (ticked.length === 0) return 'Nothing selected'

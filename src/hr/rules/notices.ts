@@ -27,8 +27,8 @@ const leads: Record<string, ScreenName> = {
   exit: 'hr_exit',
 }
 /**
- * Returns the page that a notification opens; undefined when it opens none. `ref_type` is what the notification is about, such as "leave". For leave and
- * corrections, users who decide requests (`decides`) get the approvals, all others My Space.
+ * Returns the page that a notification opens; undefined when it opens none. `ref_type`: what the notification is about, such as "leave". `decides`: the user
+ * decides requests. For leave and corrections, such users get the approvals, all others My Space.
  */
 export function placeOf(ref_type: string, decides: boolean): ScreenName | undefined {
   const place = Object.hasOwn(leads, ref_type) ? leads[ref_type] : undefined

@@ -17,7 +17,7 @@ export interface ReportAsked {
 }
 
 /**
- * Returns a report's month, year, period and department from the fields of the page's address. Missing ones become this month, this year, 1 January until
+ * Returns a report's month, year, period and department from the fields of the page's address. Without these fields: this month, this year, 1 January until
  * today, and all departments.
  */
 export function askedIn({ ym, dept = '', year, from, to }: Partial<Record<string, string>>, now: Day): ReportAsked {

@@ -103,7 +103,7 @@ export const askers = {
 } as const satisfies Record<string, Asker>
 export type HrRequest = keyof typeof askers
 
-/** True when the user `who` may send this request to the server. For "harloList" and "harloSave" `about.entity` must name the list, such as "shift". */
+/** True when the user `who` may send this request to the server. For "harloList" and "harloSave", `about.entity` must name the list, such as "shift". */
 export function mayAsk(who: Who, request: HrRequest, about: { entity?: unknown } = {}) {
   const asker: Asker = askers[request]
   if (asker === 'former') return true
@@ -122,8 +122,8 @@ type Staff = Pick<HrEmployee, 'emp_id' | 'reports_to' | 'dept_id'>[]
 type Departments = Pick<Department, 'id' | 'parent_id' | 'head_emp_id'>[]
 
 /**
- * Returns the ids of all employees below the manager `me`: everybody who reports to them, directly or through others, and everybody in the departments that
- * they head, including the departments below. `me` is never among them.
+ * Returns the ids of all employees below the manager `me`, without `me`. They report to the manager, directly or through others, or work in a department that
+ * the manager heads. Departments below that one count, too.
  */
 export function idsBelow(me: number, staff: Staff, departments: Departments): Set<number> {
   const found = new Set<number>()
@@ -146,8 +146,8 @@ export function idsBelow(me: number, staff: Staff, departments: Departments): Se
 }
 
 /**
- * Returns a function that says whether the user may see the attendance and leave of the employee with this id. HR and viewers may see everybody's, managers
- * those of their people, and all users their own.
+ * Returns a function that says whether the user may see the attendance and leave of the employee with this id. HR and viewers may see everybody, managers their
+ * people, and all users themselves.
  */
 export function seesDaysOf({ role, me }: Who, staff: Staff, departments: Departments): (emp_id: number) => boolean {
   if (role !== 'manager' && holds(role, 'view')) return () => true
@@ -200,8 +200,8 @@ const inTree = [
 ]
 
 /**
- * Returns an employee's record without what the user may not see: such fields become 0 or ''. HR and the employee see all fields, managers and viewers all but
- * the `confidential` ones, everybody else only those of the organisation chart.
+ * Returns an employee's record without what the user may not see: such fields become 0 or ''. HR and the employee see all fields. Managers and viewers see all
+ * but the `confidential` ones. Others see only the fields of the organisation chart.
  */
 export function seenBy<R extends object>({ role, me }: Who, emp_id: number, record: R): R {
   if (holds(role, 'hr') || emp_id === me) return record

@@ -20,7 +20,7 @@ export const holds = (role: HrRole, right: HrRight | undefined) => right === und
 /** The roles of the standard user types until somebody changes them. */
 const firstRoles: Record<number, HrRole> = { 1: 'admin', 2: 'admin', 4: 'admin', 3: 'hr' }
 /**
- * Returns the role in HR of a user type, such as "manager"; undefined when it has none. `stored` is the role that somebody has set for the type. Type 1 is
+ * Returns the role in HR of a user type, such as "manager"; undefined when the type has none. `stored`: the role that somebody has set for the type. Type 1 is
  * always an admin.
  */
 export const roleOfType = (type: number, stored: string | undefined): HrRole | undefined => {

@@ -61,7 +61,7 @@ export const firstSettings: Record<string, string> = {
   ...Object.fromEntries(Object.entries(lists).map(([name, value]) => [name, JSON.stringify(value)])),
 }
 
-/** Returns the list that a setting's text holds as JSON; an empty one when the text can't be read. */
+/** Returns the list in a setting's text, which is JSON. Empty when the text can't be read. */
 export function listIn<Item>(text: string | undefined): Item[] {
   try {
     const list = JSON.parse(text || '[]')

@@ -1,13 +1,13 @@
 // Writes days, times and durations as HR shows them.
 import { type Day, monthNames, shownClock, slashedDay } from '../../toolkit/rules/calendar.ts'
 
-/** "09:04 AM" for "09:04:00" and for "2026-12-22 09:04:00"; '' for an empty text. */
+/** Returns the time in a stored text: "09:04:00" and "2026-12-22 09:04:00" → "09:04 AM". '' for an empty text. */
 export const timeOfDay = (stored: string | null | undefined) => {
   const clock = (stored ?? '').split(/[ T]/).at(-1)!.slice(0, 5)
   return clock ? shownClock(clock) : ''
 }
 
-/** "8h 20m" for 500 minutes; "0h 0m" when there are none. */
+/** Returns minutes as hours and minutes: 500 → "8h 20m". */
 export const hoursAndMinutes = (minutes: number | string | null | undefined) => {
   const all = Math.round(Number(minutes) || 0)
   return `${Math.floor(all / 60)}h ${all % 60}m`

@@ -47,6 +47,7 @@ test('several wages of a month keep back as much as a single one; without a sala
   const last = { gross: 10_000, pf: 1_200, esi: 75, pt: 200, lwf: 10, rfd: 500, net: 8_015 }
   const bonus = { gross: 5_000, pf: 0, esi: 0, pt: 0, lwf: 0, rfd: 0, net: 5_000 }
   expect(keptAsBefore(8_000, [last, bonus], true)).toEqual({ pf: 960, esi: 60, pt: 200, lwf: 10 })
+  expect(keptAsBefore(8_000, [{ ...bonus, gross: 0, net: 0 }], false)).toEqual({ pf: 0, esi: 0, pt: 0, lwf: 0 }) // wages cut to nothing
 })
 
 test('a gross is split in the proportions of its month’s salary structure, to the paisa', () => {

@@ -111,7 +111,7 @@ async function follow(cloud: UserCloud, record: Saving, { date, rows }: DayOfWag
 }
 
 /**
- * Returns the function that saves the wages of a day, and moves the employees' advances and the accounts by them. A save that was cut off can be completed
+ * Returns the function that saves the wages of a day. The employees' advances and the accounts change with the wages. A save that was cut off can be completed
  * later.
  */
 export function wagesOfDay(unfinished: Unfinished) {

@@ -24,8 +24,8 @@ async function read(node: string): Promise<unknown> {
 }
 
 /**
- * Copies all employees or all attendance from the staff app to the cloud, in one request to `endpoint`. Throws nothing: after a failure it returns `success:
- * false` with the message.
+ * Copies all employees or all attendance from the staff app to the cloud, in one request to `endpoint`. Never throws: after a failure `success` is false, and
+ * `message` says why.
  */
 export async function copyFromStaffApp(cloud: UserCloud, what: 'employees' | 'attendance', endpoint: string): Promise<Accepted> {
   try {

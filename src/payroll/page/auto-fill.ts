@@ -9,7 +9,7 @@ const RETRY_MS = 20_000
 const RETRIES = 3
 const wait = (ms: number) => new Promise(done => setTimeout(done, ms))
 
-/** Shows whether wages are filled in automatically, once `load` has read it. */
+/** Shows on the page whether wages are filled in automatically. Call `load` first. */
 export function autoFill({
   pill,
   button,

@@ -42,8 +42,8 @@ const logRows = (log: AutoState['log']) =>
   )}`
 
 /**
- * Makes the pop-up with the settings of the automatic fill, and returns the function that opens it. `read` reads the settings. `saved` is called after a save,
- * with true when wages are filled in for at least one employee.
+ * Makes the pop-up with the settings of the automatic fill, and returns the function that opens it. `read` reads the settings. `saved` is called after a save;
+ * `fills` is true when wages are filled in for at least one employee.
  */
 export function autoSettings({ read, saved }: { read: () => Promise<AutoState | null>; saved: (fills: boolean) => unknown }) {
   const modal = addElement(markup)

@@ -7,8 +7,8 @@ import type { DayOfWages } from '../operations.ts'
 import { fromStored, overpaid } from '../rules/wages.ts'
 
 /**
- * Saves the wages of a day and returns the answer. With `checksPaid` the user is asked first if an employee was already paid more than the new wages. Returns
- * undefined when nothing was saved, because the user said no or the payments can't be read.
+ * Saves the wages of a day and returns the answer. With `checksPaid`, asks the user first when an employee was already paid more than the new wages. Returns
+ * undefined when the user says no, or the payments can't be read: nothing is saved then.
  */
 export async function saveWagesOfDay(wages: DayOfWages, checksPaid = true) {
   if (checksPaid && !(await isMeant(wages))) return

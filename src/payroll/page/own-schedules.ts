@@ -42,7 +42,10 @@ function rowOf({ id, emp_name }: Employee, schedule: OwnSchedule | undefined) {
       <td class="next">${isOwn ? next(schedule) : '—'}</td></tr>`
 }
 
-/** Lets the user change the employees' own schedules in the table of `scheduleTableMarkup`, which `modal` contains. Call `readStaff` first, then `show`. */
+/**
+ * Makes the table in `modal` work, in which the user sets the employees' own schedules. `modal` must contain `scheduleTableMarkup`. Call `readStaff` first,
+ * then `show`.
+ */
 export function scheduleTable(modal: HTMLElement) {
   const [body, search] = [the('#paEmployees', modal), the<HTMLInputElement>('#paSearch', modal)]
   const rows = keptRows(body)

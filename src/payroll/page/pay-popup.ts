@@ -22,8 +22,8 @@ const accountOf = ({ in_bank, org_bank_name, org_acc_no }: StoredPayment) =>
   in_bank > 0 ? accountName({ org_bank_name: org_bank_name || 'Bank', org_acc_no }) : 'Cash'
 
 /**
- * Returns `pay`, which opens the pop-up that pays an employee's wages of a day, and `history`, which lists the payments for that day, to correct or delete
- * them. `changed` is called after a payment was saved or deleted, `closed` with the employee's id when the pop-up has closed.
+ * Returns the functions that open the pop-ups for an employee's wages of a day. `pay` lets the user pay the wages. `history` lists the payments, to correct or
+ * delete them. `changed` is called after a payment was saved or deleted. `closed` is called when the pop-up has closed.
  */
 export function payPopup({ changed, closed }: { changed: () => unknown; closed: (emp_id: number) => unknown }) {
   const payOne = payOnePopup(

@@ -29,8 +29,8 @@ export function pillOf(state: AutoState | null) {
 
 const adjust = 'Change any amount and press Save Payroll to adjust it.'
 /**
- * Returns the texts that say how wages of the day were filled in automatically: one for the fill for all employees, one for employees with a schedule of their
- * own. The list is empty when a user has entered all wages.
+ * Returns the sentences for a day whose wages were filled in automatically. One is about the fill for all employees, one about employees with a schedule of
+ * their own. Empty when a user has entered all wages.
  */
 export function bannerLines({ log, emp_log }: Pick<AutoState, 'log' | 'emp_log'>, day: Day) {
   const main = log.find(({ payroll_date }) => payroll_date === day)
@@ -46,8 +46,8 @@ interface Previewed extends Schedule {
   start_date: Day
 }
 /**
- * Returns in `lines` the sentences that say what the automatic fill will do with the typed settings: on which day it runs next, and which days it pays.
- * `isWrong` is true when there is nothing to fill in: neither saved wages to copy nor a salary in HR.
+ * Explains what the automatic fill will do with the typed settings. `lines`: sentences that say when the fill runs next, and which days it pays. `isWrong`:
+ * there is nothing to fill in, neither saved wages to copy nor a salary in HR.
  */
 export function previewOf({ enabled, start_date, ...schedule }: Previewed, state: Pick<AutoState, 'last_entry_date' | 'wage_count'> | null, now: Day) {
   if (!enabled) return { lines: ['Auto fill is off. Payroll is saved only when you press Save Payroll.'] }

@@ -23,14 +23,14 @@ type Typed = readonly [Pick<Nature, 'id' | 'stat'>, DueTexts]
 /** Returns the sum of one column of boxes over all lines. */
 export const partSum = (lines: readonly Typed[], part: DuePart) => roundMoney(lines.reduce((sum, [, texts]) => sum + amountIn(texts, part), 0))
 
-/** Returns the sum that is due under a head. For GST it is the output tax less the input tax credit. `head`: its id, such as "3" for PF. */
+/** Returns the sum that is due under a head. For GST it is the output tax less the input tax credit. `head`: the id, such as "3" for PF. */
 export function dueOf(head: string, lines: readonly Typed[]) {
   if (head !== GST) return partSum(lines, 'other_amt')
   return roundMoney(lines.reduce((sum, [nature, texts]) => sum + (isFirst(nature) ? 1 : -1) * taxedIn(texts), 0))
 }
 
 /**
- * Returns a typed line in the fields that the server saves: IGST, CGST and SGST when `head` is GST, one amount for any other head, such as PF. Amounts stay
+ * Returns a typed line in the fields that the server saves. For GST these are IGST, CGST and SGST. Any other `head`, such as PF, has one amount. Amounts stay
  * texts, without commas.
  */
 export function lineOf(head: string, [{ id }, texts]: Typed): TypedLine {

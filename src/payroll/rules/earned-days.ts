@@ -21,8 +21,8 @@ export interface WageInMonth {
 const MISTYPED = 8
 
 /**
- * Returns two functions for one employee: `wageOn` returns the wage that held on a day, and `earned` what was earned in a period. `paidWages` has the wages by
- * which earlier days were paid, oldest first, each with the last of its days (`to`).
+ * Returns two functions for one employee. `wageOn` returns the wage that held on a day, and `earned` what was earned in a period. `paidWages`: the wages by
+ * which earlier days were paid, oldest first. `to` is the last day that such a wage paid.
  */
 export function earnedDays({
   paidWages,

@@ -18,8 +18,8 @@ function found({ wage_type, rate: wage, present, week_off, hours, absent, from, 
 }
 
 /**
- * Returns a `text` that says how the suggested wage was worked out, such as "Present · ₹600/day". With `use` the user may replace the stored wages by it.
- * Undefined when there is no suggestion, or when it is the same as the stored wages.
+ * Returns a `text` that explains the suggested wage, such as "Present · ₹600/day". With `use`, the user may put the suggestion in place of the stored wages.
+ * Undefined without a suggestion, or when the stored wages are the same.
  */
 export function hintOf(hint: WageHint | undefined, stored: { gross: number } | undefined) {
   if (!hint) return

@@ -59,9 +59,9 @@ export interface Standing {
 const FROM_DAY = '25'
 
 /**
- * Returns the month that a wage entered on `day` pays, such as "2026-12". Daily and hourly wages always pay the month of `day`; monthly wages do so on its last
- * day. Until then, a monthly wage pays the month before. Once that is paid (`standing`), it pays the month of `day` from the 25th on, and earlier for employees
- * who joined in it or have left in it.
+ * Returns the month that a wage entered on `day` pays, such as "2026-12". Daily and hourly wages pay the month of `day`, and so do monthly wages on the last
+ * day of the month. Earlier, a monthly wage pays the month before. If that month is already paid (`standing`), the wage pays the month of `day` from the 25th
+ * on. An employee who has joined or left in the month of `day` gets this wage earlier.
  */
 export function monthOfWage(wage_type: string, day: Day, standing?: Standing) {
   const [own, before] = [ymOf(day), monthBefore(day)]
@@ -156,7 +156,7 @@ export interface PaidDays<Row extends Paid> {
   daysFilledOn: (day: Day) => Period | undefined
 }
 
-/** Returns functions that tell which days the wages of one employee have paid, and what is still unpaid. */
+/** Returns functions about one employee's wages: which days they have paid, and what is still unpaid. */
 export function paidDays<Row extends Paid>({ wages, wageIn, attended, isOfExit, since }: Known<Row>): PaidDays<Row> {
   const times = new Map(wages.map(wage => [wage, timePaid(wage)]))
   const daysOf = (wage: Row) => times.get(wage)!

@@ -36,19 +36,16 @@ const isoDay = /^\d{4}-\d\d-\d\d$/
 export const amountFields = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pf2', 'net'] as const
 export const amountHeads: Record<keyof Amounts, string> = { gross: 'Gross', pf: 'PF', esi: 'ESI', rfd: 'RFD', lwf: 'LWF', pf2: 'PT', net: 'Net' }
 
-/**
- * Returns the day in a workbook's cell as "2026-12-19". The cell has it as a text in this same form, or as the number by which workbooks store days. Returns ''
- * for any other text, and the word "never" for a number that is no day.
- */
-export function dayIn(cell: SheetCell) {
+/** Returns the day in a workbook's cell as "2026-12-19". '' for any other text, and "never" for a number that is no day. */
+function dayIn(cell: SheetCell) {
   if (typeof cell === 'string') return isoDay.test(cell.trim()) ? cell.trim() : ''
   const date = new Date(Date.UTC(1899, 11, 30) + Math.floor(cell) * 86_400_000)
   return Number.isNaN(date.getTime()) ? 'never' : date.toISOString().slice(0, -14)
 }
 
 /**
- * Returns a line for each filled row of the workbook, with its `faults`, or with the `wages` to save when it has none. Undefined when the workbook lacks the
- * headings. `known` are all employees: a row must name exactly one.
+ * Returns a line for each filled row of the workbook. A line has `faults`, or without faults the `wages` to save. Undefined when the workbook lacks the
+ * headings. `known`: all employees; a row must name exactly one.
  */
 export function payrollLines(cells: readonly SheetCell[][], known: readonly { id: number; emp_name: string }[]): PayrollLine[] | undefined {
   const rows = recordsIn(payrollSheet, cells)
@@ -82,8 +79,8 @@ export function payrollLines(cells: readonly SheetCell[][], known: readonly { id
 }
 
 /**
- * Sets the `warning` of each line that would pay days a second time; other lines keep theirs. `hints`: the wages that the server suggests for the day, and what
- * of the month is paid already.
+ * Sets the `warning` of each line that would pay days a second time. Other lines keep their warnings. `hints`: the wages that the server suggests for the day,
+ * and what of the month is already paid.
  */
 export function warnOfPaid(lines: readonly PayrollLine[], hints: readonly WageHint[]) {
   for (const line of lines) {

@@ -16,8 +16,8 @@ export interface Raise {
 export const isOtherWage = (was: Wage, is: Wage) => was.wage_type !== is.wage_type || compareMoney(Number(was.wage_rate), Number(is.wage_rate)) !== 0
 
 /**
- * Returns an employee's raises after the wage has changed on the day `from`, the new one included. Earlier raises stay; those on that day or later are dropped,
- * for they never held. The list is empty without a day, or when the type of wage changes, such as from daily to monthly.
+ * Returns an employee's raises after the wage has changed on the day `from`, with the new raise. Earlier raises stay; raises on that day or later are dropped,
+ * for they never held. Empty without a day, or when the type of wage changes, such as from daily to monthly.
  */
 export function raisesAfterChange(raises: readonly Raise[], before: Wage, after: Wage, from: unknown): Raise[] {
   if (!isDay(from) || before.wage_type !== after.wage_type || !(before.wage_rate > 0)) return []
@@ -26,8 +26,8 @@ export function raisesAfterChange(raises: readonly Raise[], before: Wage, after:
 }
 
 /**
- * Returns the `wage_rate` that held at the end of the month `ym`, and the `raises` within that month. `isDated` is true when it is known since when that wage
- * holds. The arguments are today's wage and all raises.
+ * Returns the `wage_rate` at the end of the month `ym`, and the `raises` within that month. `isDated`: it is known since when this wage holds. The arguments
+ * are today's wage and all raises.
  */
 export function wageAtMonthEnd(wage_rate: number, raises: readonly Raise[], ym: string) {
   const end = monthEnd(`${ym}-01`)

@@ -35,7 +35,7 @@ export function dueDays(schedule: Schedule, from: Day, to: Day) {
   return days
 }
 
-/** "every Saturday", "on the 5th of every month" */
+/** Returns a schedule in words: "every Saturday", "on the 5th of every month". */
 export function scheduleInWords({ frequency, week_day, month_day }: Schedule) {
   if (frequency === 'daily') return 'every day'
   if (frequency === 'weekly') return `every ${weekdayNames[week_day]}`

@@ -69,8 +69,8 @@ export interface Earned {
 const isOff = ({ week_off }: Earner, day: Day) => week_off.split(',').some(free => free.trim() !== '' && Number(free) === weekday(day))
 
 /**
- * Returns what an employee has earned from the day `from` to the day `to`. `attended` must cover whole months: a monthly wage is paid only to an employee who
- * has worked in the month, and then for weekly free days, too.
+ * Returns what an employee has earned from the day `from` to the day `to`. A monthly wage is paid only to an employee who has worked in the month, and then for
+ * weekly free days, too. `attended` must therefore cover the whole month.
  */
 export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly Attended[]): Earned {
   const isMonthly = earner.wage_type === 'monthly'
@@ -90,8 +90,8 @@ export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly 
 }
 
 /**
- * Returns the suggested wage for `day`. Its `gross` is the one given, which was earned since the day `from`. `paid_in`: the other day on which this month's
- * wage is saved already, for a note; no figure changes.
+ * Returns the suggested wage for `day`. `from`: the first day that the gross pays. `paid_in`: the other day on which this month's wage is already saved; the
+ * page then says so, and no figure changes.
  */
 export const hintFor = (
   earner: Earner,

@@ -71,8 +71,8 @@ export const textOf = (rows: readonly WageRow[]) =>
   JSON.stringify(rows.map(row => [row.emp_id, ...all.map(part => roundMoney(row[part]))]).sort(([one = 0], [other = 0]) => one - other))
 
 /**
- * Returns the employees who have already got more than the new wages in `rows` give them, each with the new `row`, what is now `owed`, and what was `paid`.
- * `stored`: the day's wages so far. `due`: what each employee was to get with these (`total`), and has got (`paid`).
+ * Returns the employees who have already been paid more than their new wages. Each has the new `row`, and what is now `owed` and `paid`. `stored`: the day's
+ * wages so far. `due`: what each employee should get by these wages (`total`), and has got (`paid`).
  */
 export const overpaid = <Row extends WageRow>(
   rows: readonly Row[],

@@ -37,8 +37,8 @@ const sessionOf = ({ silenceMs, threshold, noise }: LiveAsked, prompt: string) =
 })
 
 /**
- * Keeps a live line to the AI service for each window. `start` opens it, `hear` sends sound, `stop` closes it, and `close` closes all. The window is told each
- * sentence as the service writes it. `meter` counts what is heard.
+ * Returns the functions for live hearing: the AI service writes sentences down while they are spoken. `start` opens a window's line to the service. `hear`
+ * sends sound, `stop` ends the line, and `close` ends all lines. The window gets each sentence as the notice `voiceRtEvent`. `meter` counts the use.
  */
 export function openLive(meter: Meter) {
   const lines = new Map<Page, Line>()

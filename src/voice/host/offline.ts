@@ -41,8 +41,8 @@ function canHear() {
 }
 
 /**
- * Returns `work`, the operations that understand speech on this PC without the internet, and `close`, which stops the download of the speech model and the
- * program that uses it. `place`: only for tests, another model and program.
+ * Returns `work`, the operations that hear speech on this PC without the internet. `close` stops a download of the speech model, and the program that hears.
+ * `place`: only for tests, another model and program.
  */
 export function openOffline({ folder, cloud, tell }: Pick<Host, 'folder' | 'cloud' | 'tell'>, place: Partial<SpeechPlace> = {}) {
   const supported = place.isSupported ?? canHear()

@@ -32,7 +32,9 @@ function failed(what: string, failure: AiFailure) {
   return { success: false as const, message: wordsFor(failure) }
 }
 
-/** Returns the operations that ask the AI service what was said in a recording, and which commands a sentence means. `meter` counts what they use. */
+/**
+ * Returns two operations of the AI service. `voiceTranscribe` writes down a recording, and `voiceParse` turns a sentence into commands. `meter` counts the use.
+ */
 export const voiceService = (meter: Meter) => ({
   async voiceTranscribe({ bytes, mime, prompt: given }: Recorded, from: Page): Promise<Heard> {
     if (!bytes?.length) return { success: false, message: 'No audio.' }

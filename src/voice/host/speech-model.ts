@@ -14,8 +14,7 @@ export const usualModel: readonly KnownFile[] = [
 ]
 const publicHome = 'https://huggingface.co/csukuangfj/sherpa-onnx-whisper-small/resolve/main/'
 /**
- * Returns the addresses from which the speech model may be fetched, in the order in which they are tried: this PC's own setting, the company's `cloud`, the
- * public one.
+ * Returns the addresses of the speech model, in the order in which they are tried. These are this PC's own setting, the server `cloud`, and a public address.
  */
 export const usualSources = (cloud?: string) => [
   ...(process.env.VOICE_OFFLINE_MODEL_URL ? [process.env.VOICE_OFFLINE_MODEL_URL] : []),
@@ -48,8 +47,8 @@ interface Place {
 }
 
 /**
- * Keeps the speech model's files in the data folder. `download` fetches them and tells all pages how far it is, `cancel` stops that, and `isReady` is true when
- * all are there and checked.
+ * Returns the functions for the speech model's files in the data folder. `download` fetches the files and tells all pages the progress. `cancel` stops the
+ * download. `isReady` is true when all files are there and checked.
  */
 export function openModel({ folder: data, files, sources, free = freeOn }: Place, tell: Host['tell']) {
   const folder = join(data, 'voice-models', id)

@@ -8,7 +8,10 @@ import { openOffline, type SpeechPlace } from './offline.ts'
 import { voiceService } from './service.ts'
 import { openMeter } from './usage.ts'
 
-/** Prepares the host's side of billing by voice. `place`: only for tests, another speech model and program. */
+/**
+ * Returns `work`, the host's operations for billing by voice. Call `leave` when a window shows another page, and `close` at the end. `place`: only for tests,
+ * another speech model and program.
+ */
 export function openVoice(host: Pick<Host, 'folder' | 'cloud' | 'desktop' | 'tell'>, place?: Partial<SpeechPlace>) {
   const { cloud, desktop } = host
   const offline = openOffline(host, place)

@@ -157,8 +157,8 @@ export const doRest: DoRest = rest => {
 }
 
 /**
- * Does commands in their order, and goes on when one fails. Returns `halt` when a command has asked the user something: his answer runs the others. Stops when
- * the page itself has an open question.
+ * Runs commands one after the other. When one fails, the next one still runs. Returns `halt` when a command asks the user something: the commands after it wait
+ * for his answer. While the page itself asks something, the remaining commands are dropped.
  */
 export async function run(commands: Spoken[]): Promise<typeof halt | undefined> {
   if (commands.length > 0) renewIdle()

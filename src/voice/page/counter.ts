@@ -30,8 +30,8 @@ function kitchenAnswer(target: string | undefined) {
 }
 
 /**
- * Parks the order at the counter by touch. `target`: 'kot' with a ticket for the kitchen, 'hold' without. If the user is asked, returns `halt`, and his answer
- * runs `doRest(rest)`. Refused for an empty or saved bill.
+ * Parks the order at the counter by touch. `target`: 'kot' prints a ticket for the kitchen, 'hold' prints none. Returns `halt` when the page asks the user; his
+ * answer then runs `doRest(rest)`. An empty or saved bill isn't parked, and the user is told why.
  */
 export async function parkOrder({ target }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   if (!mode.isOn) return fail('Draft is a POS feature — say "POS mode" first', 'Draft is in POS mode.')
@@ -78,8 +78,8 @@ async function resume(row: HeldRow, says: string) {
 }
 
 /**
- * Opens a parked order again, by its customer, its table or its number in the list. If none fits, asks the user and returns `halt`; his choice runs
- * `doRest(rest)`.
+ * Opens a parked order again. `name`: its customer or table. `choice`: its number in the list. When no order fits, the user chooses one: returns `halt`, and
+ * his choice then runs `doRest(rest)`.
  */
 export async function openHeld({ name, choice }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   if (!mode.isOn) return fail('Held bills are in POS mode — say "POS mode" first', 'Held bills are in POS mode.')
@@ -98,7 +98,7 @@ export async function openHeld({ name, choice }: VoiceCommand, rest: VoiceComman
   return questions.choice('Which held bill?', options)
 }
 
-/** Clears the order at the counter by touch. If the page asks first, returns `halt`, and `doRest(rest)` runs once the order is cleared. */
+/** Removes all lines of the order at the counter by touch. Returns `halt` when the page asks first; a yes then runs `doRest(rest)`. */
 export async function clearOrder(rest: VoiceCommand[], doRest: DoRest) {
   const { bill } = desk()
   const cleared = mode.counter().clear()

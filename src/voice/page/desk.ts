@@ -73,8 +73,8 @@ let now: Desk | undefined
 /** Returns the bill that voice works on now, with what voice knows of it. */
 export const desk = () => now!
 /**
- * Makes the bill that the page has just opened the one that voice works on. Returns it with voice's own notes about it, such as the line touched last, which
- * are empty at first. The work on the bill before ends.
+ * Makes `opened` the bill that voice works on, in place of the last bill. Returns `opened` with voice's notes about this bill, such as the line touched last.
+ * The notes are empty at first.
  */
 export function workOn(opened: OpenedSale) {
   const before = now
@@ -83,9 +83,7 @@ export function workOn(opened: OpenedSale) {
   return now
 }
 
-/**
- * Resolves as soon as the page has a bill that can be changed, or asks the user something. While it still shows a saved bill, what is said is for the next one.
- */
+/** Waits until the page shows a bill that can be changed. Ends earlier when the page asks the user something. */
 export async function untilOpenBill() {
   for (;;) {
     const { bill, ended } = desk()

@@ -85,8 +85,8 @@ async function withForm(id: string, open: () => Promise<unknown>, failed: string
 const filledAs = (says: string, filled: string, how: string) => `${says}${filled && ` — ${how} ${filled}`}`
 
 /**
- * Opens the form for a new customer and fills in what was said; nothing is saved yet. If the page asks something first, returns `halt`, and the answer runs
- * `doRest(rest)`.
+ * Opens the form for a new customer and fills in what was said. The user saves the form. Returns `halt` when the page asks something first; the answer then
+ * runs `doRest(rest)`.
  */
 export const newCustomer = (command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) =>
   withForm(
@@ -98,8 +98,8 @@ export const newCustomer = (command: VoiceCommand, rest: VoiceCommand[], doRest:
   )
 
 /**
- * Opens the form of the bill's customer and fills in what was said; nothing is saved yet. If the page asks something first, returns `halt`, and the answer runs
- * `doRest(rest)`.
+ * Opens the form of the bill's customer and fills in what was said. The user saves the form. Returns `halt` when the page asks something first; the answer then
+ * runs `doRest(rest)`.
  */
 export function editCustomer(command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   if (formOnTop()?.id !== customerForm && !desk().bill.now.party) return fail('Select a customer first')
@@ -113,7 +113,7 @@ export function editCustomer(command: VoiceCommand, rest: VoiceCommand[], doRest
 }
 
 /**
- * Opens the form for a new product and fills in what was said; nothing is saved yet. If the page asks something first, returns `halt`, and the answer runs
+ * Opens the form for a new product and fills in what was said. The user saves the form. Returns `halt` when the page asks something first; the answer then runs
  * `doRest(rest)`.
  */
 export const newProduct = (command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) =>
@@ -126,8 +126,8 @@ export const newProduct = (command: VoiceCommand, rest: VoiceCommand[], doRest: 
   )
 
 /**
- * Opens the form of the product on a line; services can't be edited here. If the page asks something first, such as a password, returns `halt`, and the answer
- * runs `doRest(rest)`.
+ * Opens the form of the product on a line. For a service, the user is told that this can't be done. Returns `halt` when the page asks something first, such as
+ * a password; the answer then runs `doRest(rest)`.
  */
 export function editProduct(command: Spoken, rest: VoiceCommand[], doRest: DoRest) {
   const now = desk()
@@ -163,7 +163,7 @@ function fillBox(form: OpenForm, field: string, text: string) {
   ok(`${box.label}: ${value === true ? 'on' : value === false ? 'off' : value}`)
 }
 
-/** Fills the open form: the box that `field` names with `text`, or without `field` every box for which the command has a value. */
+/** Fills the open form. With `field`, writes `text` into the box of that name. Without `field`, fills every box for which the command has a value. */
 export function fillForm(command: VoiceCommand) {
   const form = formOnTop()
   if (!form) return fail(noForm)
@@ -172,7 +172,7 @@ export function fillForm(command: VoiceCommand) {
   return filled ? ok(`Filled ${filled}`) : fail('Nothing to fill')
 }
 
-/** Shows the next step of the open form, or the one before when `choice` is below 0. */
+/** Shows the next step of the open form, or the previous step when `choice` is below 0. */
 export function stepForm({ choice = 1 }: VoiceCommand) {
   const form = formOnTop()
   if (!form) return fail(noForm)
@@ -185,8 +185,8 @@ export function stepForm({ choice = 1 }: VoiceCommand) {
 let savedIn: number | undefined
 
 /**
- * Saves the open form, or shows and says what is missing there. If the page asks something first, returns `halt`, and `doRest(rest)` runs once the form is
- * saved.
+ * Saves the open form. When something is missing, shows and says what. Returns `halt` when the page asks something first; `doRest(rest)` then runs after the
+ * form is saved.
  */
 export async function saveForm(form: OpenForm, rest: VoiceCommand[], doRest: DoRest) {
   const word = form.id === customerForm ? 'customer' : form.id === productForm ? 'product' : 'entry'

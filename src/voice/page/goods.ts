@@ -49,16 +49,16 @@ async function setCustomer(party: Party, rest: VoiceCommand[], doRest: DoRest) {
   return halt
 }
 
-/**
- * Makes the walk-in customer the buyer. If the page asks something first, returns `halt`, and the answer runs `doRest(rest)`. Otherwise that is left to the
- * caller.
- */
+/** Makes the walk-in customer the buyer. Returns `halt` when the page asks something first; the answer then runs `doRest(rest)`. */
 export function setWalkIn(rest: VoiceCommand[], doRest: DoRest) {
   const party = desk().bill.catalogue.customers.find(({ id }) => id === walkIn)
   return party ? setCustomer(party, rest, doRest) : fail('Walk-in customer not found')
 }
 
-/** Makes the customer whom a command names the buyer. If the name is unclear or unknown, asks the user and returns `halt`; his answer runs `doRest(rest)`. */
+/**
+ * Chooses the bill's customer by the name or phone number in a command. When several or none fit, asks the user and returns `halt`; his answer then runs
+ * `doRest(rest)`.
+ */
 export async function pickCustomer(command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const heard = command.name ?? command.phone ?? ''
   const { item, choices } = judgedCustomer(await names.find('customer', command), command.name ?? '')
@@ -78,7 +78,7 @@ export async function pickCustomer(command: VoiceCommand, rest: VoiceCommand[], 
 // ---- what is bought
 
 /**
- * Adds the product that a command names to the bill. If the name is unclear or unknown, or the quantity unusual, asks the user and returns `halt`. His answer
+ * Adds a product to the bill, by the name in a command. When the name is unclear or the quantity unusual, asks the user and returns `halt`. His answer then
  * runs `doRest(rest)`; if he cancels, `rest` is dropped.
  */
 export async function addItem(command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
@@ -199,8 +199,8 @@ const changes: Partial<Record<keyof VoiceCommand, Change>> = {
 }
 
 /**
- * Returns the bill's lines that a command means: the line that it names, or all when it says so. Otherwise the line that voice touched last, or the last one.
- * Empty when the named line is gone.
+ * Returns the bill's lines that a command is about: `line`, or all lines with `all_rows`. Without both, returns the line that voice touched last, or the bill's
+ * last line. Empty when `line` is no longer on the bill.
  */
 export function linesOf({ line, row, all_rows }: Spoken): BillingItem[] {
   const { bill, last } = desk()
@@ -220,8 +220,8 @@ const wanted = {
 } as const
 
 /**
- * Changes the discount of the lines that a command means. If nobody said whether it is percent or rupees, asks the user and returns `halt`; his answer runs
- * `doRest(rest)`.
+ * Changes the discount of the lines that a command is about. When the user has said neither percent nor rupees, asks him and returns `halt`; his answer then
+ * runs `doRest(rest)`.
  */
 export function changeDiscount(command: Spoken, rest: VoiceCommand[], doRest: DoRest) {
   const { amount, discount_percent, discount_amount, ...line } = command
@@ -240,8 +240,8 @@ export function changeDiscount(command: Spoken, rest: VoiceCommand[], doRest: Do
 }
 
 /**
- * Changes price, quantity, discount or the like of the lines that a command means. Asks about an unusual quantity first, and returns `halt`; the answer runs
- * `doRest(rest)`.
+ * Changes the lines that a command is about: their price, quantity, discount or another value. A command with `asks` first asks the user and returns `halt`;
+ * his answer then runs `doRest(rest)`.
  */
 export function changeLines(command: Spoken, rest: VoiceCommand[] = [], doRest: DoRest = () => {}) {
   const now = desk()
@@ -277,7 +277,8 @@ export function changeLines(command: Spoken, rest: VoiceCommand[] = [], doRest: 
 }
 
 /**
- * Removes the lines that a command means, or all for `clear_items`. For more than one, asks first and returns `halt`; the rest of the sentence is dropped then.
+ * Removes the lines that a command is about, or all lines for `clear_items`. Before several lines are removed, asks the user and returns `halt`. The rest of
+ * the sentence is then dropped.
  */
 export function removeLines(command: Spoken) {
   const now = desk()
@@ -294,7 +295,10 @@ export function removeLines(command: Spoken) {
   return lines.length === 1 ? remove() : questions.confirm(`Remove ${lines.length} items?`, remove)
 }
 
-/** Undoes the last change that voice has made to this bill's lines and customer. Refused while the payment popup is open, or when the bill is locked. */
+/**
+ * Undoes the last change that voice has made to this bill's lines and customer. When the payment popup is open or the bill is locked, the user is told so
+ * instead.
+ */
 export async function undo() {
   const { bill, payment, takeBack } = desk()
   if (payment.onShow()) return fail('Close the payment popup first to undo items')
@@ -308,7 +312,7 @@ export async function undo() {
   ok('Undone')
 }
 
-/** Returns the bill's rounded total as a text: "1250". What the user is just typing into the bill counts already. */
+/** Returns the bill's rounded total as a text: "1250". An amount that the user is still typing is included. */
 export function total() {
   // A cell that keeps the cursor tells of what was typed only as it is left, and the bill would come to something else.
   if (!isTyping() && document.activeElement?.closest('#billingTableBody, .bill-notes')) takeTyped()

@@ -38,8 +38,8 @@ function inFlight(change: 1 | -1) {
 }
 
 /**
- * Understands a sentence and does what it orders, once all sentences before it are done. `said`: the text, or a promise of it. `parse` asks the AI service, and
- * is only called for what the page doesn't understand by itself.
+ * Understands a sentence and carries out its orders, after those of all earlier sentences. `said`: the text, or a promise of the text. `parse` asks the AI
+ * service, and runs only when the page doesn't understand the sentence.
  */
 export function heard(said: string | Promise<string>, parse: Parse) {
   inFlight(1)

@@ -1,4 +1,4 @@
-/** Keeps a text on this PC under `key`; with `sessionStorage` only until the window closes. */
+/** Returns `read` and `write` for a text that this PC stores under `key`. With `sessionStorage`, the text is lost when the window closes. */
 export const kept = (key: string, storage: Storage = localStorage) => ({
   /** Returns null when there is no text, or storage fails. */
   read() {
@@ -17,7 +17,7 @@ export const kept = (key: string, storage: Storage = localStorage) => ({
   },
 })
 
-/** Returns `read` and `write` for a record that is kept on this PC under `key`. Writing null removes it, and reading then gives {}. */
+/** Returns `read` and `write` for a record that this PC stores under `key`. `write(null)` removes the record, and `read` then returns {}. */
 export function keptRecord<Value extends object>(key: string) {
   const text = kept(key)
   return {

@@ -58,8 +58,8 @@ interface Awaited {
 }
 
 /**
- * Sends the sound of the microphone (`stream`) to the AI service until `end` aborts, and gives the page each sentence as text. Returns `pause` and `resume`, or
- * the host's answer when no line to the service opens. `gaveUp` runs when the line is cut and can't be opened again.
+ * Sends the microphone's sound, `stream`, to the AI service until `end` aborts. The page gets each sentence as text. Returns `pause` and `resume`. If no line
+ * to the service opens, returns the host's answer instead. `gaveUp` runs when the line is lost later and can't be opened again.
  */
 export async function hearLive(page: FromEar, stream: MediaStream, end: AbortSignal, gaveUp: () => void): Promise<Source | LiveAnswer> {
   const sound = new AudioContext({ sampleRate: liveRate })

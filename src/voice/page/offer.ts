@@ -10,8 +10,8 @@ const resumeMs = 180_000
 const afterMs = 1500
 
 /**
- * Adds the button for voice billing to the title bar, once for each page. Also turns voice billing on again when a save has loaded the page anew while it was
- * on. `ear` loads the code that hears.
+ * Adds the button for voice billing to the title bar. If a save has reloaded the page while voice billing was on, turns it on again. `ear` loads the code that
+ * hears.
  */
 export function offerVoice(ear: () => Promise<Ear>) {
   if (Object.hasOwn(window, '__voiceBillingLoaded')) return

@@ -48,7 +48,7 @@ function madeNow(name: string) {
   return id === 'generateInvoiceBtn' ? 'the invoice' : (id && actionOf(id)?.makes.toLowerCase()) || documentOfKey(name)
 }
 
-/** Presses the key that a command names. If that makes a document, asks first and returns `halt`; a yes runs `doRest(rest)`. */
+/** Presses a key such as "alt+g". When the key makes a document, asks the user first and returns `halt`; a yes then runs `doRest(rest)`. */
 export function pressOrdered({ key }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   if (!key) return fail('Say the key, e.g. alt G')
   const ordered = orderedKey(key)
@@ -138,7 +138,7 @@ function make([button, missing]: NonNullable<PageAction['makes']>, rest: VoiceCo
   return makePaper(button, missing, rest, doRest)
 }
 
-/** Does what `target` names, such as "duplicate" or "home". Asks before it makes a document, and returns `halt`; a yes runs `doRest(rest)`. */
+/** Runs an action of the page, such as "duplicate" or "home". Before a document is made, asks the user and returns `halt`; a yes then runs `doRest(rest)`. */
 export async function actOnPage({ target = '' }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const action = Object.hasOwn(actions, target.toLowerCase()) ? actions[target.toLowerCase()] : undefined
   if (!action) return fail(`Don't know how to ${target ? `"${target}"` : 'do that'} yet`)

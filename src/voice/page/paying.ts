@@ -46,8 +46,8 @@ async function numbered({ bill }: Desk) {
 }
 
 /**
- * Generates the invoice and opens the payment popup. `then` is a function that runs next, or a way to save the bill, such as "print", as soon as the user says
- * how it is paid. Refused without a customer.
+ * Generates the invoice and opens the payment popup. `then`: a function that runs next, or a way to save the bill, such as "print". The bill is saved as soon
+ * as the user says how it is paid. Without a customer, the user is told so instead.
  */
 export async function generate(then: SaveKind | (() => unknown)) {
   const now = desk()
@@ -84,8 +84,8 @@ export async function generate(then: SaveKind | (() => unknown)) {
 }
 
 /**
- * Asks whether to generate the invoice, and returns `halt`. A yes opens the payment popup, and runs `doRest(rest)`. Asks nothing when the popup is open
- * already.
+ * Asks whether to generate the invoice, and returns `halt`. A yes opens the payment popup and then runs `doRest(rest)`. When the popup is already open, nothing
+ * is asked.
  */
 export function askGenerate(rest: VoiceCommand[], doRest: DoRest) {
   if (desk().payment.onShow()) return ok(popupIsOpen)
@@ -143,8 +143,8 @@ function applyPayment({ payment_mode: mode, amount, bank_name, target }: VoiceCo
 const begins: VoiceCommand['action'][] = ['select_customer', 'walkin_customer', 'add_item']
 
 /**
- * Enters a spoken payment into the payment popup, or notes it until that opens. If the user has ordered to save the bill, saves it now, unless `rest` begins
- * with another payment. Refused when there is nothing to pay.
+ * Enters a spoken payment into the payment popup, or notes the payment until the popup opens. If the user has already ordered to save the bill, saves it now,
+ * unless `rest` begins with another payment. When there is nothing to pay, the user is told so.
  */
 export function pay(command: VoiceCommand, rest: VoiceCommand[]) {
   const now = desk()
@@ -223,9 +223,9 @@ export const noEway = lacks('taxPortals') ? 'E-way bills are made in a cloud, an
 const kinds: Partial<Record<VoiceCommand['action'], SaveKind>> = { print_bill: 'print', share_bill: 'share', save_eway: 'eway' }
 
 /**
- * Saves the bill in the open payment popup, and prints or shares it if that was said. Without that popup, saves the open form. With neither, asks whether to
- * generate the bill, and saves it once the user says how it is paid. Returns `halt` when the caller must not do `rest`, the commands that follow: a bill drops
- * them, a form runs `doRest(rest)` later.
+ * Saves the bill in the open payment popup, and prints or shares it if that was said. Without the popup, saves the open form. With neither, asks whether to
+ * generate the bill, and saves it when the user says how it is paid. After `halt` the caller must not run `rest`: for a bill it is dropped, and a form runs
+ * `doRest(rest)` later.
  */
 export async function saveBill({ action }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const { bill, payment } = desk()
@@ -245,8 +245,8 @@ export async function saveBill({ action }: VoiceCommand, rest: VoiceCommand[], d
 // ---- other papers
 
 /**
- * Asks whether to make a proforma, challan, e-invoice or e-way bill, and returns `halt`. A yes presses the document's `button`, an element's id, and runs
- * `doRest(rest)`. `ifMissing`: the message when the page lacks the button.
+ * Asks whether to make a proforma, challan, e-invoice or e-way bill, and returns `halt`. A yes makes the document and runs `doRest(rest)`. `button`: the id of
+ * the document's button. `ifMissing`: the message when the page has no such button.
  */
 export function makePaper(button: string, ifMissing: string, rest: VoiceCommand[], doRest: DoRest) {
   const action = actionOf(button)

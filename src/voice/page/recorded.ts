@@ -8,8 +8,8 @@ const smallest = 1500
 const formats = ['audio/webm;codecs=opus', 'audio/webm', 'audio/ogg;codecs=opus', 'audio/mp4']
 
 /**
- * Records the microphone (`stream`) until `end` aborts, cuts the sound into sentences, and gives each to the page as text. `write` turns a recording into text.
- * Returns `pause` and `resume`.
+ * Records the microphone, `stream`, sentence by sentence until `end` aborts. `write` turns each recording into text, which the page gets. Returns `pause` and
+ * `resume`.
  */
 export function hearRecorded(page: FromEar, stream: MediaStream, end: AbortSignal, write: (sound: Blob) => Promise<string>): Source {
   const sound = new AudioContext()

@@ -70,9 +70,7 @@ const listed = () =>
         setTimeout(done, patience)
       }))
 
-/**
- * Says the reply to small talk aloud: in its own language where the system has a voice for that, else the `english` text. Silent when the user has muted voice.
- */
+/** Says the reply to small talk aloud. When the system has no voice for the reply's language, says the `english` text. Silent when the user has muted voice. */
 export async function answerAloud({ text, lang, english }: { text: string; lang: string; english?: string }) {
   if (!window.speechSynthesis || mode === 'mute') return
   await listed()

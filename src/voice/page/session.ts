@@ -30,7 +30,7 @@ const looks: Record<VoiceMode, [icon: string, title: string]> = {
   mute: ['bi-volume-mute', 'Silent (click: speak questions only)'],
 }
 
-/** Prepares voice billing. `button` shows whether it is on. Call `follow` with each bill that the page opens. */
+/** Prepares voice billing; `start` or `toggle` turns it on. Call `follow` with each bill that the page opens. `button` shows whether voice billing is on. */
 export function openSession(ear: Ear, button: HTMLElement) {
   /** Ends all that the microphone does when it is aborted. */
   let end: AbortController | undefined

@@ -6,8 +6,8 @@ type Said = Pick<Message, 'title' | 'text'>
 export const wordsOf = ({ title, text }: Said) => [title, text].filter(Boolean).join(' — ')
 
 /**
- * Waits until an action of the page ends, or until the page asks the user something before that. Returns the action's result as `ended`, or the question as
- * `asks`; the action goes on after the answer. `opens`: the id of a pop-up that the action opens, and that is no question.
+ * Waits until an action of the page ends, or until the page asks the user something. Returns the action's result as `ended`, or the question as `asks`. After
+ * the user's answer the action goes on. `opens`: the id of a popup that the action opens without asking anything.
  */
 export async function untilAsked<Answer>(action: Promise<Answer>, opens = 'accountingModal'): Promise<{ ended: Answer } | { asks: Said }> {
   const heard = new AbortController()

@@ -8,7 +8,7 @@ const [ch, pairs, singles] = [
 ]
 const keys = new Map<string, string>()
 
-/** Returns a key that is the same for words which sound alike, such as "customer" and "kustomer". Unlike in `phon`, vowels count. */
+/** Returns a key that is the same for words that sound alike: "customer" and "kustomer" → "kustomer". The key has the vowels, unlike that of `phon`. */
 export function fold(word: string) {
   let key = keys.get(word)
   if (key === undefined) {
@@ -37,7 +37,7 @@ const english = new Map(Object.entries(goods).flatMap(([word, words]) => words.s
 /** The English word for goods: "cheeni" → "sugar". Any other word comes back as it is. */
 export const inEnglishToo = (word: string) => english.get(fold(word)) ?? word
 
-/** One spelling for a word that is written in several ways: "toor" and "tur" → "tur". */
+/** Returns one spelling for a word that is written in several ways: "toor" and "tur" → "tur". */
 export const spelling = (word: string) =>
   word
     .replace(/ee|y/g, 'i')
@@ -46,7 +46,7 @@ export const spelling = (word: string) =>
     .replace(/(.)\1+/g, '$1')
 const without = (word: string) => (word.length > 3 ? word.replace(/(?<=[^s])s$/, '') : word)
 
-/** Tells how alike a spoken word and a word of a name are. 3: the same, but for a plural "s"; 2: surely meant; 1: only sounds alike; 0: another word. */
+/** Returns how alike a spoken word and a word of a name are. 3: the same, also with a plural "s". 2: surely meant. 1: only sounds alike. 0: another word. */
 export function likeness(said: string, word: string): 0 | 1 | 2 | 3 {
   if (said === word || without(said) === without(word)) return 3
   if (said.length < 3 || word.length < 3) return 0

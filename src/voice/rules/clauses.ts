@@ -370,8 +370,8 @@ async function numberAlone(alone: Pick<VoiceCommand, 'qty' | 'target'>, clause: 
 }
 
 /**
- * Returns the commands in a clause: mostly one, but one for each product when it names several. Undefined when it isn't understood. The clause must be in small
- * letters, with numbers as digits.
+ * Returns the commands in a clause. Most clauses have one command; a clause with several products has one for each. Undefined when the clause isn't understood.
+ * `clause` must be in small letters, with numbers as digits.
  */
 export async function commandsOf(clause: string, known: Known): Promise<VoiceCommand[] | undefined> {
   const alone = quantityIn(clause)

@@ -72,10 +72,11 @@ export function boxNamed(name: string, boxes: readonly FormBox[]) {
 
 const numberIn = (text: string) => Number.parseFloat(text.replace(/[^\d.]/g, ''))
 
-/** Returns the choice for a unit that was said by another name: "kilo" → "Kg". Undefined when no choice fits, or one has the very name that was said. */
+/** Returns the choice for a unit, under any of the unit's names: "kilo" → "Kg". Undefined when no choice fits. */
 export function unitIn(choices: readonly string[], said: string) {
   const word = norm(said).replace(/^(?:is|to|as) /, '')
-  if (!word || choices.some(text => norm(text) === word)) return
+  const own = choices.find(text => norm(text) === word)
+  if (!word || own) return own
   const code = uqcCode(word === 'noose' ? 'nos' : word)
   return code === 'OTH' ? undefined : choices.find(text => uqcCode(text) === code)
 }
@@ -97,8 +98,8 @@ function amountIn(said: string) {
 }
 
 /**
- * Returns the value to enter into a box for what was said: a text, a day, one of its choices, or true or false for a switch. Undefined when the box can't hold
- * it.
+ * Returns the value for a box from what was said: a text, a day, one of the box's choices, or true or false for a switch. Undefined when the text doesn't fit
+ * the box.
  */
 export function valueFor(box: FormBox, text: string, now: Date): string | boolean | undefined {
   const said = text.trim()
@@ -170,8 +171,8 @@ export function inForm(said: string, { form }: Pick<Known, 'form'>): VoiceComman
 }
 
 /**
- * Returns the only one of `commands`, which opens the form of a customer or product, and after it commands that fill the boxes named in `said`: "city Mysuru".
- * Undefined for other `commands`, or when `said` names no box.
+ * Returns `commands`, and after them commands that fill the boxes named in `said`: "city Mysuru". `commands` must be a single one, which opens the form of a
+ * customer or product. Otherwise returns undefined, also when `said` names no box.
  */
 export function afterOpening(commands: readonly VoiceCommand[], said: string): VoiceCommand[] | undefined {
   const [opens, ...others] = commands

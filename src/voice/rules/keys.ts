@@ -22,7 +22,7 @@ const names: Record<string, string> = {
 }
 
 /**
- * Reads an ordered key such as "alt+g". Returns its `name` in the key table ("Alt+G") and `told` for the user ("Alt + G"); undefined when there is no such key.
+ * Reads an ordered key such as "alt+g". Returns `name` as in the key table, "Alt+G", and `told` for the user, "Alt + G". Undefined when there is no such key.
  */
 export function orderedKey(said: string) {
   const parts = said.toLowerCase().replace(/\s/g, '').replaceAll('control', 'ctrl').replaceAll('option', 'alt').split('+').filter(Boolean)

@@ -11,7 +11,7 @@ export const norm = (text: string | null | undefined) =>
     .trim()
 
 const alike = { ph: 'f', kh: 'k', gh: 'k', ck: 'k', q: 'k', c: 'k', sh: 's', zh: 's', z: 's' } as Record<string, string>
-/** Writes words by their sound, so that those which sound alike become equal: "biscuit" and "biskut" → "bskt". */
+/** Writes words as they sound, mostly without vowels: "biscuit" and "biskut" → "bskt". Words that sound alike become equal. */
 export const phon = (text: string | null | undefined) =>
   norm(text)
     .replace(/ph/g, 'f')
@@ -78,7 +78,7 @@ const top = 0.99
 
 // ---- many names
 
-/** Makes an empty store for the names that `closest` compares. */
+/** Makes an empty store of names, which `closest` needs. `add` takes a name in. `has` is true for a word of any name. */
 export function lexicon() {
   const words: Word[] = []
   const places = new Map<string, number>()

@@ -35,7 +35,7 @@ export const isRunTogether = (said: string) => run.test(said) && !plainNumber.te
 
 const underHundred = `(?:${tens.join('|')})(?: (?:${small.slice(1, 10).join('|')}))?|${small.slice(10).join('|')}`
 const withPaise = new RegExp(`^(.+) (${underHundred})$`)
-/** Returns the rupees and paise in a spoken sum: "twenty seven fifty" → 27.5. Undefined where no paise were said. */
+/** Returns a sum that was said with paise: "twenty seven fifty" → 27.5. Undefined when no paise were said. */
 export function moneyIn(said: string) {
   const [, rupees = '', paise = ''] = isRunTogether(said) ? (withPaise.exec(said) ?? []) : []
   return rupees && Number(valueOfRun(rupees)) >= 20 ? Number(valueOfRun(rupees)) + Number(valueOfRun(paise)) / 100 : undefined
@@ -63,13 +63,32 @@ export const withoutCommas = (text: string) => text.replace(/(\d),(?=(?:\d\d,)*\
 const digit = small.slice(0, 10).join('|')
 const repeated = (times: string) => new RegExp(String.raw`\b${times} (${digit}|\d)\b`, 'g')
 const [twice, thrice] = [repeated('double'), repeated('triple')]
-const byDigit = new RegExp(String.raw`^(?:(?:${digit}|\d+)\W*)+$`)
-/** Returns the digits of a spoken phone number: "nine eight double four triple one" → "9844111". */
+/** "Ninety eight" is 98, and "forty one one" 411. */
+const oneByOne = (said: string) =>
+  said
+    .match(new RegExp(word, 'g'))!
+    .map((word, at, all) => {
+      const [value, next = 0] = [values[word]!, values[all[at + 1] ?? '']]
+      return value >= 20 && next > 0 && next < 10 ? value / 10 : value
+    })
+    .join('')
+/** Returns the digits of a phone number or PIN code, said one by one or in pairs: "ninety eight double four oh one" → "984401". */
 export function digitsIn(said: string) {
-  const text = said.toLowerCase().replace(twice, '$1 $1').replace(thrice, '$1 $1 $1')
-  const digits = byDigit.test(text) ? text.replace(new RegExp(digit, 'g'), word => String(values[word])) : wordsToDigits(text)
-  return digits.replace(/\D/g, '')
+  const text = said
+    .toLowerCase()
+    .replace(/(?<=[a-z])-(?=[a-z])/g, ' ')
+    .replace(/\b(?:oh?|shunya)\b/g, 'zero')
+    .replace(twice, '$1 $1')
+    .replace(thrice, '$1 $1 $1')
+  const digits = /hundred|thousand/.test(text) ? text : text.replace(new RegExp(run, 'g'), oneByOne) // "five sixty thousand one" is a PIN code
+  return wordsToDigits(digits).replace(/\D/g, '')
 }
+
+const ofPhone = String.raw`(?:(?:double |triple )?(?:${[...tens, ...small.toReversed()].join('|')}|oh?|\d+))`
+const spokenPhone = new RegExp(String.raw`\b${ofPhone}(?: ${ofPhone})+\b`, 'g')
+/** Writes a mobile number that was said in words as its ten digits. Expects small letters; other numbers stay as they are. */
+export const withPhone = (text: string) =>
+  text.replace(spokenPhone, said => (/[a-z]/.test(said) && /^[6-9]\d{9}$/.test(digitsIn(said)) ? digitsIn(said) : said))
 
 // ---- in Hindi
 
@@ -148,8 +167,8 @@ const parts: Record<string, number> = { quarter: 0.25, paav: 0.25, pav: 0.25, pa
 const part = new RegExp(String.raw`\b(?:an? |one )?(${Object.keys(parts).join('|')}) (?=${weighed}\b)`, 'g')
 const signs: Record<string, number> = { '¼': 0.25, '½': 0.5, '¾': 0.75 }
 /**
- * Writes fractions as decimals: "½" and "1/2" become "0.5", while 50/500 stays as a name. `note` gets each fraction such as "1/2" with its value, and returns
- * the text in its place.
+ * Writes fractions as decimals: "½" and "1/2" become "0.5". "50/500" stays, for it is a name. `note` gets each fraction such as "1/2" and its value, and
+ * returns the text to write instead.
  */
 export const withoutFractions = (text: string, note = (_said: string, value: number) => String(value)) =>
   text
@@ -165,8 +184,8 @@ interface InDigits {
 }
 
 /**
- * Writes numbers as digits, in a text in small letters: "one and a half kg" → "1.5 kg". Returns the `text`, and in `words` a map from each number to what was
- * said for it. "two three" stays two numbers; with `apart` false it becomes 5.
+ * Writes the numbers in a text as digits: "one and a half kg" → "1.5 kg". Expects small letters. Returns the `text`, and in `words` the spoken words for each
+ * number. "two three" becomes "2 3", or 5 when `apart` is false.
  */
 export function inDigits(said: string, { apart = true } = {}): InDigits {
   const words = new Map<string, string>()

@@ -48,7 +48,7 @@ export const isYes = (said: string) => yesWords.has(once(said))
 export const isNo = (said: string) => noWords.has(once(said))
 
 /**
- * Returns the number of the option that was said: "2", "option two" and "second one" → 2. Undefined when it is no number. Expects small letters without
+ * Returns the number of the option that was said: "2", "option two" and "second one" → 2. Undefined when no number was said. Expects small letters without
  * punctuation.
  */
 export function optionIn(said: string) {
@@ -65,7 +65,10 @@ const answers = {
   yes: listed('print, print kot, kot, yes print, confirm, clear, clear all, ok'),
   no: listed('cancel, close, no thanks'),
 }
-/** Returns which answer to a message of the page was said: 'yes', 'no', or 'other' for "hold only", without a kitchen ticket. Undefined when it is none. */
+/**
+ * Returns the user's answer to a message of the page: 'yes', 'no' or 'other'. 'other' is "hold only", without a ticket for the kitchen. Undefined when the text
+ * is no answer.
+ */
 export function answerIn(said: string) {
   const forms = [bare(said), bare(isLatin(said) ? said : translit(said))].map(unaddressed)
   if (forms.some(words => answers.other.has(words))) return 'other'

@@ -16,7 +16,7 @@ type Quantity = Pick<VoiceCommand, 'qty' | 'target'>
 export const quantity = (qty: number, unit?: string): Quantity => ({ qty, ...(unit && unitWords.has(unit) && { target: unit }) })
 
 const bareQuantity = new RegExp(`^${number}(?: (${units}))?$`)
-/** Returns the quantity when a clause says nothing else: "2 kg". Undefined for all other clauses. */
+/** Returns the quantity in a clause such as "2 kg". Undefined when the clause says anything else. */
 export function quantityIn(said: string): Quantity | undefined {
   const [, count, unit] = bareQuantity.exec(said) ?? []
   return Number(count) > 0 ? quantity(Number(count), unit) : undefined
@@ -120,8 +120,8 @@ async function meantBy(phrase: readonly Word[], known: Known): Promise<Meant | u
 const puts = (phrase: readonly Word[]) => /^daa?l$/.test(phrase.at(-2)?.text ?? '') && phrase.at(-1)!.said === 'do'
 
 /**
- * Returns the command that adds the product in a clause, with its quantity and price. When several products may be meant, it has the ids of all, for the user
- * to choose from. Undefined when none fits; with `strict`, also when none is surely meant.
+ * Returns the command that adds the product in a clause, with its quantity and price. When several products may be meant, `candidate_ids` has the ids of all.
+ * Undefined when none fits; with `strict`, also when none is surely meant.
  */
 export async function productIn(said: string, known: Known, strict = false): Promise<VoiceCommand | undefined> {
   const withPrice = priced.exec(said)
@@ -142,7 +142,7 @@ export async function productIn(said: string, known: Known, strict = false): Pro
   }
 }
 
-/** True when a product's name begins with these words, two or more. "Note book" is such a name, and orders no note. */
+/** True when a product's name begins with the words `said`, such as "note book". False for a single word. */
 export async function isCalled(said: string, known: Known) {
   const words = said.replace(/ \d[\d.]*(?: [a-z]+)?$/, '').split(' ')
   if (words.length < 2) return false
@@ -156,7 +156,7 @@ const numberAfter = (text: string, words: string) => {
   const [, number] = new RegExp(String.raw`\b(?:${words}) (?:is )?(?:(?:rs\.?|rupees) ?)?(\d+(?:\.\d+)?)`).exec(text) ?? []
   return number === undefined ? undefined : Number(number)
 }
-/** Returns what is said after the name of a new product, such as "price 40 gst 12". Each field is undefined when it wasn't said. */
+/** Returns the price, MRP, GST rate and HSN code in a text such as "price 40 gst 12". Each field is undefined when it wasn't said. */
 export const pricesIn = (said: string) => ({
   price: numberAfter(said, 'price|rate'),
   mrp: numberAfter(said, 'm ?r ?p'),

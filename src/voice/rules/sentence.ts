@@ -3,7 +3,7 @@ import { commandsOf, takenOut } from './clauses.ts'
 import type { VoiceCommand } from './command.ts'
 import { inLatin, isNamed, type Known } from './known.ts'
 import { numberOf } from './number-words.ts'
-import { inDigits, moneyIn, withoutCommas } from './numbers.ts'
+import { inDigits, moneyIn, withoutCommas, withPhone } from './numbers.ts'
 import { addressed, isNo } from './phrases.ts'
 import { isCalled, isDoubtful, productIn, quantityIn, units } from './products.ts'
 import { isLatin, translit } from './script.ts'
@@ -190,11 +190,17 @@ async function eitherOf(clause: string, known: Known): Promise<Commands> {
   return isCount ? commands!.map(command => ({ ...command, asks: true })) : undefined
 }
 /**
- * Adds `asks` to commands whose quantity was one of two, as in "two three kilo". The AI service has taken one of them, and the user is asked which he means.
+ * Adds `asks` to a command whose quantity was said as one of two: "two three kilo sugar". The AI service has chosen one number, so the user must be asked.
+ * `said`: the whole sentence.
  */
 export function withEither(commands: readonly VoiceCommand[], said: string): VoiceCommand[] {
-  const { least, more } = eitherIn(inDigits(plain(inLatin(said))).text) ?? { least: 1, more: 0 }
-  return commands.map(command => (command.qty !== undefined && command.qty >= least && command.qty <= more ? { ...command, asks: true } : command))
+  const clause = cut(inDigits(plain(inLatin(said))).text, 'and then|then|and|also|aur|plus').find(clause => eitherIn(clause))
+  if (!clause) return [...commands]
+  const { least, more } = eitherIn(clause)!
+  const mayBe = commands.filter(({ qty }) => qty !== undefined && qty >= least && qty <= more)
+  const named = mayBe.filter(({ name }) => name && isNamed(inLatin(name), clause))
+  const meant = named.length > 0 ? named : mayBe // the service may have written the name in other words
+  return commands.map(command => (meant.includes(command) ? { ...command, asks: true } : command))
 }
 
 /** Goods without an order before them. */
@@ -252,13 +258,13 @@ function withPaise(command: VoiceCommand, numbers: ReadonlyMap<string, string> =
 }
 
 /**
- * Returns the commands of a sentence in Latin letters, English or Hindi. Undefined when one of its clauses isn't understood, or it is in another script.
- * `known`: what is on the bill and the screen.
+ * Returns the commands of a sentence in Latin letters, English or Hindi. Undefined for another script, and when a clause isn't understood. `known`: what is on
+ * the bill and the screen.
  */
 export async function inEnglish(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   if (!isLatin(said)) return
   const [, text] = note.exec(said) ?? []
-  const spoken = await ordersIn(plain(said), known)
+  const spoken = await ordersIn(withPhone(plain(said)), known)
   if (text && !/^(?:it|this|that)?\s*(?:down)?$/i.test(text) && !(await isCalled(spoken, known))) return [{ action: 'set_note', text }]
   // Who is entered as Seven Hills Stores keeps his name.
   const { text: counted, words: numbers } = /^new (?:customer|product)\b/.test(spoken) ? { text: withoutCommas(spoken) } : inDigits(spoken)
@@ -285,8 +291,8 @@ const fillers = new Set(
 )
 
 /**
- * Returns the commands of a sentence in an Indian script that only names products and quantities. Undefined for all others, and when a product isn't surely
- * meant.
+ * Returns the commands of a sentence in an Indian script, such as Hindi or Kannada. Only products and quantities are understood. Undefined for all else, and
+ * when a product isn't surely meant.
  */
 export async function inIndian(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   if (isLatin(said)) return

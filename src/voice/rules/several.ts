@@ -6,8 +6,8 @@ import { isCalled, productIn } from './products.ts'
 import { unitWords } from './units.ts'
 
 /**
- * Returns where in `run`, a row of words, another product may begin, counted from 0: after each quantity ("lizol 1 | harpic 2"), or before each quantity when
- * the row begins with one. `isMeasure`: true for numbers and units.
+ * Returns the places in a list of words, `run`, where another product may begin: "lizol 1 harpic 2" → [2]. That is after each quantity, or before each quantity
+ * when the first word is a number. `isMeasure`: true for numbers and units.
  */
 export function productStarts(run: readonly string[], isNumber: (word: string) => boolean, isMeasure: (word: string) => boolean) {
   const numberFirst = isNumber(run[0]!)
@@ -40,8 +40,8 @@ async function partsOf(words: readonly string[], known: Known): Promise<Part[] |
 }
 
 /**
- * True when it is plain which quantity belongs to which product: all were said before the names, or all after them. Also for a single product, and when no
- * quantity was said. `numberOf`: the number that a word means.
+ * True when it is plain which quantity belongs to which product: all were said before the names, or all after them. Also true for a single product, and without
+ * quantities. `numberOf` returns the number that a word means.
  */
 export function isOrderly(parts: readonly { words: readonly string[]; qty: number | undefined }[], numberOf: (word: string) => number | undefined) {
   const begins = parts.map(({ words, qty }) => numberOf(words[0]!) === qty)
@@ -52,8 +52,8 @@ export function isOrderly(parts: readonly { words: readonly string[]; qty: numbe
 }
 
 /**
- * Returns a command for each product of a clause, one or several without an "and": "lizol 1 harpic 2". They have `asks` when the quantities are unclear.
- * Undefined when a part is no product.
+ * Returns a command for each product in a clause such as "lizol 1 harpic 2". The commands have `asks` when the quantities are unclear. Undefined when a part of
+ * the clause is no product.
  */
 export async function productsIn(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   const parts = await partsOf(said.split(' '), known)

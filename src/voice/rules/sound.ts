@@ -9,7 +9,7 @@ export function loudness(samples: Float32Array) {
   return Math.sqrt(sum / (samples.length || 1))
 }
 
-/** Returns samples as bytes for the live line: 16 bits, 24,000 a second, low byte first. `rate`: how many of the given samples make a second. */
+/** Returns samples as bytes for the live line: 16 bits, 24,000 a second, low byte first. `rate`: the number of given samples in a second. */
 export function toPcm16(samples: Float32Array, rate = liveRate): Uint8Array {
   const ratio = rate / liveRate
   const bytes = new DataView(new ArrayBuffer(Math.floor(samples.length / ratio) * 2))
@@ -30,7 +30,10 @@ const longestMs = 20_000
 /** A recording in which nobody has spoken goes on for so long. */
 const emptyMs = 8000
 
-/** Finds by loudness where the sentences in a recording begin and end. Call `next` with each new level. */
+/**
+ * Finds where the sentences in a recording begin and end, by the loudness. Call `next` with each new level: it returns 'begins', 'send' at a sentence's end, or
+ * 'drop' when nobody spoke.
+ */
 export function openCutter() {
   let noise = 0.008
   let loudMs = 0

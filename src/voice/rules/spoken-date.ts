@@ -52,8 +52,8 @@ export function spokenDate(said: string, now: Date): Day | undefined {
 
 const ofSomeYear = /^(?:\d{1,2}(?:st|nd|rd|th)?(?: of)? [a-z]+|[a-z]+ \d{1,2}(?:st|nd|rd|th)?|\d{1,2}[ /-]\d{1,2})$/i
 /**
- * Returns the day that was said, even when it isn't allowed; undefined when the text names no day. Without a year it is last year's if only that is allowed:
- * "31 December", said in January.
+ * Returns the day that was said, even when it isn't allowed. A day without a year is last year's if only that is allowed: "31 December", said in January.
+ * Undefined when the text names no day.
  */
 export function dayMeant(said: string, now: Date, isAllowed: (day: Day) => boolean): Day | undefined {
   const day = spokenDate(said, now)

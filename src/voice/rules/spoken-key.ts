@@ -40,7 +40,7 @@ const letterNames: Record<string, string> = {
 }
 const modifiers = { alt: /^(?:alt|alter|olt|option)$/, ctrl: /^(?:control|ctrl|contrl|ctl)$/ }
 
-/** Returns the key that a clause names, written as "alt+g", "f5" or "pagedown". Undefined when it names none. */
+/** Returns the key that a clause names, written as "alt+g", "f5" or "pagedown". Undefined when the clause names no key. */
 export function spokenKey(clause: string) {
   const said = clause
     .replace(/^(?:press|shortcut|key|hit) /, '')

@@ -6,8 +6,8 @@ import type { PayMode } from './command.ts'
 const ways: PayMode[] = ['cash', 'bank', 'credit']
 
 /**
- * Returns the rupees for each way of paying: those in `said`, and `amount` for `mode`. 'half' is half of `needed`, the whole sum. Without an amount, `mode`
- * gets the rest of `needed`, or undefined when nothing is left.
+ * Returns the rupees for each way of paying: those in `said`, with `amount` for `mode`. 'half' means half of `needed`, the sum to pay. Without an amount,
+ * `mode` gets what is left of `needed`.
  */
 export function withPart(said: Partial<Typed>, mode: PayMode, amount: number | 'half' | undefined, needed: number): Partial<Typed> {
   const others = ways.filter(way => way !== mode).reduce((sum, way) => sum + (said[way] ?? 0), 0)

@@ -159,7 +159,7 @@ interface Reply {
 }
 
 /**
- * Returns the reply of a `chat` command, to be shown and said. 'elsewhere' when the sentence (`heard`) was said to somebody else by name; undefined when there
+ * Returns the reply of a `chat` command, to be shown and said. 'elsewhere' when the sentence, `heard`, begins with another person's name. Undefined when there
  * is no reply.
  */
 export function replyTo({ text, lang = 'en-IN', reply_en }: VoiceCommand, heard: string): Reply | 'elsewhere' | undefined {

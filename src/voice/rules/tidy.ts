@@ -18,8 +18,8 @@ const folds: Partial<Record<Action, (keyof VoiceCommand)[]>> = {
 }
 
 /**
- * Returns the commands of a sentence with only one way to save the bill. Changes of a product that the same sentence adds, such as its price, go into the
- * command that adds it. A discount on "the bill" becomes one on the whole bill.
+ * Tidies the commands of a sentence. Only one way to save the bill is left. Changes of an added product, such as its price, go into the command that adds the
+ * product. A discount on "the bill" becomes one on the whole bill.
  */
 export function tidied(commands: readonly VoiceCommand[], said: string, { lines }: Pick<Known, 'lines'>): VoiceCommand[] {
   const has = (...actions: Action[]) => commands.some(({ action }) => actions.includes(action))

@@ -65,7 +65,10 @@ type Understood =
     }
   | { failed: string }
 
-/** Returns the commands of a sentence. The AI service is asked only when the page doesn't understand by itself; when that fails, `failed` has its message. */
+/**
+ * Returns the `commands` of a sentence. Asks the AI service only when the page doesn't understand the sentence by itself. When the service fails, returns its
+ * message as `failed`.
+ */
 export async function understand(said: string, known: Asked): Promise<Understood> {
   for (const stage of stages) {
     const commands = await stage(said, known)

@@ -105,7 +105,7 @@ function byPiece(qty: number, said: string, { name, unit }: Sold) {
 }
 
 /**
- * Converts a quantity in the unit that was `said` into the product's own: 500 "gram" of what is sold by the kilo → 0.5. Undefined for portions that aren't
+ * Converts a quantity from the spoken unit, `said`, into the product's own: 500 "gram" of what is sold by the kilo → 0.5. Undefined for portions that aren't
  * sold: 2 kg of what comes in bags of 5.
  */
 export function countOf(qty: number, said: string | undefined, sold: Sold): number | undefined {
@@ -124,8 +124,8 @@ export function countOf(qty: number, said: string | undefined, sold: Sold): numb
 }
 
 /**
- * Returns the quantity that a line has after a command, in the product's own unit: what was said, or `was` with so much more or less. An added product without
- * a quantity gets 1. Undefined when no quantity was said, or the product isn't sold in the spoken unit.
+ * Returns the quantity that a line has after a command, in the product's own unit. With `change`, the spoken quantity is added to `was` or taken off. An added
+ * product without a quantity gets 1. Undefined when no quantity was said, or the product isn't sold in the spoken unit.
  */
 export function quantityAfter({ action, qty, target, change }: VoiceCommand, sold: Sold, was = 0) {
   const count = qty && qty > 0 ? countOf(qty, target, sold) : action === 'add_item' ? 1 : undefined

@@ -42,7 +42,7 @@ function productNames({ lines, products, uses }: Shop) {
 }
 
 /**
- * Returns a text with names of the shop's products and customers, the most used first. The service that hears gets it, and then spells names as the shop does.
+ * Returns a text with names of the shop's products and customers, the most used first. With this text, the service that hears spells names as the shop does.
  */
 export function vocabulary(shop: Shop) {
   const { party, customers, uses } = shop

@@ -48,6 +48,8 @@ test('What is said to an open form is written into each box as that needs it', (
     [customer, 'E-mail ravi dot kumar at Gmail dot com', [['E-mail', 'ravi.kumar@gmail.com']]],
     [customer, 'Name: McDonald stores, mobile 98450 12345', [['Name', 'McDonald stores'], ['Phone', '9845012345']]], // biome-ignore format: a line each
     [customer, 'phone nine eight triple zero one two three double four', [['Phone', '9800012344']]],
+    [customer, 'phone ninety eight forty four one one one oh two two', [['Phone', '9844111022']]],
+    [customer, 'phone ninety-eight double zero twelve twenty two fifty', [['Phone', '9800122250']]],
     [customer, 'pin code 570001', [['fill_form', undefined]]], // it has none
     [customer, 'tax type inter state', [['Tax', 'Inter State - IGST']]],
     [customer, 'Go back.', [['form_step', -1]]],

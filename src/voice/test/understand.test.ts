@@ -80,6 +80,7 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['customer 98450 12345', [does('select_customer', { phone: '9845012345' })]],
     ['walk-in customer', [does('walkin_customer')]],
     ['new customer Suresh 9845012345', [does('new_customer', { name: 'suresh', phone: '9845012345' })]],
+    ['new customer Suresh ninety eight forty four eleven twelve twenty two', [does('new_customer', { name: 'suresh', phone: '9844111222' })]],
     ['new customer Seven Hills Stores', [does('new_customer', { name: 'seven hills stores' })]],
     [
       'new customer suma stores phone 9880012345 city hassan',
@@ -245,6 +246,10 @@ test('A sentence saves once, and adds a product with all that was said of it, wh
   expect(await heard('do all that now bro', does('save_bill'), does('print_bill'), does('share_bill'))).toEqual([does('print_bill')])
   expect(await heard('challan bana do', does('generate_invoice'), does('generate_dc'))).toEqual([does('generate_dc')])
   expect(await heard('egg biryani teen', add('egg biryani'), does('set_qty', { qty: 3 }))).toEqual([add('egg biryani', 3)])
+  expect(await heard('kuch egg biryani two three plates, and thoda filter coffee 2', add('egg biryani', 3), add('filter coffee', 2))).toEqual([
+    add('egg biryani', 3, { asks: true }),
+    add('filter coffee', 2),
+  ])
   expect(await heard('egg biryani 3, tata salt ka qty 2 kar do', add('egg biryani', 3), does('set_qty', { qty: 2, row: 1 }))).toHaveLength(2)
   expect(await heard('bill pe 50 discount', does('set_discount', { discount_amount: 50 }))).toEqual([does('set_bill_discount', { discount_amount: 50 })])
 })

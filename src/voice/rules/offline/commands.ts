@@ -108,8 +108,8 @@ const isOther =
 type Run = <Answer>(work: Generator<void, Answer>) => Answer | Promise<Answer>
 
 /**
- * Understands a sentence without the internet. Returns its `commands`, and in `lost` the names of items that must be said again; both are empty when it isn't
- * understood. `run` runs the search for names: `atOnce`, or with pauses for the page.
+ * Returns the `commands` of a sentence, understood without the internet. `lost` has the names of goods that weren't understood: the user must say these again.
+ * Both are empty when nothing is understood. `run` runs the search for names, at once (`atOnce`) or with pauses for the page.
  */
 export async function understandOffline(said: string, shop: Shop, known: Known, run: Run = atOnce): Promise<Order> {
   const { text, words: numbers } = inDigits(said.toLowerCase())

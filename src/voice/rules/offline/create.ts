@@ -53,7 +53,8 @@ const edits = /^(?:please )?(?:edit|change|modify) (?:the )?(?:(?:product|item)\
 const others = /\b(?:customer|qty|quantity|price|rate|discount|date|serial|note)\b/
 
 /**
- * Returns the command that opens the form for a new customer, a new product or a product to edit, with what was said for it. Undefined for all other sentences.
+ * Returns the command that opens a form: for a new customer, a new product, or a product to edit. The command has the name and values that were said. Undefined
+ * for other sentences.
  */
 export function formCommand(said: string) {
   const text = plain(said)

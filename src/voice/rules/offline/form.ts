@@ -23,8 +23,8 @@ function withUnit(clause: string, boxes: readonly FormBox[]) {
 }
 
 /**
- * Returns a sentence with a comma before each box that it names: "name Ravi, city Mysuru". When a short sentence begins with no such name, the name of the box
- * with the cursor is put first. `focused`: the id of that box.
+ * Puts a comma before each box that a sentence names: "name Ravi, city Mysuru". `focused`: the id of the box with the cursor. When a short sentence begins with
+ * no box's name, puts the name of this box first.
  */
 export function forForm(said: string, boxes: readonly FormBox[], focused?: string) {
   let text = said

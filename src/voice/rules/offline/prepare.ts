@@ -12,8 +12,8 @@ const onlySo = new RegExp(String.raw`^(.*?)[\s,.]*\bonly\s+(${number})\s*(?:${co
 const soMany = new RegExp(String.raw`^(\D*[a-z]\D*?)\s*(${number})\s*(?:qty|quantity|quantities)[\s.!]*$`, 'i')
 
 /**
- * Returns a sentence that this PC has heard, with misheard words mended. Where the user has corrected a quantity, only the right one is left. '' when nothing
- * was said. `focused`: the id of the box with the cursor.
+ * Mends misheard words in a sentence that this PC has heard. Applies what the user has corrected: "3 plates, not 2" → "3 plates". Returns '' when nothing was
+ * said. `focused`: the id of the box with the cursor.
  */
 export function prepared(said: string, known: Pick<Known, 'lines' | 'lastLine' | 'form'>, focused?: string) {
   const text = fix(said.trim()).trim().replace(ownVoice, '').trim()

@@ -26,7 +26,7 @@ export const isNumber = (token: string) => numberOf(token) !== undefined
 export const numbersIn = (tokens: readonly string[]) => tokens.flatMap(token => numberOf(token) ?? [])
 const beginsWithDigit = (token: string) => /^\d/.test(token)
 
-/** Returns the words, with each number that was said in two words as one in digits: "moodu nooru" → "300", "twenty five" → "25". Other words stay. */
+/** Joins the numbers that have two words: "moodu nooru" → "300", "twenty five" → "25". Other words stay as they are. */
 export function combineNumbers(tokens: readonly string[]) {
   const joined: string[] = []
   for (let at = 0; at < tokens.length; at++) {
