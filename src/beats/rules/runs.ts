@@ -67,8 +67,8 @@ export function scheduleText({ freq_type, week_days, month_day }: Pick<ScheduleR
 }
 
 /**
- * Returns the figures of one beat on one day: how many customers were visited, weren't available, are being visited or are still to come, and the numbers and
- * amounts of orders and payments. `total`: the number of the beat's customers. `visits`: those of that day.
+ * Returns the figures of one beat on one day: its customers by the state of their visit, its orders and its payments. `total`: the number of the beat's
+ * customers. `visits`: the visits of that day.
  */
 export function summaryOf(total: number, visits: readonly (Omit<VisitMark, 'id' | 'check_in' | 'check_out'> & { payments: number })[]): RunSummary {
   const count = (stat: number) => visits.filter(({ visit_stat }) => visit_stat === stat).length
