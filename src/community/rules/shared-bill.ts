@@ -101,8 +101,8 @@ export function billDiscount(payload: SharedBillPayload | null | undefined, line
 }
 
 /**
- * Returns the sums for a bill's card: `subtotal` without GST, and the GST (`tax`). `half`: the rate of CGST, which is also that of SGST, as a text such as
- * "9%". If the lines have several rates, their average.
+ * Returns the sums for a bill's card: `subtotal` without GST, and the GST (`tax`). `half`: half the GST rate as a text, such as "9%", for CGST and for SGST.
+ * Lines with several rates give the average.
  */
 export function cardTotals(lines: readonly SharedBillLine[]) {
   const subtotal = lines.reduce((sum, line) => sum + line.amount, 0)
