@@ -10,8 +10,8 @@ import { percentOf, taxOf } from '../rules/expense.ts'
 const NO_TAX = '1'
 
 /**
- * Makes the part of a voucher's form for GST. Call `placed` once its `markup` is on the page. `beforeTax` must return the amount before tax. `inOne`: IGST is
- * returned whole as `cgst`, not in two halves.
+ * Makes the part of a voucher's form for GST. Call `placed` when its `markup` is on the page. `beforeTax` must return the amount before tax. `inOne`: true to
+ * return IGST whole as `cgst`, not in two halves.
  */
 export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number; inOne: boolean; changed: () => void }) {
   const type = () => the<HTMLSelectElement>('#tax_type')

@@ -15,7 +15,7 @@ export const signOn = (head: Pick<ParticularHead, 'status'> | null) => (head?.st
 export const paidTo = ({ party_name, exp_cus_name, cus_name }: Pick<Expense, 'party_name' | 'exp_cus_name' | 'cus_name'>) =>
   party_name || exp_cus_name || cus_name || ''
 
-/** Returns the tax on an amount as two halves, each rounded. `inOne`: the whole tax is in `cgst`, as expenses between states have it. */
+/** Returns the tax on an amount as two halves, each rounded. `inOne`: true to return the whole tax in `cgst`, as for expenses between states. */
 export function taxOf(amount: number, percent: number, inOne: boolean) {
   if (inOne) return { cgst: roundMoney((amount * percent) / 100), sgst: 0 }
   const half = roundMoney((amount * percent) / 200)
