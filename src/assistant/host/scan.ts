@@ -18,7 +18,7 @@ const wordsFor = (failure: AiFailure) =>
 
 /**
  * Has the AI service read a paper, such as a bill or a menu. Returns what was read, or why it failed. `row`: the kind of paper. `find` must return the path of
- * the file on this PC. It is called only for a paper without `bytes`.
+ * the file on this PC. `find` is called only for a paper without `bytes`.
  */
 export async function scan<Found>(
   row: Scan<Found>,

@@ -15,7 +15,7 @@ import { options } from './tab-parts.ts'
 
 /**
  * Draws the form of a beat into `form`, hidden at first. Call `open(id)` to edit a beat, `open()` for a new one. `opened` is called when the form appears,
- * `closed` when it is hidden. `saved` is true when the list of beats must be read again.
+ * `closed` when it is hidden. `closed` gets true when the list of beats must be read again.
  */
 export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, closed }: { opened: () => void; closed: (saved: boolean) => unknown }) {
   const { salesmen } = meta

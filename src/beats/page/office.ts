@@ -64,7 +64,7 @@ export const salesmanBox = ({ meta }: Office, id: string) => {
 /** The boxes for the two days of a period. */
 export type Days = Record<'from' | 'to', ReturnType<typeof dayFilter>>
 
-/** Opens a beat's day on the page Today's Beat. For a day to come, only a message shows; for a salesman also for a past day. */
+/** Opens a beat's day on the page Today's Beat. A day to come isn't opened: a message says so. For a salesman, a past day isn't opened either. */
 export function openRun({ meta: { me, today } }: Office, { date, beat_id, salesman_id }: Run) {
   if (!isBuilt('beat_today')) return
   if (date > today) return ui.toast("That day hasn't come yet", 'info')

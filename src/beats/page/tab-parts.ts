@@ -38,8 +38,8 @@ export function exportButton(into: HTMLElement, name: 'excel' | 'print', act: ()
 }
 
 /**
- * Returns a function that notes below a list how many more entries are pending from before the list's first day. Call that function with the list's filters
- * whenever the list is read. `tab`: `coll` for collections, `ret` for return requests.
+ * Returns a function that shows below a list how many more entries are pending from earlier days. Call that function with the list's filters whenever the list
+ * is read. `tab`: `coll` for collections, `ret` for return requests.
  */
 export function earlierPendingNote(into: HTMLElement, { meta, waiting, whenCounted }: Office, tab: keyof Office['waiting']) {
   const note = document.createElement('p')
@@ -101,7 +101,7 @@ interface Reason {
   /** The message for an empty box; without it the box may stay empty. */
   missing?: string
 }
-/** Asks for the reason of a decision and returns its text; undefined when the user cancels. */
+/** Asks the user for a reason, and returns the typed text. Undefined when the user cancels. */
 export const reasonFor = ({ title, hint, yes, missing }: Reason) =>
   ui.form({
     title,

@@ -60,7 +60,7 @@ export function fallsOn({ freq_type, week_days, month_day, start_date, end_date,
   return freq_type !== fortnightly || Math.floor(daysFrom(start_date, day) / 7) % 2 === 0
 }
 
-/** "Weekly · Mon, Thu" */
+/** Returns a line of a schedule as a text: "Weekly · Mon, Thu". */
 export function scheduleText({ freq_type, week_days, month_day }: Pick<ScheduleRow, 'freq_type' | 'week_days' | 'month_day'>) {
   const days = weekDays(week_days).map(day => weekdays[day])
   return `${frequencies[freq_type] ?? ''} · ${freq_type === monthly ? `day ${month_day}` : days.join(', ')}`

@@ -159,8 +159,8 @@ export async function askForInvoice(stay: Booking, { warnings, addsGst }: Pick<A
 }
 
 /**
- * Asks how much of a stay to bill. `invoices` have nights of the stay already. Returns "all" to bill everything again, "rest" to bill only what isn't on them,
- * "none", or undefined when the user goes back.
+ * Asks how much of a stay to bill. `invoices` have nights of the stay already. Returns "all" to bill everything again, "rest" to bill only what isn't on these
+ * invoices, "none", or undefined when the user goes back.
  */
 export function askWhatIsBilled(stay: Booking, invoices: readonly InvoiceOfStay[], { warnings, addsGst, bookedAgainOn, extraLines, mayBeOtherStay }: Asked) {
   const names = few(invoices.map(({ inv_num }) => inv_num))

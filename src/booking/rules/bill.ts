@@ -58,7 +58,7 @@ type Coming = Pick<Booking, 'check_in' | 'checked_in_at' | 'created_at'>
 const AHEAD = 60
 /**
  * Returns the first day on which an invoice for this stay can have been made: the day of the booking or of the arrival, whichever is earlier. If the server
- * doesn't say when the stay was booked, that is 60 days before the arrival.
+ * doesn't say when the stay was booked, returns the day 60 days before the arrival.
  */
 export function bookedOn(stay: Coming) {
   const came = cameOn(stay)
@@ -107,7 +107,7 @@ interface Known {
 }
 
 /**
- * Returns what `withNights` must know of other bookings, to tell their lines on an invoice from this stay's. `listed`: all bookings. In the answer, a room is
+ * Returns what `withNights` must know of other bookings, so that it can leave out their lines on invoices. `listed`: all bookings. In the answer, a room is
  * given by the id of the service that bills it.
  */
 export function bookedAround(stay: Booking, listed: readonly BookingRow[], rooms: readonly Pick<Room, 'room_no' | 'prod_id'>[]) {
@@ -173,8 +173,8 @@ export const withNights = <Made extends Invoice>(
   })
 
 /**
- * An invoice without the stay's room may be for another guest. Returns the guests whose room is on it, and who are booked at the same time. None for the stay's
- * own invoices. `invoice` must have all its lines, unlike those from `withNights`.
+ * An invoice without the stay's room may be for another guest. Returns the guests whose room is on it, and who are booked at the same time. Empty for the
+ * stay's own invoices. `invoice` must have all its lines, unlike those from `withNights`.
  */
 export function otherGuestsOn(stay: Booking, invoice: Invoice, guests: readonly OtherGuest[]) {
   const has = (room: number) => invoice.items.some(({ prod_id }) => prod_id === room)
@@ -183,8 +183,8 @@ export function otherGuestsOn(stay: Booking, invoice: Invoice, guests: readonly 
 }
 
 /**
- * For a guest who has booked the same room again. Returns the invoices for this stay: the oldest ones, as many as its nights need. `invoices` must come from
- * `withNights`.
+ * Call this when the guest has booked the same room again. Returns the invoices for this stay: the oldest ones, as many as its nights need. `invoices` must
+ * come from `withNights`.
  */
 export function withoutNextStay<Made extends Invoice>(stay: Booking, invoices: readonly Made[]) {
   let open = stay.nights

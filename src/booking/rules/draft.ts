@@ -56,8 +56,8 @@ export interface Draft extends Terms {
 }
 
 /**
- * Returns a new booking of the room for one night, without a guest. It begins on `shown`, the day of the board, or today if that day is past. `now`: the time
- * of arrival, "14:30".
+ * Returns a new booking of the room for one night, without a guest. The booking begins on the day `shown`, or today if that day is past. `now`: the time of
+ * arrival, "14:30".
  */
 export const newDraft = (room: Room | undefined, { shown, today, now }: { shown: Day; today: Day; now: string }): Draft => {
   const inDate = shown >= today ? shown : today
@@ -264,7 +264,7 @@ export function nightsText({ inDate, outDate, came, left }: Pick<Draft, 'inDate'
 
 export const itemsToSave = ({ items }: Pick<Draft, 'items'>) => items.map(({ prod_id, qty, rate }) => ({ prod_id, qty, rate }))
 
-/** Returns the request that saves the booking, which must have a guest. `checkInNow`: the request also checks the guest in. */
+/** Returns the request that saves the booking, which must have a guest. `checkInNow`: true to check the guest in, too. */
 export const bookingToSave = (draft: Draft, checkInNow: boolean): BookingToSave => ({
   id: draft.bookingId,
   room_id: draft.roomId,

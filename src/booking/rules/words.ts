@@ -6,7 +6,7 @@ import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { newLine, type Pricing } from '../../trade/rules/line.ts'
 import type { Room } from '../operations.ts'
 
-/** "14:30" → "2:30 PM", "9" → "9:00 AM". */
+/** Returns a time of day as users read it: "14:30" → "2:30 PM", "9" → "9:00 AM". */
 export const time = (clock: string | null | undefined) => {
   const [hour = '', minutes = ''] = (clock ?? '').trim().split(':')
   return hour && shownClock(`${hour.padStart(2, '0')}:${minutes.padEnd(2, '0')}`).replace(/^0/, '')

@@ -16,7 +16,7 @@ import './drawer.css'
 
 export type Drawer = ReturnType<typeof openDrawer>
 
-/** Returns a module's icon; a student's cap when the icon's name is unknown. */
+/** Returns a module's icon. If the icon's name is unknown, returns a student's cap. */
 export function moduleIcon({ icon }: Pick<Module, 'icon'>): Markup {
   const code = (icons as Record<string, number>)[icon?.replace(/^bi-/, '') ?? ''] ?? icons.mortarboard
   return html`<i class="bi named-icon" data-icon="${String.fromCodePoint(code)}"></i>`

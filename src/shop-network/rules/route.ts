@@ -37,8 +37,8 @@ export function route(place: Place, company: string | null | undefined, now: num
 }
 
 /**
- * Returns the server on which a save must be continued that began at `server`. That is the same server, even while it doesn't answer. If it will never come
- * back, returns the cloud, with `isOther` true.
+ * Returns the server for the rest of a save that began at `server`. That is the same server, even while it doesn't answer. If it will never come back, returns
+ * the cloud, with `isOther` true.
  */
 export function routeBack(place: Place, server: string, company: string | null) {
   const { shop } = place

@@ -120,8 +120,8 @@ export const sumsOf = (products: readonly RegisterProduct[]) => ({
 })
 
 /**
- * Returns the rows of the list: the products, with a heading above each group and a row of sums below. `products` must be sorted. `choices`: by which fields
- * they are grouped.
+ * Returns the rows of the list: the products, with a heading above each group and a row of sums below. `products` must be sorted. `choices`: the fields by
+ * which products are grouped.
  */
 export const registerEntries = (products: readonly RegisterProduct[], choices: Choices) =>
   walk<Entry<RegisterProduct>>(products, choices, {

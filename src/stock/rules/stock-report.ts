@@ -64,7 +64,7 @@ export function rowsOfRegister(register: StockReportNewData, products: readonly 
     })
   })
 }
-/** Returns a batch as a row of the brand-wise Stock Report. Its name is its barcode and brand; the product's name is in `category`. */
+/** Returns a batch as a row of the brand-wise Stock Report. The row's name is made of barcode and brand. The product's name is in `category`. */
 export const rowOfBatch = ({ prod_name, stock_value, ...row }: BrandwiseStockRow): StockRow => ({
   uom: '',
   loose_stat: 0,
