@@ -91,7 +91,10 @@ type Around = Pick<Host, 'folder' | 'windows' | 'hidden' | 'apart' | 'desktop' |
   restart?: () => unknown
 }
 
-/** Puts the host together, and returns what the program calls. Call `restore` when Nivra starts. */
+/**
+ * Opens the session, the way to the server, and the work of all subsystems. Returns the functions that windows and pages need. Call `restore` when Nivra
+ * starts.
+ */
 export function openHost({ server, release, help, shopPlace, speechPlace, restart = () => {}, ...around }: Around) {
   installTimes(Date)
   const session = openSession(around.folder)

@@ -66,7 +66,7 @@ interface Program {
   shopPlace?: ShopPlace
 }
 
-/** Opens Nivra, and resolves once its main window is closed and all is saved. If Nivra is open already, brings its window forward and resolves at once. */
+/** Opens Nivra, and resolves after its main window is closed and all is saved. If Nivra is open already, brings its window forward and resolves at once. */
 export async function runProgram({ folder: place, server, login = 'login', shopPlace }: Program) {
   // What fails where nobody waits for it is noted. It must not end Nivra in the middle of a bill.
   process.on('uncaughtException', error => console.error(error))

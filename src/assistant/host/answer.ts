@@ -24,8 +24,8 @@ interface Call {
 }
 
 /**
- * Returns the function that answers a user's question by the AI service. `file`: the path of the help texts; `ask` runs the operations by which the service
- * looks things up.
+ * Returns the function that answers a user's question with the help of the AI service. If the service fails, the answer says so. `file`: the path of the help
+ * texts. `ask` must run an operation: the service looks things up with it.
  */
 export function openAssistant({ session }: Pick<Host, 'session'>, file: string, ask: ReturnType<typeof dispatcher>['ask']) {
   let help: Map<string, Section> | undefined

@@ -9,7 +9,7 @@ import { blocksOf, type Dish, sectionOf, termsForm, termsIn, termsInstructions }
 const TOKENS = 8000
 const PATIENCE_MS = 30_000
 
-/** Returns the English words to search photos by, for each dish's id. Dishes for which the AI service gives none are missing. */
+/** Returns the English words to search photos by, for each dish's id. Dishes for which the AI service gives no words are missing. */
 export async function photoTerms(dishes: readonly Dish[]): Promise<Map<string, string>> {
   if (!hasAi()) return new Map()
   const model = modelFor('questions')

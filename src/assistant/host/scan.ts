@@ -17,8 +17,8 @@ const wordsFor = (failure: AiFailure) =>
   failure.failed === 'refused' ? (failure.words ?? `OpenAI request failed (${failure.status})`) : failures[failure.failed]
 
 /**
- * Has the AI service read a paper, such as a bill or a menu; `row` describes that kind of paper. Returns what was read, or why it failed. `find` returns the
- * path of the file on this PC, and is only called when the paper came without its bytes.
+ * Has the AI service read a paper, such as a bill or a menu. Returns what was read, or why it failed. `row`: the kind of paper. `find` must return the path of
+ * the file on this PC. `find` is called only for a paper without `bytes`.
  */
 export async function scan<Found>(
   row: Scan<Found>,

@@ -13,7 +13,7 @@ const welcome = "👋 Hi! I'm the Zevra AI Assistant.\nAsk me anything about pro
 const sizes = { small: { icon: 'bi-arrows-fullscreen', title: 'Maximize' }, large: { icon: 'bi-fullscreen-exit', title: 'Restore' } }
 const avatar = html`<i class="bi bi-robot avatar"></i>`
 
-/** Makes the chat with the assistant, still closed, and returns the function that opens or closes it. `launcher`: the button that gets the cursor back. */
+/** Makes the chat with the assistant, still closed. Returns the function that opens or closes the chat. `launcher`: the button to which the cursor returns. */
 export function openChat(launcher: HTMLElement) {
   const panel = addElement(html`<section id="nivraChatPanel" role="dialog" aria-label="Zevra, the assistant" data-no-unsaved hidden>
     <div class="chat-head"><i class="bi bi-robot"></i><b>Zevra</b><span>reads your books, changes nothing</span>

@@ -21,8 +21,8 @@ const rowMarkup = (row: PhotoRow, place: number) => html`<tr data-row="${place}"
 const heading = (text: string, note = '') => html`<tr class="heading"><th colspan="5">${text} <span class="muted">${note}</span></th></tr>`
 
 /**
- * Opens the pop-up in which the user replaces missing or wrong photos of dishes, and ends when it is closed. `watch` runs when a search for new photos has
- * begun.
+ * Opens the pop-up in which the user replaces missing or wrong photos of dishes. Resolves when the pop-up is closed. `watch` is called when a search for new
+ * photos has begun.
  */
 export async function fixPhotos(master: ProductMaster, watch: () => unknown) {
   // The products are read anew: this PC's copy may lack their photos, and then all would be replaced.

@@ -8,7 +8,9 @@ import { html } from '../../toolkit/rules/html.ts'
 import { photoWatch } from './photo-watch.ts'
 import './menu-tools.css'
 
-/** Adds the buttons for reading a printed menu and for photos of dishes to the Product Master, and shows how far a search for photos is that still runs. */
+/**
+ * Adds two buttons to the Product Master: one reads a printed menu, the other replaces photos of dishes. If a search for photos is running, shows its progress.
+ */
 export async function addMenuTools(master: ProductMaster) {
   const hasPhotos = !lacks('dishPhotos')
   const watch = photoWatch(master.reload)

@@ -8,8 +8,8 @@ const QUALITY = 0.88
 export const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer())
 
 /**
- * Returns a photograph as a JPEG whose longer side is at most `longest` pixels. With `keepsSmall`, one that is small enough stays unchanged. So does a file
- * that the page can't read.
+ * Returns a photograph as a JPEG whose longer side has at most `longest` pixels. A file that the page can't read is returned unchanged. `keepsSmall`: true to
+ * return small photographs unchanged, too.
  */
 export async function photographOf(file: Blob, longest: number, keepsSmall = false): Promise<Paper> {
   const picture = await readPicture(file).catch(() => undefined)

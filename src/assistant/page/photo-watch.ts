@@ -10,8 +10,8 @@ const ENDED_MS = 5000
 const STEP = 20
 
 /**
- * Returns the function that shows in a badge how far the search for photos is, until that ends. `reload` reads the products again, and runs whenever there are
- * many new photos.
+ * Returns a function to call when a search for photos has begun. That function shows the progress in a badge until the search ends. `reload` must read the
+ * products again: it is called whenever there are many new photos.
  */
 export function photoWatch(reload: () => Promise<unknown>) {
   let badge: HTMLElement | undefined

@@ -39,8 +39,7 @@ async function read(url: string) {
 }
 
 /**
- * Has the attached supplier's bill read and, once the user has checked it, fills the purchase from it. Without an attached bill the user is asked to choose
- * one.
+ * Has the attached supplier's bill read, lets the user check the result, and fills the purchase with it. If no bill is attached, asks the user to choose one.
  */
 export async function scanBill(opened: Opened) {
   const { bill } = opened

@@ -49,8 +49,8 @@ const rowMarkup = ({ name, category, price, include }: MenuRow, place: number) =
   <td><button type="button" class="btn btn-quiet" data-remove title="Remove" aria-label="Remove ${name}" tabindex="-1">✖</button></td></tr>`
 
 /**
- * Has the files of a menu read, lets the user check the items, and creates products of the ticked ones. If the server then searches photos for them, `watch`
- * runs, to show how far that is.
+ * Has the files of a menu read, lets the user check the items, and creates products of the ticked ones. `watch` is called when the server then searches photos
+ * for these products.
  */
 export async function scanMenu(files: readonly File[], master: ProductMaster, watch?: () => unknown) {
   const ready = await ask('scanReady')

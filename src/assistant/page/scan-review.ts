@@ -96,8 +96,8 @@ function tickedText(modal: HTMLElement, id: string) {
 }
 
 /**
- * Lets the user check what was read from a bill; his corrections go into `review`. Returns the bill's `number` and `date`, each undefined when he has unticked
- * it. Returns undefined when he cancels.
+ * Lets the user check what was read from a bill, and writes the corrections into `review`. Returns the bill's `number` and `date`, each undefined if it was
+ * unticked. Returns undefined when the user cancels.
  */
 export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened, review: Review) {
   const { data, lines, isAsset } = review

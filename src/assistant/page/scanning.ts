@@ -21,8 +21,8 @@ export const keepsAlt = (modal: HTMLElement) =>
   addKeys([{ key: '*', layer: 'popup', keeps: away, when: () => topModal() === modal, act: event => (away.test(keyName(event)) ? undefined : false) }])
 
 /**
- * Keeps a pop-up from being closed by mistake. Returns two switches for the caller to set: while `isBusy` is true the pop-up can't be closed, and while
- * `isChanged` is true the user is asked first. `title`: the title of that question.
+ * Keeps a pop-up from being closed by mistake. Returns two switches for the caller to set. While `isBusy` is true, the pop-up can't be closed. While
+ * `isChanged` is true, the user is asked first. `title`: the title of that question.
  */
 export function guardClosing(modal: HTMLElement, title: string) {
   const work = { isChanged: false, isBusy: false }

@@ -12,7 +12,7 @@ export const suggestions = [
 
 const withBold = (line: string) => line.split(/\*\*(.+?)\*\*/).map((part, place) => (place % 2 ? html`<b>${part}</b>` : part))
 
-/** Returns an answer as HTML, with its **bold** words and numbered lists. All else shows as the characters that it is. */
+/** Returns an answer as HTML, with its **bold** words and numbered lists. All other characters show as they are. */
 export function formatted(text: string): Markup {
   const blocks: (Markup | Markup[])[] = []
   for (const line of text.split('\n').map(line => line.trim())) {

@@ -5,13 +5,13 @@ export interface Section {
   body: string
 }
 
-/** Returns the sections of the help file by their ids, each with its title and text. A section begins with `## [id] Title`. */
-export function sectionsOf(file: string) {
+/** Returns the sections of the help file by their ids. `text`: the file's content. A section begins with `## [id] Title`. */
+export function sectionsOf(text: string) {
   const sections = new Map<string, Section>()
   let lines: string[] = []
   let open: Section | undefined
   const close = () => open && Object.assign(open, { body: lines.join('\n').trim() })
-  for (const line of file.split(/\r?\n/)) {
+  for (const line of text.split(/\r?\n/)) {
     const [, id, title] = /^##\s*\[([a-z\d-]+)\]\s*(\S.*)$/i.exec(line) ?? []
     if (!id) {
       lines.push(line)
@@ -29,7 +29,7 @@ export function sectionsOf(file: string) {
 /** Returns a text with a line for each help topic: its id and title. */
 export const topicList = (help: Map<string, Section>) => [...help.values()].map(({ id, title }) => `- ${id}: ${title}`).join('\n')
 
-/** Returns up to three help topics as one text in `help`, or an error with the ids of all topics when none is found. `wanted`: one id or several. */
+/** Returns up to three help topics as one text in `help`. If none is found, returns an error with the ids of all topics. `wanted`: one id or several. */
 export function topicsOf(help: Map<string, Section>, wanted: unknown) {
   const ids = [wanted].flat().map(id =>
     String(id ?? '')

@@ -36,10 +36,7 @@ function hasWordsOf(name: string, other: string) {
 /** Units of which one is many pieces, or a part of one. */
 const counted = new Set('KGS GMS QTL TON LTR MLT MTR CMS BOX CTN DOZ BDL GRS'.split(' '))
 const unitOf = (unit: string) => (/^c(?:a?se?s?|rates?)\b/i.test(unit) ? 'CTN' : uqcCode(unit))
-/**
- * True when a bill's `unit` and the shop's `own` differ so that quantities can't be the same: 50 kg are not 50 bags, and a case is no packet. False when one is
- * missing.
- */
+/** Returns true when a quantity in the bill's `unit` can't be a quantity in the shop's `own` unit: 50 kg aren't 50 bags. False when a unit is missing. */
 export function isOtherUnit(unit: string, own = '') {
   const [one, other] = [unitOf(unit), unitOf(own)]
   return unit !== '' && own !== '' && one !== other && (counted.has(one) || counted.has(other))

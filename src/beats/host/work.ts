@@ -12,7 +12,7 @@ const widest = 40
 
 /**
  * Returns the operations of beats that run on this PC: saving a workbook, opening a position on the map, and opening the system's settings for the location.
- * From now on, a receipt that is made of a salesman's collection marks that collection as posted.
+ * Also adds to `origins` how a collection is marked as posted when its receipt is saved.
  */
 export const beatsWork = ({ desktop }: Host, documents: Pick<Documents, 'save'>, origins: OriginTable): WorkOf<typeof beats> => {
   origins.add({ collection })

@@ -80,8 +80,8 @@ function offeredList(list: HTMLElement) {
 }
 
 /**
- * Lets the user choose a beat's customers and their order in the lists of `customersMarkup`, which `form` contains. Call `show` for each beat. `all`: the
- * customers to choose from. `changed` is called when the user has changed the beat's customers.
+ * Lets the user choose a beat's customers and their order. `form` must contain `customersMarkup`. `all`: the customers to choose from. Call `show` with the
+ * saved customers of a beat. `changed` is called after each change by the user.
  */
 export function beatCustomers(form: HTMLElement, all: readonly BeatCustomer[], changed: () => void) {
   const box = (id: string) => the(`#${id}`, form)

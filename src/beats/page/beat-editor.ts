@@ -14,8 +14,8 @@ import type { Office } from './office.ts'
 import { options } from './tab-parts.ts'
 
 /**
- * Draws the form of a beat into `form`, hidden at first. Returns `open`, which shows it for the beat with an id, or without one for a new beat. `opened` is
- * called when the form appears, `closed` when it is hidden again: with true when the beat was saved, or may have been.
+ * Draws the form of a beat into `form`, hidden at first. Call `open(id)` to edit a beat, `open()` for a new one. `opened` is called when the form appears,
+ * `closed` when it is hidden. `closed` gets true when the list of beats must be read again.
  */
 export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, closed }: { opened: () => void; closed: (saved: boolean) => unknown }) {
   const { salesmen } = meta

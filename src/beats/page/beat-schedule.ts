@@ -28,7 +28,7 @@ interface Around {
   /** Is called when the user has changed a line. */
   changed: () => void
 }
-/** Lets the user change the schedule in the table of `scheduleMarkup`, which `form` contains. Call `show` for each beat. */
+/** Lets the user change a beat's schedule. `form` must contain `scheduleMarkup`. Call `show` with the saved lines of a beat, or without any for a new beat. */
 export function beatSchedule(form: HTMLElement, { salesmen, today }: BeatMeta, { newFrequency, changed }: Around) {
   const body = the('.schedule tbody', form)
   let lines: ScheduleToSave[] = []

@@ -49,7 +49,7 @@ export function noBeat({ failed, runs, date, meta, isOpen }: DayState) {
   return html`<p>${text}</p>${isOpen() && html`<p class="muted">Use <b>Start Another Beat</b> to run a beat that is not on today's schedule.</p>`}`
 }
 
-/** Returns the markup of a shop's row in the list: today's visit or the day of the last one, what the shop owes, and what it has ordered and paid today. */
+/** Returns the markup of a shop's row in the list: today's visit or the day of the last visit, what the shop owes, and what it has ordered and paid today. */
 export function shopRow(shop: RunCustomer) {
   const { cus_id, seq_no, cus_name, cus_city, outstanding, last_sale, last_visit, visit } = shop
   const times = [visit?.check_in, visit?.check_out].map(clockOf).filter(Boolean).join(' – ')

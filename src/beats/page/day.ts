@@ -31,7 +31,7 @@ interface Start {
 /** The state of the page Today's Beat. */
 export type DayState = ReturnType<typeof openDay>
 
-/** Takes the cursor off the pressed button in the shop's panel, for Enter would press it again. Does nothing while a pop-up is open. */
+/** Takes the cursor off the pressed button in the shop's panel, so that Enter doesn't press it again. Does nothing while a pop-up is open. */
 export function leaveButton() {
   if (!topModal()) document.querySelector<HTMLElement>('#shop :focus')?.blur()
 }
@@ -55,8 +55,8 @@ function withNews(runs: readonly TodaysRun[], { run, shop }: Call, news: Partial
 }
 
 /**
- * Returns the state of the page Today's Beat, with the functions that read and change it. It is empty until `open` is called. `start`: the date, salesman and
- * beat to show first; beat 0: the first of the day. `draw.day` is called to draw the beats and their shops, `draw.shop` to draw the marked shop.
+ * Returns the state of the page Today's Beat, with the functions that read and change it. Call `open` first. `start`: the date, salesman and beat to show at
+ * first. Beat 0 is the first beat of the day. `draw.day` must draw the beats and their shops, `draw.shop` the marked shop.
  */
 export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop', () => void>) {
   let asked = start

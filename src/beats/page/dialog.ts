@@ -20,7 +20,7 @@ interface Dialog {
   steps?: Parameters<typeof focusFlow>[1]
 }
 
-/** Adds a pop-up with boxes to the page. Call `open` to show it. It closes once `submit` returns true. */
+/** Adds a pop-up with boxes to the page. Call `open` to show the pop-up. It closes as soon as `submit` returns true. */
 export function dialog({ id, body, note = '', save, submit, size, steps = [] }: Dialog) {
   const modal = addElement(
     html`<div class="modal field-dialog" id="${id}" tabindex="-1" aria-labelledby="${id}Title"><div class="modal-dialog ${size}"><form class="modal-content" autocomplete="off" novalidate>

@@ -12,7 +12,7 @@ import { readPoint } from '../rules/points.ts'
 import type { DayState } from './day.ts'
 import { notDone } from './visits.ts'
 
-/** Returns the function that opens the form for a new customer, who is added at the end of the beat on show. Does nothing without a beat. */
+/** Returns the function that opens the form for a new customer. The customer is added at the end of the beat on show. Without a beat nothing opens. */
 export function newShop(day: DayState): () => Promise<unknown> {
   let run: TodaysRun
   const place = () => the<HTMLInputElement>('#newShopPlace')

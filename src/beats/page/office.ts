@@ -28,8 +28,8 @@ export interface Office {
 }
 
 /**
- * Returns what all tabs of Beat Management share. Its list of beats is empty until `readBeats` is called. `countWaiting` must count the collections and return
- * requests that wait for a decision.
+ * Returns what all tabs of Beat Management share. `beats` and `schedules` are empty until `readBeats` is called. `countWaiting` must put the entries that wait
+ * for a decision into `waiting`, and then call each function in `whenCounted`.
  */
 export function openOffice(meta: BeatMeta, countWaiting: () => void): Office {
   const office: Office = {
@@ -49,8 +49,8 @@ export function openOffice(meta: BeatMeta, countWaiting: () => void): Office {
 }
 
 /**
- * Returns the `markup` of a box that chooses a salesman, and `value`, which returns his id, or 0 for all. Users who are salesmen get no box: the server sends
- * them only their own.
+ * Returns the `markup` of a box for choosing a salesman. `value` returns the salesman's id, or 0 for all. Users who are salesmen get no box: the server sends
+ * them only their own entries.
  */
 export const salesmanBox = ({ meta }: Office, id: string) => {
   const box = choiceFilter({
@@ -64,7 +64,7 @@ export const salesmanBox = ({ meta }: Office, id: string) => {
 /** The boxes for the two days of a period. */
 export type Days = Record<'from' | 'to', ReturnType<typeof dayFilter>>
 
-/** Opens a beat's day on the page Today's Beat. Refuses days to come, and for a salesman also past days, after a message. */
+/** Opens a beat's day on the page Today's Beat. A day to come isn't opened: a message says so. For a salesman, a past day isn't opened either. */
 export function openRun({ meta: { me, today } }: Office, { date, beat_id, salesman_id }: Run) {
   if (!isBuilt('beat_today')) return
   if (date > today) return ui.toast("That day hasn't come yet", 'info')

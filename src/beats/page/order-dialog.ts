@@ -51,7 +51,7 @@ function fitTotals(note: string) {
   the('#amountInWords').insertAdjacentHTML('beforebegin', html`<p class="muted">${note}</p>`.text)
 }
 
-/** Makes the pop-up for the order of a visit. An unsaved order is kept, and is there again when the pop-up opens. */
+/** Returns the pop-up for the order of a visit. Call `open` to show it. An order that wasn't saved is there again when the pop-up opens for the same visit. */
 export function orderDialog(day: DayState) {
   const { org_cfg, me, today } = day.meta
   const facts = {

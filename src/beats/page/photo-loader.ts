@@ -5,8 +5,8 @@ const atOnce = 3
 const NEAR = '300px'
 
 /**
- * Loads the photos of visits. Call `startAnew` first, and whenever other visits are shown. `show` gets each photo that `watch` has loaded and its element,
- * which has the photo's id in `data-photo`.
+ * Loads the photos of visits when they come into view. Call `startAnew` whenever other visits are shown, then `watch` with each visit's card. In the card, each
+ * element for a photo has the photo's id in `data-photo`. `show` must put the loaded photo into that element.
  */
 export function photoLoader(show: (element: HTMLElement, image: string) => void) {
   const known = new Map<number, string>()

@@ -24,7 +24,7 @@ const otherwise = 'This computer could not get a location (turn ON Wi-Fi and Win
 
 const written = ({ lat, lng }: Point) => `${lat}, ${lng}`
 
-/** Returns the function that opens the pop-up where the user finds or types a shop's position, and saves it. `known` is the position that is saved. */
+/** Returns the function that opens the pop-up for a shop's position. There the user finds or types the position, and saves it. `known`: the saved position. */
 export function placeDialog(day: DayState): (call: Call, known: Point | null) => Promise<unknown> {
   let call: Call
   const { modal, box, open } = dialog({

@@ -19,7 +19,7 @@ const GRACE_MS = 500
 /** A position that was found up to a minute ago is good enough. */
 const KNOWN_MS = 60_000
 
-/** Returns this PC's position in `at`. Without one, `why` has the reason, one of the codes in `noPosition`. `limit`: the longest wait in milliseconds. */
+/** Returns this PC's position in `at`. If none is found, `why` has the reason, as a code of `noPosition`. `limit`: the longest wait in milliseconds. */
 export function findPosition(limit = 6000): Promise<{ at?: Found; why?: Why }> {
   const { geolocation } = navigator
   if (!geolocation) return Promise.resolve({ why: noPosition.unsupported })
@@ -54,8 +54,8 @@ let round = 0
 export const stopLooking = () => void round++
 
 /**
- * Looks for this PC's position for up to two more minutes, while the salesman works, and sends it to the server as that of the start or end (`moment`) of the
- * run or visit. Call `stopLooking` when the next visit starts.
+ * Looks for this PC's position for up to two more minutes. Sends that position to the server, as the place where the run or visit started or ended (`moment`).
+ * Call `stopLooking` when the next visit starts.
  */
 export async function sendPositionLater(runOrVisit: RunOrVisit, moment: 'start' | 'end') {
   const own = round

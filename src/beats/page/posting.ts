@@ -22,8 +22,8 @@ interface Around {
 }
 
 /**
- * Returns `open`, which opens the pop-up that books a salesman's collection as a receipt. Meanwhile colleagues can't post the same collection; if nothing was
- * booked, they can again afterwards.
+ * Returns `open`, which opens the pop-up that books a salesman's collection as a receipt. While the pop-up is open, colleagues can't post the same collection.
+ * If nothing was booked, the collection is free again afterwards.
  */
 export function posting({ changed, markPosted, me }: Around) {
   let claim: Claim

@@ -21,7 +21,7 @@ const stockOf = ({ stock }: BeatProduct) => html`<b class="${stock > 0 ? 'good' 
 let showsMrp: Promise<boolean> | undefined
 const mrpIsShown = () => (showsMrp ??= ask('getSettings').then(settings => settingsOf(settings).show_mrp_in_search_enabled))
 
-/** Makes `box` search for products on the server, and calls `pick` with the chosen one. `table`: the list shows all prices of each product in columns. */
+/** Makes `box` search for products on the server. `pick` gets the product that the user chooses. `table`: true to list the products with all their prices. */
 export function productSearch(box: HTMLInputElement, { table = false, pick }: { table?: boolean; pick: (product: BeatProduct) => unknown }) {
   let prices: Partial<Record<string, keyof BeatProduct>> = { SP: 'rate', CP: 'cp', RP: 'ret_sel_price', WP: 'wh_sel_price', DP: 'dis_sel_price' }
   if (table)

@@ -19,7 +19,7 @@ const figure = (name: keyof RunSummary, head: string, kind: 'count' | 'amount' =
 })
 const bar = (percent: number) => html`<progress max="100" value="${percent}" aria-label="Progress"></progress> ${percent}%`
 
-/** Fills the tab with the beats of a day and how far each has got. Returns `shown`, to be called whenever the tab opens: it reads the list. */
+/** Fills the tab with the beats of a day and their progress. Returns `shown`, to be called whenever the tab opens: it reads the list. */
 export function runStatus(into: HTMLElement, office: Office) {
   const { today } = office.meta
   const date = dayFilter({ id: 'statusDate', label: 'Date', begins: today })

@@ -96,8 +96,8 @@ const fact = (head: string, value: unknown, below: unknown = '') =>
   html`<div><span class="muted">${head}</span><b>${value}</b><small class="muted">${below}</small></div>`
 
 /**
- * Returns the markup of the marked shop: what it owes, the buttons for its visit, and what the visit has brought. `waiting`: the number of products on an order
- * that was typed and not saved.
+ * Returns the markup of the marked shop: what it owes, the buttons for its visit, and the visit's orders, payments and photos. `waiting`: the number of
+ * products on an order that was typed and not saved.
  */
 export function shopPanel({ shop, known, isOpen, meta }: Pick<DayState, 'shop' | 'known' | 'isOpen' | 'meta'>, waiting: number) {
   if (!shop) return html`<p class="no-shop">Select a customer from the list to start a visit.<br><small class="muted">↑ ↓ to move · Enter to open</small></p>`

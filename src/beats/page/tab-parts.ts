@@ -38,8 +38,8 @@ export function exportButton(into: HTMLElement, name: 'excel' | 'print', act: ()
 }
 
 /**
- * Adds a note below a list of collections or return requests: how many more are pending from before its first day. Returns the function that updates the note;
- * call it with the list's filters whenever the list is read.
+ * Returns a function that shows below a list how many more entries are pending from earlier days. Call that function with the list's filters whenever the list
+ * is read. `tab`: `coll` for collections, `ret` for return requests.
  */
 export function earlierPendingNote(into: HTMLElement, { meta, waiting, whenCounted }: Office, tab: keyof Office['waiting']) {
   const note = document.createElement('p')
@@ -62,8 +62,8 @@ export function earlierPendingNote(into: HTMLElement, { meta, waiting, whenCount
 }
 
 /**
- * Returns the markup of the row with the sums at the foot of a list. `sums`: each sum by the name of its column. `emptyCells`: their number at the end, for
- * columns that aren't in `columns`.
+ * Returns the markup of the row with a list's sums. `sums`: each sum under the name of its column. `text` takes the place of the first column. `emptyCells`:
+ * how many empty cells follow at the end, such as 1 for a column of buttons.
  */
 export const totalRow = <Row>(columns: readonly Column<Row>[], sums: Partial<Record<string, number>>, emptyCells = 0, text = 'Total') =>
   html`<tr><td>${text}</td>${columns.slice(1).map(({ name, kind }) => {
@@ -101,7 +101,7 @@ interface Reason {
   /** The message for an empty box; without it the box may stay empty. */
   missing?: string
 }
-/** Asks for the reason of a decision and returns its text; undefined when the user cancels. */
+/** Asks the user for a reason, and returns the typed text. Undefined when the user cancels. */
 export const reasonFor = ({ title, hint, yes, missing }: Reason) =>
   ui.form({
     title,

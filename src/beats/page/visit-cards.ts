@@ -11,7 +11,7 @@ import { photoLoader } from './photo-loader.ts'
 const atOnce = 20
 const NEAR = '600px'
 
-/** Returns `show`, which draws figures and cards of visits into the element, and `print`, which prints all of them with their photos. */
+/** Returns two functions. `show` draws the figures and cards of visits into the element. `print` prints all visits that are shown, with their photos. */
 export function visitCards(into: HTMLElement) {
   let rows: readonly VisitCard[] = []
   let built = 0

@@ -16,13 +16,16 @@ const noOrderReasons = ['Stock still available', 'Shop closed', 'Owner not avail
 
 /** Tells the user that something wasn't done, and why. */
 export const notDone = (message?: string) => ui.alert('Not done', message || 'Something went wrong', 'error')
-/** Tells the user that something wasn't done, and why. Then reads the day again, for it may have been done if only the answer was lost. */
+/** Tells the user that something wasn't done, and why. Then reads the day again: perhaps it was done, and only the server's answer got lost. */
 export async function tellAndReload(day: DayState, message?: string) {
   await notDone(message)
   void day.load(true)
 }
 
-/** Returns functions that start and end visits. Each returns undefined when the user cancels or the server refuses. */
+/**
+ * Returns functions that start and end visits. `start` returns the visit's id, the others true. Each returns undefined when the user cancels or the server
+ * refuses.
+ */
 export function visitsOf(day: DayState) {
   /** Starts a visit, or opens one again that was ended. Returns its id. */
   async function start({ run, shop }: Call) {
@@ -99,7 +102,7 @@ export function visitsOf(day: DayState) {
   return { start, end, notThere }
 }
 
-/** Returns the function that opens the pop-up for the notes on a visit that has begun, with the reason why nothing was ordered. */
+/** Returns the function that opens the pop-up for a visit's notes, and for the reason why nothing was ordered. The visit must have begun. */
 export function noteDialog(day: DayState): (call: Call) => Promise<unknown> {
   let call: Call
   const { modal, box, open } = dialog({

@@ -13,7 +13,7 @@ import { badge, type Office, openRun, salesmanBox } from './office.ts'
 
 const legend = { Planned: 'off', 'In progress': 'warn', Completed: 'good', 'Not run': 'bad' }
 
-/** Fills the tab with the beats that are planned for each day of a week. Call `shown` of the result whenever the tab opens: it reads the beats. */
+/** Fills the tab with the beats that are planned for each day of a week. Returns `shown`, to be called whenever the tab opens: it reads the beats. */
 export function weekPlan(into: HTMLElement, office: Office) {
   const { today } = office.meta
   const monday = (day: string) => periods.week.days(day).from

@@ -35,8 +35,8 @@ export const editedSchedule = (line: SavedBeat['schedules'][number], today: Day)
 })
 
 /**
- * Returns the schedule's line with another frequency (1 daily, 2 weekly, 3 fortnightly, 4 monthly). When it becomes daily and has at most one day, it gets
- * Monday to Saturday.
+ * Returns the schedule's line with another frequency (1 daily, 2 weekly, 3 fortnightly, 4 monthly). A line that becomes daily gets Monday to Saturday, if it
+ * has at most one day.
  */
 export const withFrequency = (line: ScheduleToSave, freq_type: number): ScheduleToSave => ({
   ...line,
@@ -50,13 +50,13 @@ export const withDay = (line: ScheduleToSave, day: number, isOn: boolean): Sched
   return { ...line, week_days: isOn ? [...others, day] : others }
 }
 
-/** Returns the list with what is at `place` moved by one place, up (-1) or down (1); unchanged when it would leave the list. */
+/** Returns the list with one entry moved up (-1) or down (1) by one place. `place`: the entry's index. An entry that would leave the list stays where it is. */
 export function moved<T>(list: readonly T[], place: number, by: 1 | -1) {
   const [one, other] = [list[place], list[place + by]]
   return one === undefined || other === undefined ? [...list] : list.with(place, other).with(place + by, one)
 }
 
-/** Returns the message about the first mistake in a beat's name or schedule; undefined when the beat can be saved. With `isName` the mistake is in the name. */
+/** Returns a message about the first mistake in a beat's name or schedule. `isName`: true when the name is wrong. Undefined when the beat can be saved. */
 export function faultOf({ beat_name, schedules }: Pick<BeatToSave, 'beat_name' | 'schedules'>) {
   if (beat_name.trim().length < 2) return { title: 'Enter the beat name', text: '', isName: true }
   for (const [place, { freq_type, week_days, month_day, start_date }] of schedules.entries()) {

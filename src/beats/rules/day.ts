@@ -15,8 +15,8 @@ export function shopsLike(customers: readonly RunCustomer[], typed: string, stat
 }
 
 /**
- * Returns the next shop without a visit behind the shop with the id `after`; when the beat ends, the search goes on from its start. Undefined when every shop
- * was visited.
+ * Returns the next shop without a visit. The search begins behind the shop with the id `after`, and goes on from the start of the beat. Undefined when every
+ * shop was visited.
  */
 export function nextShop(customers: readonly RunCustomer[], after?: number) {
   const here = customers.findIndex(({ cus_id }) => cus_id === after) + 1

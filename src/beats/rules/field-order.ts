@@ -9,7 +9,7 @@ export interface FieldOrderState {
   maybeShort: boolean
 }
 
-/** Turns a product that the salesman has found into one for a bill's lines. `rate` becomes its selling price; CGST and SGST are half of `tax` each. */
+/** Turns a product that the salesman has found into a product for a bill. `rate` becomes its selling price. CGST and SGST are half of `tax` each. */
 export const productOf = ({ rate, tax, stock, ledg_stat = 0, ...known }: BeatProduct): Product => ({
   uom_id: 0,
   tax_id: 0,

@@ -13,8 +13,8 @@ export function metresBetween(one: Point, other: Point) {
 }
 
 /**
- * Returns the position `found` with its distance from the shop in metres (`dist_m`). `at_shop` is true when the salesman may have been within 200 m of the
- * shop. Both are null for a shop without a position.
+ * Returns the position `found` with two more fields. `dist_m`: its distance from the shop in metres. `at_shop`: true when the salesman may have been within 200
+ * m of the shop. For a shop without a position, both fields are null.
  */
 export function seenFrom(shop: Point | null | undefined, found: Point & { acc: number | null }): VisitPlace {
   const dist_m = shop ? metresBetween(shop, found) : null

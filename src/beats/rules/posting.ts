@@ -7,8 +7,8 @@ const noBill = html`This customer has no pending bill. Record the amount in <b>A
 
 type Said = [title: string, text?: string | typeof noBill, icon?: 'info']
 /**
- * Returns the message when collected money is divided wrongly among bills: more than a bill owes, more than was collected, or nothing at all. Undefined when it
- * is right. `due`: what the bill owes; `amount`: its share.
+ * Returns a message when collected money is divided wrongly among bills: more than a bill owes, more than was collected, or nothing at all. Otherwise
+ * undefined. `due`: what the bill owes. `amount`: the bill's share.
  */
 export function wrongShares(collected: number, shares: readonly { due: number; amount: number }[]): Said | undefined {
   if (shares.some(({ due, amount }) => compareMoney(amount, due) > 0)) return ["Adjust is more than a bill's pending amount"]

@@ -60,15 +60,15 @@ export function fallsOn({ freq_type, week_days, month_day, start_date, end_date,
   return freq_type !== fortnightly || Math.floor(daysFrom(start_date, day) / 7) % 2 === 0
 }
 
-/** "Weekly · Mon, Thu" */
+/** Returns a line of a schedule as a text: "Weekly · Mon, Thu". */
 export function scheduleText({ freq_type, week_days, month_day }: Pick<ScheduleRow, 'freq_type' | 'week_days' | 'month_day'>) {
   const days = weekDays(week_days).map(day => weekdays[day])
   return `${frequencies[freq_type] ?? ''} · ${freq_type === monthly ? `day ${month_day}` : days.join(', ')}`
 }
 
 /**
- * Returns the figures of one beat on one day: how many customers were visited, weren't available, are being visited or are still to come, and the numbers and
- * amounts of orders and payments. `total`: the number of the beat's customers. `visits`: those of that day.
+ * Returns the figures of one beat on one day: its customers by the state of their visit, its orders and its payments. `total`: the number of the beat's
+ * customers. `visits`: the visits of that day.
  */
 export function summaryOf(total: number, visits: readonly (Omit<VisitMark, 'id' | 'check_in' | 'check_out'> & { payments: number })[]): RunSummary {
   const count = (stat: number) => visits.filter(({ visit_stat }) => visit_stat === stat).length

@@ -11,8 +11,8 @@ export const badge = ([text, look]: Word) => html`<span class="badge-soft ${look
 const pin = ({ lat, lng }: Point) => html`data-lat="${lat}" data-lng="${lng}"`
 
 /**
- * Returns a small button that says whether the salesman was at the shop, and has the position to open on the map. Without a position, only the words "not
- * captured". `label`: a text before it.
+ * Returns a small button that says whether the salesman was at the shop. The button holds the position for a map in `data-lat` and `data-lng`. Without a
+ * position, returns only the words "not captured". `label`: a text before them.
  */
 export function placeChip(place: VisitPlace | null, label = '') {
   const first = label && `${label}: `
@@ -27,7 +27,7 @@ const sumOf = (rows: readonly VisitCard[], field: 'order_amt' | 'collected') => 
 const all = <T>(rows: readonly VisitCard[], of: (row: VisitCard) => readonly T[], counts: (one: T) => boolean = () => true) =>
   grouped(rows.reduce((sum, row) => sum + of(row).filter(counts).length, 0))
 
-/** Returns the figures above the visits' cards, each as a caption and a text: number of visits, orders, collected money and so on. None without visits. */
+/** Returns the figures above the visits' cards, each as a caption and a text: number of visits, orders, collected money and so on. Empty without visits. */
 export function figuresOf(rows: readonly VisitCard[]): [caption: string, value: string][] {
   const many = (is: (row: VisitCard) => boolean) => grouped(rows.filter(is).length)
   const atShop = (place: 'start_loc' | 'end_loc') => {
@@ -66,10 +66,7 @@ export function figuresOf(rows: readonly VisitCard[]): [caption: string, value: 
 const section = (caption: string, content: Markup | '' | false) => html`<div><dt>${caption}</dt><dd>${content || '—'}</dd></div>`
 const lines = (given: readonly Markup[]) => given.length > 0 && html`${given.map(line => html`<p>${line}</p>`)}`
 
-/**
- * Returns the markup of a visit's card. `number`: the card's number in the list. `photo` returns the markup of the photo with this id, which differs on the
- * page and on paper.
- */
+/** Returns the markup of a visit's card. `number`: the card's number in the list. `photo` must return the markup of the photo with this id. */
 export function visitCard(row: VisitCard, number: number, photo: (id: number, says: string) => Markup) {
   const { visit_stat, check_in, check_out, minutes, shop_loc, notes, no_order_reason } = row
   const [where, who] = [

@@ -97,7 +97,10 @@ const stay: Origin<NonNullable<Origins['stay']>> = {
     cloud.send(booking.hotelBookingCheckout, { id, bill_id: bill_id ?? made, bills: [...bills, made], clean }),
 }
 
-/** Returns the operations that save a booking and send its room service to the kitchen. From now on, saving the bill of a stay also checks the guest out. */
+/**
+ * Returns the operations that save a booking and send its room service to the kitchen. Also adds to `origins` how a guest is checked out when the bill of the
+ * stay is saved.
+ */
 export const bookingWork = (host: Pick<Host, 'folder' | 'session' | 'cloud'>, unfinished: Unfinished, origins: OriginTable) => {
   origins.add({ stay })
   return { hotelBookingSave: saveBooking(unfinished), hotelBookingKot: sendOrders(host) }

@@ -18,7 +18,7 @@ export const bookingsMarkup = html`<div class="filters"><label for="bookFrom">Fr
   <select class="form-select" id="bookStat" aria-label="Status" data-no-search="true"><option value="">All bookings</option>${bookingWords.map((word, stat) => html`<option value="${stat}">${word}</option>`)}</select>
   <input type="search" class="form-control list-search" id="bookSearch" placeholder="Booking, room, guest, phone, invoice" aria-label="Booking, room, guest, phone, invoice" autocomplete="off"></div><div class="report-list" id="bookings"></div>`
 
-/** Makes the tab with the list of bookings. Returns `load`, which reads the list. `open` is called with the id of the booking that the user picks. */
+/** Makes the tab with the list of bookings. Call `load` to read the list. `open` is called with the id of the booking that the user picks. */
 export function showBookings(open: (id: number) => unknown) {
   const pane = the('#listPane')
   const [from, to] = [the<HTMLInputElement>('#bookFrom'), the<HTMLInputElement>('#bookTo')]

@@ -7,7 +7,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { type Draft, nightsText } from '../rules/draft.ts'
 import { BILLED } from '../rules/stay.ts'
-import { type Desk, doneOr, readOrAlert } from './desk.ts'
+import { type Desk, readOrAlert, saveOrAlert } from './desk.ts'
 import { askForInvoice, askWhatIsBilled, type BilledBefore, earlierInvoices, openOf } from './earlier-invoices.ts'
 import { toBill } from './hand-offs.ts'
 
@@ -20,8 +20,8 @@ function warningsOf(draft: Draft, { extras, meanwhile, ofOthers }: BilledBefore)
 }
 
 /**
- * Checks out the guest of a saved booking, after the questions about earlier invoices. Returns "out" when he is checked out, and undefined when he isn't.
- * "bill": the caller must open the Sales page, where the stay waits for its invoice. `needsCleaning`: the room is sent for cleaning.
+ * Checks out the guest of a saved booking, after the questions about earlier invoices. Returns "out" when the guest is checked out, undefined when he isn't.
+ * Returns "bill" when the stay must be billed first: then the caller must open the Sales page. `needsCleaning`: true to send the room for cleaning.
  */
 export async function checkOut(draft: Draft, desk: Desk, needsCleaning: boolean): Promise<'out' | 'bill' | undefined> {
   const { bookingId: id, bookStat } = draft
@@ -33,7 +33,7 @@ export async function checkOut(draft: Draft, desk: Desk, needsCleaning: boolean)
   const warnings = warningsOf(draft, found)
   const clean = needsCleaning ? 1 : 0
   async function leaveWith(bill_id: number, bills: number[]) {
-    if (!(await doneOr('Checking out...', () => ask('hotelBookingCheckout', { id, bill_id, bills, clean })))) return
+    if (!(await saveOrAlert('Checking out...', () => ask('hotelBookingCheckout', { id, bill_id, bills, clean })))) return
     ui.toast(`${stay.cus_name || 'Guest'} checked out of Room ${stay.room_no}`)
     return 'out'
   }

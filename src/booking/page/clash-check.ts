@@ -10,7 +10,7 @@ const CLASH_MS = 250
 
 /**
  * Says below the dates of a booking if its room is taken. Call `check` when room or dates have changed, and `stop` at the end. `unanswered` must return the new
- * booking that was sent and got no answer: it is no clash.
+ * booking whose save got no answer. If only that booking has the room, nothing is said.
  */
 export function clashCheck(wizard: Stepped, unanswered: () => BookingToSave | undefined) {
   let clash: Clash | null = null

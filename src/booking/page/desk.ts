@@ -22,7 +22,7 @@ function readPhotos({ rooms }: Hotel) {
   return ask('roomPhotos', ids)
 }
 
-/** Reads the hotel, and returns it with its photos and prices. */
+/** Reads the hotel, and returns it with its photos and prices. Throws when the server doesn't answer. */
 export async function openDesk() {
   const [first, org, settings] = await Promise.all([readHotel(), must('getOrganisation'), must('getSettings').then(settingsOf)])
   const { gst, priceWithGst, noSellingPrice } = productFacts(org, settings)
@@ -61,7 +61,10 @@ export async function openDesk() {
   return desk
 }
 
-/** Runs `work`, which reads something, and returns its answer. Without an answer, tells the user and returns undefined; other errors are thrown. */
+/**
+ * Runs `work`, which reads something, and returns its answer. If the server doesn't answer, the user is told, and undefined comes back. Other errors are
+ * thrown.
+ */
 export async function readOrAlert<T>(work: () => Promise<T>) {
   try {
     return await work()
@@ -71,8 +74,11 @@ export async function readOrAlert<T>(work: () => Promise<T>) {
   }
 }
 
-/** Runs `work`, which saves something, with the text `says` on the screen, and returns its answer. Undefined when it was refused, after a message. */
-export async function doneOr<Answer extends Accepted>(says: string, work: () => Promise<Answer>) {
+/**
+ * Runs `work`, which saves something, and returns its answer. If the server refuses, the user is told, and undefined comes back. `says`: the text on the screen
+ * meanwhile.
+ */
+export async function saveOrAlert<Answer extends Accepted>(says: string, work: () => Promise<Answer>) {
   const answer = await ui.busy(says, work)
   if (answer.success) return answer as Answer & { success: true }
   await ui.alert('Booking', answer.message || 'Something went wrong', 'error')

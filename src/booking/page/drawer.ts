@@ -15,7 +15,7 @@ import type { Booking } from '../operations.ts'
 import { clashText } from '../rules/draft.ts'
 import { BILLED, bookingWords, CLEANING, INSIDE, OUT_OF_SERVICE, RESERVED, unsent } from '../rules/stay.ts'
 import { dayAndTime, guestsOf, momentText, roomText } from '../rules/words.ts'
-import { type Desk, doneOr, readOrAlert } from './desk.ts'
+import { type Desk, readOrAlert, saveOrAlert } from './desk.ts'
 import { earlierInvoices } from './earlier-invoices.ts'
 import { sendToKitchen } from './kitchen.ts'
 
@@ -57,7 +57,7 @@ interface Does {
   changed(): unknown
 }
 
-/** Returns `open`, which reads the booking with this id and shows it at the side with the buttons for check-in, check-out and so on, and `isOpen`. */
+/** Makes the drawer that shows a booking at the side, with the buttons for check-in, check-out and so on. Call `open` with the booking's id. */
 export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
   const modal =
     addElement(html`<div class="modal drawer" id="bookingDrawer" tabindex="-1" aria-labelledby="drawerGuest"><div class="modal-dialog"><div class="modal-content">
@@ -156,7 +156,7 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
     async checkin() {
       const { id, cus_name, room_no } = booking
       if (!(await mayEnter())) return
-      if (!(await doneOr('Checking in...', () => ask('hotelBookingCheckIn', id)))) return
+      if (!(await saveOrAlert('Checking in...', () => ask('hotelBookingCheckIn', id)))) return
       close()
       ui.toast(`${cus_name || 'Guest'} checked in to Room ${room_no}`)
       return changed()
@@ -170,7 +170,7 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
         found.isUnreadable && html`<br>Whether it is on an invoice already can’t be read here: ask the guest.`
       }`
       if (!(await ui.ask({ title: 'Cancel booking?', text, yes: 'Yes, Cancel Booking', no: 'No', loses: true }))) return
-      if (!(await doneOr('Cancelling...', () => ask('hotelBookingCancel', id)))) return
+      if (!(await saveOrAlert('Cancelling...', () => ask('hotelBookingCancel', id)))) return
       close()
       ui.toast(`Booking ${book_no} cancelled — Room ${room_no} is free`)
       return changed()

@@ -13,7 +13,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { nameRank } from '../../toolkit/rules/names.ts'
 import type { Facility, HotelProduct } from '../operations.ts'
-import { type Desk, doneOr } from './desk.ts'
+import { type Desk, saveOrAlert } from './desk.ts'
 import { facilityIcon } from './drawer.ts'
 
 /** Full names, because the page loads only icons whose names are in its code. */
@@ -48,7 +48,7 @@ const MOST = 60
 
 export const facilitiesMarkup = html`<div class="filters"><button type="button" class="btn btn-quiet" id="addFacilityBtn">Add Facility</button></div><div class="cards small" id="facilityCards"></div>`
 
-/** Makes the tab where facilities are added, changed and deleted. Returns `draw`, which shows them as the desk has them. */
+/** Makes the tab where facilities are added, changed and deleted. Call `draw` to show the facilities. */
 export function showFacilities(desk: Desk) {
   const cards = keptRows(the('#facilityCards'))
   function draw() {
@@ -138,11 +138,11 @@ export function showFacilities(desk: Desk) {
     if (rate.value === '' || !(Number(rate.value) >= 0)) return lacks('Facility', 'Enter the rate per day.', rate)
     if (!editing.prod_id || !bill.value.trim()) return lacks('Bill as', 'Select the product / service used to bill this facility.', bill)
     const facility = { ...editing, fac_name, rate_day: Number(rate.value) }
-    if (await doneOr('Saving...', () => ask('hotelFacilitySave', facility))) await changed(`${fac_name} saved`)
+    if (await saveOrAlert('Saving...', () => ask('hotelFacilitySave', facility))) await changed(`${fac_name} saved`)
   })
   const remove = once(async () => {
     if (!(await ui.ask({ title: 'Delete facility?', text: 'Existing bookings keep it.', yes: 'Delete', no: 'Cancel', loses: true }))) return
-    if (await doneOr('Deleting...', () => ask('hotelFacilityDelete', editing.id))) await changed('Facility deleted')
+    if (await saveOrAlert('Deleting...', () => ask('hotelFacilityDelete', editing.id))) await changed('Facility deleted')
   })
 
   form.addEventListener('submit', event => {

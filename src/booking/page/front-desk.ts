@@ -10,7 +10,7 @@ import type { BoardRoom, Room } from '../operations.ts'
 import { CLEANING, OUT_OF_SERVICE, READY, roomWords, stateWords } from '../rules/stay.ts'
 import type { ShownBoard } from './board.ts'
 import { bookingsMarkup, showBookings } from './bookings.ts'
-import { doneOr, openDesk } from './desk.ts'
+import { openDesk, saveOrAlert } from './desk.ts'
 import { bookingDrawer } from './drawer.ts'
 import { facilitiesMarkup, showFacilities } from './facilities.ts'
 import { photoViewer } from './photos.ts'
@@ -24,8 +24,8 @@ export type FrontDesk = Awaited<ReturnType<typeof openFrontDesk>>
 const panes = { list: bookingsMarkup, rooms: roomsMarkup, fac: facilitiesMarkup, wizard: wizardMarkup }
 
 /**
- * Adds the tabs beside the board, and the wizard for bookings. `show` must show a tab; without a name, the wizard. `now` must return the name of the tab on
- * show.
+ * Adds the tabs beside the board, and the wizard for bookings. `show` must show the tab with this name, or the wizard when there is no name. `now` must return
+ * the name of the tab on show.
  */
 export async function openFrontDesk(board: ShownBoard, { show, now }: { show: (name: Tab | undefined) => void; now: () => Tab | undefined }) {
   const desk = await needed(openDesk())
@@ -97,7 +97,7 @@ export async function openFrontDesk(board: ShownBoard, { show, now }: { show: (n
     if (chosen !== undefined) await setStatus({ id, room_no }, chosen)
   }
   async function setStatus({ id, room_no }: Pick<BoardRoom, 'id' | 'room_no'>, room_stat: number) {
-    if (!(await doneOr('Please wait...', () => ask('hotelRoomStatus', { id, room_stat })))) return
+    if (!(await saveOrAlert('Please wait...', () => ask('hotelRoomStatus', { id, room_stat })))) return
     const room = desk.room(id)
     if (room) room.room_stat = room_stat
     ui.toast(`Room ${room_no} marked ${roomWords[room_stat]}`)

@@ -35,7 +35,7 @@ interface Does {
   openAdvances(): unknown
 }
 
-/** Connects the boxes for the guest to the booking in the wizard. Returns the function that shows the booking's guest, or the search when there is none. */
+/** Connects the boxes for the guest to the booking in the wizard. Returns the function that shows the booking's guest. Without a guest it shows the search. */
 export function guestChoice(wizard: Stepped, desk: Desk, { chosen, openAdvances }: Does) {
   const input = (id: string) => the<HTMLInputElement>(`#${id}`)
   const part = the('.guest')

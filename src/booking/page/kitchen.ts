@@ -5,7 +5,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Booking } from '../operations.ts'
 import { unsent } from '../rules/stay.ts'
-import { doneOr } from './desk.ts'
+import { saveOrAlert } from './desk.ts'
 
 const nothingNew = () => void ui.toast('Nothing new to send to the kitchen', 'info')
 
@@ -17,7 +17,7 @@ export const sendToKitchen = once(async ({ id, room_no, cus_name, items }: Pick<
   if (items && unsent(items).length === 0) return nothingNew()
   const choice = await pickKotPrinter()
   if (choice === 'CANCELLED') return void ui.toast('KOT not printed', 'info')
-  const marked = await doneOr('Sending KOT...', () => ask('hotelBookingKot', id))
+  const marked = await saveOrAlert('Sending KOT...', () => ask('hotelBookingKot', id))
   if (!marked) return
   if (marked.items.length === 0) return nothingNew()
   const room = (await ask('hotelBookingGet', id))?.room_no ?? room_no // another desk may have moved the guest since

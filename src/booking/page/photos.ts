@@ -15,7 +15,7 @@ import type { Desk } from './desk.ts'
 
 // ---- the viewer
 
-/** Returns the function that shows photos in full size, beginning with the one at the place `at`. Without photos it does nothing. */
+/** Returns the function that shows photos in full size. `at`: the index of the photo to begin with. Without photos nothing opens. */
 export function photoViewer() {
   const modal =
     addElement(html`<div class="modal photo-view" id="photoView" tabindex="-1" aria-label="Photos"><div class="modal-dialog modal-fullscreen"><div class="modal-content">
@@ -56,8 +56,8 @@ export const photosMarkup = html`<fieldset class="photos" id="roomPhotos"><legen
   <p><span></span> <button type="button" class="btn btn-quiet" id="addPhotosBtn">Add photos</button><input type="file" id="photoFiles" accept="${photoTypes.join(',')}" multiple hidden data-no-unsaved aria-label="Photos"></p></fieldset>`
 
 /**
- * Connects the photos in the form of a room. Returns `show`, to be called with the room's id; 0 for a room that isn't saved yet. `changed` runs after photos
- * were added, ordered or deleted.
+ * Connects the photos in the form of a room. Call `show` with the room's id, or 0 for a room that isn't saved yet. `changed` is called after photos were added,
+ * ordered or deleted.
  */
 export function photoPane(desk: () => Desk, view: PhotoViewer, changed: () => void) {
   const pane = the('#roomPhotos')

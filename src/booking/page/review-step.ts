@@ -17,7 +17,7 @@ export const reviewMarkup = html`<div class="review"><div><div class="sheet inne
   <div class="stay-total review-total"><span id="reviewWord"></span><b id="reviewSum"></b></div>`
 
 export type Act = 'save' | 'checkin' | 'checkout' | 'kot' | 'edit'
-/** Returns the buttons below the review of a booking: what each does, its text and its key. The last one is the main button. */
+/** Returns the buttons below the review of a booking, each with what it does, its text and its key. The last button is the main one. */
 export function actsOf(draft: Draft): [act: Act, says: string, key?: string][] {
   const checkOut: [Act, string, string] = ['checkout', 'Check Out & Bill', 'ALT+S']
   if (draft.bookStat === BILLED) return [checkOut] // checked out before, and the invoice was cancelled
@@ -29,7 +29,7 @@ export function actsOf(draft: Draft): [act: Act, says: string, key?: string][] {
   return [edit, ['save', 'Save Booking', 'ALT+S'], ...(comesToday ? [['checkin', 'Save & Check In', 'ENTER'] as [Act, string, string]] : [])]
 }
 
-/** Returns `draw`, which fills `reviewMarkup` with the wizard's booking and all its charges, to check before it is saved or billed. */
+/** Returns `draw`, which fills `reviewMarkup` with the wizard's booking and all its charges. */
 export function reviewStep(wizard: Stepped, desk: Desk) {
   return {
     draw() {

@@ -14,7 +14,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Room, RoomToSave } from '../operations.ts'
 import { cleanRoomNo, type RoomBoxes, roomFault, roomProdName, roomService, usualSac } from '../rules/rooms.ts'
 import { READY, roomWords } from '../rules/stay.ts'
-import { type Desk, doneOr, readOrAlert } from './desk.ts'
+import { type Desk, readOrAlert, saveOrAlert } from './desk.ts'
 import { type PhotoViewer, photoPane, photosMarkup } from './photos.ts'
 import { serviceOfRoom } from './service-of-room.ts'
 
@@ -63,8 +63,8 @@ function statusTabs() {
 }
 
 /**
- * Returns the function that opens the form for a room; without one, for a new room. Only managers can open it. `changed` runs after rooms or photos were saved
- * or deleted.
+ * Returns the function that opens the form for a room. Call it without a room to add a new one. Only managers can open the form. `changed` is called after
+ * rooms or photos were saved or deleted.
  */
 export function roomForm(desk: Desk, view: PhotoViewer, changed: () => void) {
   let show: ReturnType<typeof buildForm> | undefined
@@ -151,7 +151,7 @@ function buildForm(desk: Desk, view: PhotoViewer, changed: () => void, rates: Ra
       room_stat: status.now,
       descr: descr.trim(),
     }
-    if (!(await doneOr('Saving room...', () => ask('hotelRoomSave', own)))) return
+    if (!(await saveOrAlert('Saving room...', () => ask('hotelRoomSave', own)))) return
     await desk.renew()
     service.beginWith(desk.room(own.id) ?? { ...saved, ...own })
     changed()
@@ -168,7 +168,7 @@ function buildForm(desk: Desk, view: PhotoViewer, changed: () => void, rates: Ra
     const { id, room_no } = service.saved!
     const text = 'Its service is deleted too. Past bookings and invoices stay.'
     if (!(await ui.ask({ title: `Delete Room ${room_no}?`, text, yes: 'Delete', no: 'Cancel', loses: true }))) return
-    if (!(await doneOr('Deleting...', () => ask('hotelRoomCheckDelete', id)))) return
+    if (!(await saveOrAlert('Deleting...', () => ask('hotelRoomCheckDelete', id)))) return
     const { success, message } = await ui.busy('Deleting...', () => ask('deleteProduct', id))
     if (!success) return ui.alert('Room', message || 'Could not delete the room.', 'error')
     closeModal(modal)

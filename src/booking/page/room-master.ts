@@ -24,7 +24,7 @@ function card(room: Room, photos: readonly Photo[]) {
     <small class="muted"><i class="bi bi-receipt"></i> ${room.prod_name || '—'}${gst > 0 && ` · GST ${gst}%`}</small></button>`
 }
 
-/** Lets the user add, change and delete rooms in `roomsMarkup`, which is on the page already. Call `draw` to show the rooms. */
+/** Lets the user add, change and delete rooms in `roomsMarkup`, which must be on the page. Call `draw` to show the rooms. */
 export function showRoomMaster(desk: Desk, view: PhotoViewer) {
   const search = the<HTMLInputElement>('#cardSearch')
   const cards = keptRows(the('#roomCards'))

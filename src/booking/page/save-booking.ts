@@ -6,11 +6,11 @@ import { replacesOthers } from '../../trade/page/changed-elsewhere.ts'
 import { bookingToSave, type Draft, itemsToSave, repriced, withSent } from '../rules/draft.ts'
 import { INSIDE, unsent } from '../rules/stay.ts'
 import { withOthers } from '../rules/two-desks.ts'
-import { type Desk, doneOr, readOrAlert } from './desk.ts'
+import { type Desk, readOrAlert, saveOrAlert } from './desk.ts'
 import { sendToKitchen } from './kitchen.ts'
 import type { WizardSteps } from './wizard-steps.ts'
 
-/** Returns functions that save the open booking. The wizard stays open. */
+/** Returns functions that save the open booking. Each returns true when the booking is saved. Otherwise the user has read why not. The wizard stays open. */
 export function bookingSaver(steps: WizardSteps, desk: Desk) {
   const named = ({ bookingId: id, roomId, cus }: Draft) => ({ id, room_no: desk.room(roomId)?.room_no ?? '', cus_name: cus?.cus_name ?? '' })
 
@@ -41,7 +41,7 @@ export function bookingSaver(steps: WizardSteps, desk: Desk) {
       const tried = steps.draft!
       steps.note({ tried })
       const asked = bookingToSave(tried, checkInNow)
-      const saved = await doneOr('Saving booking...', () => ask('hotelBookingSave', asked))
+      const saved = await saveOrAlert('Saving booking...', () => ask('hotelBookingSave', asked))
       if (!saved) {
         if (tried.bookingId === 0) steps.noteUnanswered(asked)
         return false
@@ -62,7 +62,7 @@ export function bookingSaver(steps: WizardSteps, desk: Desk) {
       const tried = steps.draft!
       steps.note({ tried })
       const { bookingId: id, items } = tried
-      if (!(await doneOr('Saving items...', () => ask('hotelBookingItems', { id, items: itemsToSave(tried) })))) return false
+      if (!(await saveOrAlert('Saving items...', () => ask('hotelBookingItems', { id, items: itemsToSave(tried) })))) return false
       steps.note({ dirty: false })
       if (unsent(items).length === 0) ui.toast('Room service saved')
       else if (await ui.ask({ title: 'Items saved', text: 'Send the new items to the kitchen (KOT)?', yes: 'Print KOT', no: 'Not now', icon: 'success' }))

@@ -5,7 +5,9 @@ import { ui } from '../../toolkit/page/ui.ts'
 import type { Room } from '../operations.ts'
 import type { roomService } from '../rules/rooms.ts'
 
-/** Saves the service that bills the room in the form. Call `beginWith` when the form opens. */
+/**
+ * Returns functions for the service that bills the nights of a room. Call `beginWith` when the room's form opens, and `save` before the room itself is saved.
+ */
 export function serviceOfRoom() {
   let kept: Room | undefined
   /** The name of a new service whose save got no answer. */

@@ -18,8 +18,8 @@ export const serviceMarkup = html`<div class="service"><div class="service-find"
   <div class="sheet service-lines"><div class="service-scroll"><ul id="orderedItems"></ul></div><div class="stay-total"><span>Items Total</span><b id="itemsSum"></b></div></div></div>`
 
 /**
- * Connects the tiles and lines of room service to the booking in the wizard. Call `fill` when the step opens, and `draw` then and whenever the booking has
- * changed.
+ * Connects the tiles and lines of room service to the booking in the wizard. When the step opens, call `fill` and then `draw`. Call `draw` again whenever the
+ * booking has changed.
  */
 export function serviceStep(wizard: Stepped, desk: Desk) {
   const pane = the('.service')

@@ -64,7 +64,7 @@ interface Does {
 
 export type WizardSteps = ReturnType<typeof wizardSteps>
 
-/** Shows the steps of the booking in the wizard. Call `start` first. */
+/** Shows the steps of the booking in the wizard. Call `start` with the booking first. */
 export function wizardSteps(desk: Desk, view: PhotoViewer, { openFacilities, openAdvances }: Does) {
   const form = the('#bookingForm')
   const foot = the('.wizard-foot')

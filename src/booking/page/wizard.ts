@@ -28,7 +28,7 @@ interface Does {
   boardDay(): string
 }
 
-/** Makes the wizard for bookings. `book`, `edit` and `resume` open it. */
+/** Makes the wizard for bookings. Open it with `book` for a new booking, or `edit` for a saved one. `resume` opens the booking that waited for an advance. */
 export function bookingWizard(desk: Desk, view: PhotoViewer, { closed, openFacilities, boardDay }: Does) {
   const steps = wizardSteps(desk, view, { openFacilities, openAdvances: goToAdvance })
   saveFirst(() => steps.draft?.dirty === true && 'ask')

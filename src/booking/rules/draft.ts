@@ -56,8 +56,8 @@ export interface Draft extends Terms {
 }
 
 /**
- * Returns a new booking of the room for one night, without a guest. It begins on `shown`, the day of the board, or today if that day is past. `now`: the time
- * of arrival, "14:30".
+ * Returns a new booking of the room for one night, without a guest. The booking begins on the day `shown`, or today if that day is past. `now`: the time of
+ * arrival, "14:30".
  */
 export const newDraft = (room: Room | undefined, { shown, today, now }: { shown: Day; today: Day; now: string }): Draft => {
   const inDate = shown >= today ? shown : today
@@ -136,8 +136,8 @@ export const rateOf = ({ facRates }: Pick<Draft, 'facRates'>, { id, rate_day }: 
   facRates.find(([agreed]) => agreed === id)?.[1] ?? rate_day
 
 /**
- * Returns what the booking costs, as `amountsOf` does, and in `chosen` its facilities with their rates. A deleted facility counts only if the booking has an
- * agreed rate for it.
+ * Returns what the booking costs, as `amountsOf` does. `chosen`: its facilities with their rates. A deleted facility counts only if the booking has an agreed
+ * rate for it.
  */
 export function chargesOf(draft: Draft, facilities: readonly Facility[]) {
   const chosen = draft.facIds.flatMap(id => {
@@ -155,8 +155,8 @@ const MOST_NIGHTS = 365
 const wholeNights = (typed: string) => Math.min(Math.max(Math.trunc(Number(typed)) || 1, 1), MOST_NIGHTS)
 
 /**
- * Returns the draft with a changed check-in, check-out or number of nights. New nights move the check-out. So does a check-in that leaves no night: the number
- * of nights stays. An emptied date stays as it was.
+ * Returns the draft with a changed check-in, check-out or number of nights. A new number of nights moves the check-out. A check-in on or after the check-out
+ * moves the check-out, too, by the same number of nights. An emptied date stays as it was.
  */
 export function withDates(draft: Draft, changed: { inDate?: Day; outDate?: Day; nights?: string }): Draft {
   if (changed.nights !== undefined) return { ...draft, outDate: addDays(draft.inDate, wholeNights(changed.nights)), dirty: true }
@@ -186,8 +186,8 @@ export function stayFault(
 }
 
 /**
- * Returns a warning when a guest moves to a room with another rate, for the bill has the new rate also for the nights that he has slept here. Empty when there
- * are no such nights, or the rate is the same. `before`: the old rate.
+ * Returns a warning when a guest moves to a room with another rate: the bill then has the new rate for all nights. Empty when the rate is the same, or the
+ * guest hasn't slept here yet. `before`: the old rate.
  */
 export function movedText({ came, rate }: Pick<Draft, 'came' | 'rate'>, before: number, today: Day) {
   const slept = came ? nightsOf({ check_in: came, check_out: today }) : 0
@@ -207,8 +207,8 @@ interface Offered {
   price: number
 }
 /**
- * Returns the `draft` with the typed quantity of a product; 0 removes the product. What was sent to the kitchen can't be removed: that quantity stays, and
- * `kept` has the message for the user.
+ * Returns the `draft` with the typed quantity of a product. 0 removes the product, unless some of it was sent to the kitchen. Then that quantity stays, and
+ * `kept` has a message for the user.
  */
 export function withItem(draft: Draft, product: Offered, typed: number): { draft: Draft; kept?: string } {
   const qty = roundQuantity(Math.max(Number.isFinite(typed) ? typed : 0, 0))
@@ -225,15 +225,15 @@ export function withItem(draft: Draft, product: Offered, typed: number): { draft
 }
 
 /**
- * Returns the draft after another guest was chosen: room service that isn't saved yet gets his prices, saved orders keep their rate. `price` returns a
- * product's price for him.
+ * Returns the draft after another guest was chosen. Room service that was added in this wizard gets the new guest's prices. Older orders keep their price.
+ * `price` must return a product's price for that guest.
  */
 export const repriced = (draft: Draft, price: (prod_id: number) => number): Draft => ({
   ...draft,
   items: draft.items.map(item => (item.fresh ? { ...item, rate: price(item.prod_id) } : item)),
 })
 
-/** Returns the draft with the quantities that the kitchen has by now, as the saved booking has them. All else stays as typed. */
+/** Returns the draft with the quantities that were sent to the kitchen, taken from the saved booking. All else stays as typed. */
 export function withSent(draft: Draft, saved: Booking): Draft {
   const sent = new Map(merged(saved.items).map(({ prod_id, kot_qty }) => [prod_id, kot_qty]))
   return { ...draft, items: draft.items.map(item => ({ ...item, kot_qty: sent.get(item.prod_id) ?? item.kot_qty })) }
@@ -242,10 +242,7 @@ export function withSent(draft: Draft, saved: Booking): Draft {
 // ---- saving
 
 const are = (nights: number, which: string) => `${counted(nights, which)} ${nights === 1 ? 'is' : 'are'}`
-/**
- * Returns a warning before the check-out when the nights on the bill aren't those that the guest has slept here, or when he isn't checked in yet. Empty when
- * all fits.
- */
+/** Returns a warning before the check-out when the guest isn't checked in, or hasn't slept here for exactly the nights on the bill. Empty when all fits. */
 export function nightsText({ inDate, outDate, came, left }: Pick<Draft, 'inDate' | 'outDate' | 'came' | 'left'>, today: Day) {
   if (!came)
     return outDate > today
@@ -267,7 +264,7 @@ export function nightsText({ inDate, outDate, came, left }: Pick<Draft, 'inDate'
 
 export const itemsToSave = ({ items }: Pick<Draft, 'items'>) => items.map(({ prod_id, qty, rate }) => ({ prod_id, qty, rate }))
 
-/** Returns the request that saves the booking, which must have a guest. `checkInNow`: the request also checks the guest in. */
+/** Returns the request that saves the booking, which must have a guest. `checkInNow`: true to check the guest in, too. */
 export const bookingToSave = (draft: Draft, checkInNow: boolean): BookingToSave => ({
   id: draft.bookingId,
   room_id: draft.roomId,

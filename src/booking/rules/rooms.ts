@@ -26,8 +26,8 @@ type Fault = { title: string; text: string; field: keyof RoomBoxes & string }
 const fault = (text: string, field: Fault['field']): Fault => ({ title: 'Room', text, field })
 
 /**
- * Returns the message about the first mistake in the form of a room, with its box; undefined when all is right. `gst`: the hotel has a GSTIN. `rooms`: all
- * saved rooms, for the number must be new.
+ * Returns a message about the first mistake in the form of a room, with its box. Undefined when all is right. `gst`: true when the hotel has a GSTIN. `rooms`:
+ * all saved rooms, because the number must be new.
  */
 export function roomFault({ id, room_no, rate, tax_id, hsn_code }: RoomBoxes, { gst, rooms }: { gst: boolean; rooms: readonly Room[] }): Fault | undefined {
   const number = cleanRoomNo(room_no)
@@ -39,8 +39,8 @@ export function roomFault({ id, room_no, rate, tax_id, hsn_code }: RoomBoxes, { 
 }
 
 /**
- * Returns the service to save with a room, by which its nights are billed. `tax`: its GST rate in percent. `saved`: the room before the change; undefined for a
- * new one.
+ * Returns the service that bills the nights of a room, to be saved with the room. `tax`: its GST rate in percent. `saved`: the room before the change,
+ * undefined for a new one.
  */
 export const roomService = (boxes: RoomBoxes, { gst, tax }: { gst: boolean; tax: number }, saved: Room | undefined): ProductToSave =>
   serviceRecord(
@@ -62,8 +62,8 @@ export const photoBytes = 15 * 1024 * 1024
 export const extensionOf = (name: string) => (/\.[^./\\]+$/.exec(name)?.[0] ?? '').toLowerCase()
 export const isPhoto = (name: string) => photoTypes.includes(extensionOf(name))
 /**
- * Returns the names of a room's photos in their order, the cover first. `ordered`: the names as the user has put them; other photos follow by name. `there`:
- * all files in the folder; those that aren't photos are left out.
+ * Returns the names of a room's photos in their order, the cover first. `ordered`: the names as the user has put them. Other photos follow by name. `there`:
+ * all files in the folder, also those that aren't photos.
  */
 export function photoOrder(there: readonly string[], ordered: readonly unknown[]) {
   const photos = there.filter(isPhoto)

@@ -45,8 +45,8 @@ export const isClosed = ({ book_stat, bill_id }: { book_stat: number; bill_id: n
 export const cameOn = ({ check_in, checked_in_at }: Pick<Held, 'check_in' | 'checked_in_at'>) => checked_in_at?.slice(0, 10) || check_in
 
 /**
- * Returns the days for which a booking keeps its room: the first one (`check_in`), and the day of departure (`check_out`). Undefined when it is billed or
- * cancelled. A guest may keep the room longer than booked, when he came early or should have left already.
+ * Returns the days for which a booking keeps its room, from `check_in` up to the day of departure (`check_out`). Undefined when the booking is billed or
+ * cancelled. A guest keeps the room longer than booked when he came early or is overdue.
  */
 export function nightsHeld(booking: Held, today: Day): Nights | undefined {
   const { book_stat, check_in, check_out } = booking
@@ -56,9 +56,8 @@ export function nightsHeld(booking: Held, today: Day): Nights | undefined {
 }
 
 /**
- * Returns another booking that keeps the room during the stay; undefined when the room is free. `bookings`: all of this room. `enters`: the guest goes in now,
- * so nobody may be there.
- * For a guest who is in the room already, only the nights from today on count.
+ * Returns another booking that keeps the room during the stay. Undefined when the room is free. `bookings`: all bookings of this room. `enters`: the guest goes
+ * in now, so nobody may be there. For a guest who is in the room already, only the nights from today on count.
  */
 export function clashOf<Booking extends Held>(stay: Held, bookings: readonly Booking[], { today, enters = false }: { today: Day; enters?: boolean }) {
   const others = bookings.filter(({ id }) => id !== stay.id)
@@ -73,8 +72,8 @@ export function clashOf<Booking extends Held>(stay: Held, bookings: readonly Boo
 }
 
 /**
- * Returns the state of a room on a day, and the booking that has it then. `bookings`: those of this room. `room_stat`: its housekeeping status, which counts
- * when no guest has the room.
+ * Returns the state of a room on a day, and the booking that has the room then. `bookings`: all bookings of this room. `room_stat`: its housekeeping status,
+ * which counts when no guest has the room.
  */
 export function stateOn<Booking extends Held>(day: Day, bookings: readonly Booking[], { room_stat, today }: { room_stat: number; today: Day }) {
   const holds = (one: Booking, stat: number) => {

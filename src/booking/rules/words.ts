@@ -6,7 +6,7 @@ import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { newLine, type Pricing } from '../../trade/rules/line.ts'
 import type { Room } from '../operations.ts'
 
-/** "14:30" → "2:30 PM", "9" → "9:00 AM". */
+/** Returns a time of day as users read it: "14:30" → "2:30 PM", "9" → "9:00 AM". */
 export const time = (clock: string | null | undefined) => {
   const [hour = '', minutes = ''] = (clock ?? '').trim().split(':')
   return hour && shownClock(`${hour.padStart(2, '0')}:${minutes.padEnd(2, '0')}`).replace(/^0/, '')
@@ -21,7 +21,7 @@ export const roomText = ({ room_no, room_type }: Pick<Room, 'room_no' | 'room_ty
 export const guestsOf = ({ adults, children }: { adults: number; children: number }) =>
   [counted(adults, 'Adult'), children > 0 && `${children} Child`].filter(Boolean).join(', ')
 
-/** Returns the price of one piece on a bill, after the discount for the customer's type; 0 without a product. It contains GST if `pricing.inclusive`. */
+/** Returns the price of one piece on a bill, after the discount for the customer's type. 0 without a product. GST is included if `pricing.inclusive`. */
 export function billPriceOf(product: Product | undefined, pricing: Pricing) {
   if (!product) return 0
   const { prod_price, productDiscount } = newLine(product, 1, null, pricing)

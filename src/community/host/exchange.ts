@@ -48,9 +48,9 @@ function untilHeard<Row>(folder: string, send: (user: UserCloud, row: Row) => Pr
 }
 
 /**
- * Returns `work`, the operations that share bills with partners, and `rememberCustomer`. Call that before a bill is cancelled, made an estimate or given to
- * another customer, and afterwards the function that it returns: it tells the former customer, if he is a partner. Adds partners' bills to `origins`, the
- * documents that others are made of.
+ * Returns the operations that share bills with partners (`work`), and `rememberCustomer`. Call `rememberCustomer` before a bill is cancelled, made an estimate
+ * or given to another customer. Afterwards call the function that it returns: this tells the former customer, if he is a partner. Also adds partners' bills to
+ * `origins`.
  */
 export function openBillSharing({ folder, cloud, session }: Pick<Host, 'folder' | 'cloud' | 'session'>, origins: OriginTable) {
   // ---- sending

@@ -389,8 +389,8 @@ the('#communityDecline').addEventListener('click', () => popup.close())
 let recount: () => unknown = () => {}
 
 /**
- * Opens the Community panel, reads its lists anew, and ends when the panel is closed. `counted` is called each time the user has decided something, for fewer
- * bills and requests may be waiting then.
+ * Opens the Community panel, and reads its lists anew. Resolves when the panel is closed. `counted` is called after each decision of the user, because fewer
+ * bills or requests may be waiting then.
  */
 export async function openPanel(counted: () => unknown) {
   recount = counted

@@ -16,8 +16,8 @@ interface Shown {
 }
 
 /**
- * Shows a partner's bill in a pop-up until it is closed. `label` is a short text beside the partner's name, `says` lists what became of the bill. With `asks`,
- * the pop-up offers to fill in the entry. Resolves to true when the user wants that, else to false.
+ * Shows a partner's bill in a pop-up until it is closed. `label`: a short text beside the partner's name. `says`: what became of the bill. `asks`: true to
+ * offer to fill in the entry. Resolves to true when the user accepts that offer, else to false.
  */
 export async function showCard({ payload }: Pick<HandOff, 'payload'>, { label, says = [], asks }: Shown) {
   const { from_org, source_inv_no, txn_date } = payload ?? {}

@@ -26,8 +26,8 @@ const told = async <T>(reading: Promise<T>, failed: Failed) => {
 }
 
 /**
- * Reads what the company shares with others into `known`, and sends the user's requests: `answer`, `request`, `revoke` and `setOptIn` return whether that
- * succeeded.
+ * Returns functions that read what the company shares with others, and keep it in `known`. Other functions send the user's decisions, and return whether that
+ * succeeded: `answer`, `request`, `revoke` and `setOptIn`.
  */
 export function openExchange() {
   const known: Known = {}

@@ -24,8 +24,8 @@ const MOST_SHOWN = 30
 const NEW = 'new'
 
 /**
- * Asks the user which product each line in `open` means, and calls `book` to enter the line with this product; `isNew`: he has just made the product. Ends when
- * no line is left; until then the entry can't be saved.
+ * Asks the user which product each line in `open` means. `book` must enter the line with that product. `isNew`: true when the user has just made the product.
+ * Resolves when no line is left. Until then the entry can't be saved.
  */
 export async function settleMismatches({ bill, enterProduct }: Opened, open: OpenLine[], book: (line: OpenLine, product: Product, isNew: boolean) => void) {
   const entry = `${bill.side.words.title} entry`.toLowerCase()

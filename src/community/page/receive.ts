@@ -32,8 +32,8 @@ import { settleMismatches } from './mismatch.ts'
 const sellerOf = ({ payload }: HandOff) => text(payload?.from_org?.name) || 'A partner'
 
 /**
- * Fills a new entry with the partner's bill, which must be in `handOff`. The page that left it there also says whether the user is asked first, and whether the
- * entry is saved at once, if nothing is left to decide.
+ * Fills a new entry with the partner's bill, which must be in `handOff`. If `handOff.how()` is "ask", the user is asked first. If it is "accept", the entry is
+ * also saved, unless something is left to decide.
  */
 export async function receiveBill(opened: Opened, direction: Direction) {
   const given = handOff.forNew(direction)!
@@ -48,8 +48,8 @@ export async function receiveBill(opened: Opened, direction: Direction) {
 }
 
 /**
- * Opens the entry `id` and fills it with the later version of its partner's bill, which must be in `handOff`. The entry is also saved, unless something is left
- * to decide.
+ * Opens the entry `id`, and fills it with the changed bill of the partner, which must be in `handOff`. Also saves the entry, unless something is left to
+ * decide.
  */
 export async function updateEntry(opened: Opened, direction: Direction, id: number) {
   const { bill } = opened

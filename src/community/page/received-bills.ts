@@ -9,8 +9,8 @@ import { handOff } from './hand-off.ts'
 const documents = ['edit', 'duplicate', 'fromPo', 'performaEdit', 'dcEdit', 'dupNo', 'pgOrder']
 
 /**
- * Makes the page enter a partner's bill when it opens, if another page has handed one over. A new bill fills a new entry, and a changed bill updates its entry.
- * Either may be saved at once, when the user has nothing to decide. `direction`: "sales_to_purchase" enters the partner's sales as purchases.
+ * Makes the page enter a partner's bill when it opens, if another page has handed one over. A new bill fills a new entry, a changed bill updates its entry. If
+ * the user has nothing to decide, the entry may be saved at once. `direction`: "sales_to_purchase" enters the partner's sales as purchases.
  */
 export function receiveBills(direction: Direction) {
   const pages = new WeakMap<Bill, Opened>()

@@ -7,7 +7,7 @@ import type { BillToShare } from '../operations.ts'
 
 type Shared = Pick<BillState, 'lines' | 'number' | 'date' | 'note'>
 
-/** Returns what is sent of a bill to a partner: number, date, total, note, and the lines with their discounts and GST rates. With `untaxed` all rates are 0. */
+/** Returns what a partner gets of a bill: number, date, total, note, and the lines with their discounts and GST rates. With `untaxed` all GST rates are 0. */
 export function billToShare({ lines, number, date, note }: Shared, { untaxed }: Pick<Pricing, 'untaxed'>, totals: BillTotals) {
   return {
     source_inv_no: number,

@@ -19,8 +19,8 @@ export interface Received {
 }
 
 /**
- * Returns a partner's bill as this company enters it: lines, discount, total, and whether the rates include GST. `taxed`: the company has a GSTIN. Without one
- * it can't claim GST, so the rates always include it.
+ * Returns a partner's bill as this company enters it: lines, discount, total, and whether the rates include GST. `taxed`: true when the company has a GSTIN.
+ * Without a GSTIN it can't claim GST, so the rates always include GST.
  */
 export function receivedBill(payload: SharedBillPayload | null | undefined, grandTotal: number, taxed: boolean): Received {
   const lines = linesOf(payload)
@@ -44,8 +44,8 @@ export interface MatchedParty {
 }
 
 /**
- * Returns the own party that has sent a bill, and by what it was found: its link to the partner `code`, else its GSTIN, else its name. Undefined when there is
- * none.
+ * Returns the party that has sent a bill, and how it was found: by its link to the partner `code`, else by its GSTIN, else by its name. Undefined when no party
+ * fits.
  */
 export function matchParty(parties: readonly Party[], code: string, from: SharedBillPayload['from_org']): MatchedParty | undefined {
   const gstin = text(from?.gstin).toUpperCase()
@@ -97,8 +97,8 @@ export interface Guessed {
 }
 
 /**
- * Returns the partner's `line` in the unit in which this company buys the product: 24 pieces may become 2 boxes. Partners send no unit, so it is guessed from
- * the rate and the last cost. When the user must check the guess, `guessed` has the text for him.
+ * Returns the partner's `line` in the unit in which this company buys the product: 24 pieces may become 2 boxes. Partners send no unit, so the unit is guessed
+ * from the rate and the last cost. `guessed`: a text for the user when he must check that.
  */
 export function inOwnUnit(product: Product, line: SharedBillLine, { rates }: Pick<Pricing, 'rates'>): { line: SharedBillLine; guessed?: Guessed } {
   const pieces = piecesInUnit(product)
@@ -151,8 +151,8 @@ interface Asked {
 }
 
 /**
- * Returns a text for each point that the user must check before an entry is saved: where it differs from the partner's bill, or where something was only
- * guessed.
+ * Returns a text for each point that the user must check before an entry is saved. Such a point is a difference from the partner's bill, or something that was
+ * only guessed.
  */
 export function pointsToCheck({ now, pricing, rounded, taxed }: Entry, { seller, word, total, matched, meant, guessed = [], year }: Asked): string[] {
   const { party, lines, number, date } = now

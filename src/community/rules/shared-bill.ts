@@ -69,7 +69,7 @@ const isEmpty = (payload: SharedBillPayload | null | undefined, total: unknown) 
 export const isWithdrawn = ({ payload, grand_total, has_update, update_payload, update_grand_total }: Versions) =>
   has_update ? isEmpty(update_payload, update_grand_total) : isEmpty(payload, grand_total)
 
-/** Returns how the seller was paid, in cash, by bank and on credit; undefined when the bill doesn't tell. */
+/** Returns how the seller was paid: in cash, by bank and on credit. Undefined when the bill doesn't say. */
 export const splitOf = (payload: SharedBillPayload | null | undefined): SharedSplit | undefined => {
   const { payment } = payload ?? {}
   return payment && typeof payment === 'object' ? { cash: amount(payment.cash), bank: amount(payment.bank), credit: amount(payment.credit) } : undefined
@@ -82,15 +82,15 @@ export const discountOf = ({ qty, rate, discount_amount = 0, discount_percent = 
 const netOf = (line: SharedBillLine) => roundMoney(Math.max(roundMoney(line.qty * line.rate) - discountOf(line), 0))
 const withTax = ({ amount, tax_percent }: SharedBillLine) => roundMoney(amount + (amount * tax_percent) / 100)
 
-/** Returns whether the rates of a bill's lines include GST. No field says so; it follows from the lines' amounts, which are always without GST. */
+/** Returns whether the rates of a bill's lines include GST. No field says so: the rates are compared with the lines' amounts, which never include GST. */
 export function holdsGst(lines: readonly SharedBillLine[]) {
   const off = (of: (line: SharedBillLine) => number) => lines.reduce((sum, line) => sum + Math.abs(netOf(line) - of(line)), 0)
   return off(withTax) < off(({ amount }) => amount)
 }
 
 /**
- * Returns the discount on the whole bill in rupees, without the discounts of its lines. Some versions of Nivra send both in one figure: then the bill's `total`
- * tells them apart.
+ * Returns the discount on the whole bill in rupees, without the discounts of its lines. Some versions of Nivra send both in one figure. Then the bill's `total`
+ * shows how much belongs to the lines.
  */
 export function billDiscount(payload: SharedBillPayload | null | undefined, lines: readonly SharedBillLine[], total: number) {
   const given = amount(payload?.totals?.discount)
@@ -101,8 +101,8 @@ export function billDiscount(payload: SharedBillPayload | null | undefined, line
 }
 
 /**
- * Returns the sums for a bill's card, made from its lines: `subtotal` without GST, and the GST (`tax`). `half` is the rate of CGST and of SGST as a text, "9%":
- * the average, if the lines have several rates.
+ * Returns the sums for a bill's card: `subtotal` without GST, and the GST (`tax`). `half`: half the GST rate as a text, such as "9%", for CGST and for SGST.
+ * Lines with several rates give the average.
  */
 export function cardTotals(lines: readonly SharedBillLine[]) {
   const subtotal = lines.reduce((sum, line) => sum + line.amount, 0)

@@ -4,7 +4,7 @@ import type { Host } from '../../core/host/host.ts'
 import type { ConsoleKind } from '../../toolkit/rules/consoles.ts'
 import { type OtpAnswer, consoles as operations } from '../operations.ts'
 
-/** The host's work for `consoles/operations.ts`: sessions, lists of clients, and opening a client's company. */
+/** Returns the operations of consoles that run on this PC: sessions, lists of clients, and opening a client's company. */
 export const consolesWork = ({ windows }: Host, consoles: Consoles): WorkOf<typeof operations> & Work => {
   const getSession = (mode: ConsoleKind) => () => {
     const held = consoles.sessionOf(mode)

@@ -9,8 +9,8 @@ import '../../organisation/page/people.css'
 export const accessButton = html`<button type="button" class="btn btn-row access-btn" title="Menu & widget permissions per user type">🛡 Access</button>`
 
 /**
- * Makes each access button open a pop-up that changes the rights of its company's user types. Its heading is `title` and the company's name, and below that
- * stand the company's code and `says`.
+ * Makes the access button of each company open a pop-up, in which the rights of the company's user types are changed. The pop-up shows `title` before the
+ * company's name, and `says` after the company's code.
  */
 export function installAccess(console: Console, mode: 'support' | 'owner', title: string, says: string) {
   const open = ({ org_name, secure_code }: Client) =>

@@ -17,7 +17,7 @@ let modal: HTMLElement | undefined
 /** Ends the `closed` of the box that is open. */
 let gone = () => {}
 
-/** Opens a pop-up box, in place of the one that is open. Returns its element in `box`, and in `closed` a promise that resolves when the box has gone. */
+/** Opens a pop-up box, in place of the one that is open. `box`: its element. `closed`: a promise that resolves when the box has gone. */
 export function openBox({ title, says = '', body, foot, wide }: Parts) {
   const box = document.createElement('div')
   box.className = `modal-dialog modal-dialog-scrollable${wide ? ' modal-xl' : ''}`
@@ -46,7 +46,7 @@ export function openBox({ title, says = '', body, foot, wide }: Parts) {
 
 export const closeBoxes = () => modal && closeModal(modal)
 
-/** Disables a button and shows `says` on it, because its work begins; the caller enables it again and puts its text back. Esc still closes the box. */
+/** Disables a button, and shows `says` on it while its work runs. Afterwards the caller must enable the button and put its text back. */
 export function showBusy(button: HTMLButtonElement, says: string) {
   if (document.activeElement === button) leaveBox(button)
   button.disabled = true
@@ -54,9 +54,8 @@ export function showBusy(button: HTMLButtonElement, says: string) {
 }
 
 /**
- * Returns the function to call after each save from this box. Given '', it closes the box and returns true. Given the reason of a refusal, it returns false,
- * and shows the reason by `say`, or over the page when the box is closed already. `givenUp` runs when the user gives up a refused save: the page may then be
- * out of date.
+ * Returns the function to call after each save from this box. Pass "" when it was saved: the box closes, and true comes back. Pass the reason when it was
+ * refused: `say` must show the reason, and false comes back. `givenUp` is called when the user gives up a refused save: the page may then be out of date.
  */
 export function savesFrom({ box, closed }: ReturnType<typeof openBox>, say: (why: string) => void, givenUp: () => unknown) {
   let isRefused = false
@@ -72,7 +71,7 @@ export function savesFrom({ box, closed }: ReturnType<typeof openBox>, say: (why
   }
 }
 
-/** Shows a text in a message line, in place of the last one. `isGood`: it is no error. */
+/** Shows a text in a message line, in place of the last text. `isGood`: true when the text is no error. */
 export function tell(line: HTMLElement, text: string, isGood = false) {
   line.textContent = text
   line.classList.toggle('good', isGood)

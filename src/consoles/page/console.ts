@@ -77,7 +77,7 @@ function sayRefused(client: Client, { message, locked }: Opened) {
   return closed
 }
 
-/** Draws the page of a console, still empty. Call `open` to fill it. `clients`, `tiles` and `clientAt` are those of `clientTiles`. */
+/** Draws the page of a console, still empty. Call `open` to fill it. `clients`, `tiles` and `clientAt` are explained at `clientTiles`. */
 export function openConsole(profile: Profile, { canOpen = () => true, tools, afterCount, listed, ...parts }: Own = {}) {
   const { mode, many, none, noMatch } = profile
   const askClients = (refresh: boolean) => ask(lists[mode], { refresh })

@@ -27,7 +27,7 @@ const row = (shop: ShopRow) => {
 
 const sure = (title: string, text: string) => ui.ask({ title, text, yes: 'Yes', no: 'Cancel', loses: true })
 
-/** Opens a box in which the support team allows clients a Shop Server, and lets the cloud take over from a dead one. */
+/** Opens the box for Shop Servers. There the support team allows clients to have one, or lets the cloud take over from a broken one. */
 export function openShopServers(console: Console) {
   const { box } = openBox({
     title: 'Shop Servers',

@@ -19,7 +19,7 @@ export const typed = (id: string) => box(id).value.trim()
 /** The e-mail address in a box, in small letters. */
 export const address = (id: string) => typed(id).toLowerCase()
 
-/** Shows each `otpField` as six boxes. Call this once the fields are on the page. */
+/** Shows each `otpField` as six boxes. Call this when the fields are on the page. */
 export function withOtpBoxes(within: ParentNode) {
   for (const own of within.querySelectorAll<HTMLInputElement>('[data-otp]')) otpBoxes(own)
 }

@@ -35,8 +35,8 @@ ${barButton('backBtn', 'Team Console', 'ESC')}</header>${body}</section>`)
 }
 
 /**
- * Returns why a request failed, in words for the team, and '' when it didn't. `otherwise`: the words when the server gives none. When the session has ended, a
- * toast says so, too.
+ * Returns why a request failed, in words for the team. Returns "" when it succeeded. `otherwise`: the words to use when the server gives none. When the session
+ * has ended, a toast says so, too.
  */
 export function refusal({ success, status, message }: { success?: boolean; status?: unknown; message?: string }, otherwise: string) {
   if (success) return ''

@@ -18,7 +18,7 @@ const UNNAMED = '(Organisation not created yet)'
 export const nameOf = ({ org_name }: Pick<Client, 'org_name'>) => org_name || UNNAMED
 export const placeOf = ({ org_city, org_phone }: Client) => [org_city, org_phone].filter(Boolean).join(' · ') || '—'
 
-/** "Blue River Foods" → "BR"; "?" where a name has no letters to begin with. */
+/** Returns a company's initials: "Blue River Foods" → "BR". For a company without a name, returns "?". */
 export function initials(name: string) {
   const words = name.startsWith('(') ? [] : name.replace(/[^A-Za-z0-9\s]/g, '').match(/\S+/g)
   return (

@@ -56,7 +56,7 @@ const fields = {
 } as const
 export type OtpTab = keyof typeof fields
 
-/** Returns the rows of a tab in which any field holds the text; for an empty text, all of them. */
+/** Returns the rows of a tab in which any field contains the text. An empty text finds all rows. */
 export function otpsWith<Tab extends OtpTab>(list: OtpList, tab: Tab, text: string): NonNullable<OtpList[Tab]> {
   const wanted = text.trim().toLowerCase()
   const rows = (list[tab] ?? []) as unknown as Record<string, unknown>[]
@@ -74,7 +74,7 @@ const kinds: Record<string, string> = { auditor: '🧾 Auditor', owner: '👑 Ow
 export const loginKind = (kind: string) => kinds[kind] ?? kind
 export const registeredFor = ({ kind }: RegistrationOtp) => (kind && kinds[kind] ? `${kinds[kind]} Login` : '🏢 Organisation')
 
-/** Says who asked for the registration: somebody of the support team, the customer, or a future auditor or owner himself. */
+/** Returns who asked for the registration: somebody of the support team, the customer, or a future auditor or owner himself. */
 export function registeredBy({ source, created_by, kind }: RegistrationOtp) {
   if (source === 'team') return created_by ? `🛡️ ${created_by}` : 'Team'
   return kind && kind !== 'organisation' ? 'Self (Register page)' : 'Customer (login page)'

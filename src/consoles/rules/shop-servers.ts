@@ -27,7 +27,7 @@ export const onlineText = ({ status, connected }: Pick<ShopRow, 'status' | 'conn
 export const mayTakeOver = ({ status, connected }: Pick<ShopRow, 'status' | 'connected'>) => status === LIVE && !connected
 export const mayReset = ({ status }: Pick<ShopRow, 'status'>) => status !== 0
 
-/** Returns the typed code in capitals; undefined when it can't be a client's code, which has six letters or digits. */
+/** Returns the typed code in capitals. Undefined when it can't be a client's code, which has six letters or digits. */
 export function clientCode(typed: string) {
   const code = typed.trim().toUpperCase()
   return /^[A-Z\d]{6}$/.test(code) ? code : undefined

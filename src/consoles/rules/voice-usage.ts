@@ -55,7 +55,10 @@ export function yearChoices(today: Day): Choice[] {
     return { value, text: `FY ${value}` }
   })
 }
-/** Returns the months of a financial year ("2026-27") as options of a select, with values such as "2026-04", after "All months", whose value is empty. */
+/**
+ * Returns the months of a financial year ("2026-27") as options of a select. Their values look like "2026-04". The first option is "All months", with an empty
+ * value.
+ */
 export function monthChoices(fy: string): Choice[] {
   const start = Number(fy.slice(0, 4))
   const ofYear = Array.from({ length: 12 }, (_, place) => {
@@ -71,8 +74,8 @@ export const inRupees = (dollars: number) => `₹ ${money(dollars * RUPEES_PER_D
 export const spent = (dollars: number) => `$ ${dollars.toFixed(2)} · ${inRupees(dollars)}`
 
 /**
- * Returns the average cost of an invoice in rupees (`spend`) and its `tokens`, both as texts; "—" without invoices. Talk that never became an invoice is left
- * out, with its share of the tokens.
+ * Returns the average cost of an invoice in rupees (`spend`) and its average `tokens`, both as texts. Without invoices both are "—". Talk that never became an
+ * invoice isn't counted.
  */
 export function averages({ invoices = 0, tokens, cost_usd, other_cost_usd = 0 }: VoiceRow) {
   if (!invoices) return { spend: '—', tokens: '—' }

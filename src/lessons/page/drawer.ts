@@ -16,16 +16,13 @@ import './drawer.css'
 
 export type Drawer = ReturnType<typeof openDrawer>
 
-/** Returns a module's icon; a student's cap when the icon's name is unknown. */
+/** Returns a module's icon. If the icon's name is unknown, returns a student's cap. */
 export function moduleIcon({ icon }: Pick<Module, 'icon'>): Markup {
   const code = (icons as Record<string, number>)[icon?.replace(/^bi-/, '') ?? ''] ?? icons.mortarboard
   return html`<i class="bi named-icon" data-icon="${String.fromCodePoint(code)}"></i>`
 }
 
-/**
- * Returns a lesson's picture as HTML. `other`: the address to take where the video site gives none; `glyph`: the sign that shows when there is no picture at
- * all.
- */
+/** Returns a lesson's picture as HTML. `other`: the picture's address when the video site gives none. `glyph`: the sign that shows without any picture. */
 export const picture = (lesson: Pick<Lesson, 'provider' | 'video_id'>, glyph: string, other?: string) => {
   const address = pictureAddress(lesson) ?? other
   return address ? html`<img src="${address}" alt="" loading="lazy">` : html`<span>${glyph}</span>`
@@ -34,7 +31,7 @@ export const picture = (lesson: Pick<Lesson, 'provider' | 'video_id'>, glyph: st
 export const dropMissingPictures = (within: HTMLElement) =>
   within.addEventListener('error', ({ target }) => target instanceof HTMLImageElement && target.remove(), true)
 
-/** Opens the drawer of lessons. With `wantsOwn` it shows only those of this screen, if there are any. */
+/** Opens the drawer of lessons. `wantsOwn`: true to show only the lessons of this screen, if there are any. */
 export function openDrawer(first: Catalogue, wantsOwn: boolean) {
   let catalogue = first
   const onlyOwn = wantsOwn && catalogue.ownLessons.length > 0

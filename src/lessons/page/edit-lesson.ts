@@ -33,8 +33,8 @@ interface Editing {
 export const lessonEntry = (id?: number) => enterOnce({ id, save: (asked: ToSave) => ask('tutorialSave', asked), among: () => ask('tutorialList') })
 
 /**
- * Opens the form for a lesson; without `lesson` for a new one in `module`. `saved` gets the key of the module in which the lesson was saved. `left` runs when
- * the user gives up a refused save.
+ * Opens the form for a lesson. Without `lesson` it adds a new one to `module`. `saved` gets the key of the module in which the lesson was saved. `left` is
+ * called when the user gives up a refused save.
  */
 export function editLesson({ lesson, modules, module, saved, left }: Editing) {
   const groups = [...new Set(modules.map(({ group }) => group))]

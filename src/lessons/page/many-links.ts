@@ -29,8 +29,8 @@ interface Row {
 }
 
 /**
- * Opens the box in which many links are pasted, checked and saved as lessons of this module. `lessons` returns those that the module has now; `reload` reads
- * them anew.
+ * Opens the box in which many links are pasted, checked and saved as lessons of this module. `lessons` must return the module's lessons as they are now.
+ * `reload` must read them anew.
  */
 export function manyLinks(module: Module, lessons: () => readonly Lesson[], reload: () => Promise<unknown>) {
   const { box } = openBox({

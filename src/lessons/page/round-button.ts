@@ -23,8 +23,8 @@ function store(at: Corner) {
 }
 
 /**
- * Returns `show`, which shows the round button for lessons with words beside it, or removes it when given false. `press` runs when the button is clicked, but
- * not after it was dragged.
+ * Returns `show`, which shows the round button for lessons with words beside it. Call `show(false)` to remove the button. `press` is called when the button is
+ * clicked, but not after it was dragged.
  */
 export function roundButton(press: () => void) {
   let button: HTMLButtonElement | undefined

@@ -5,7 +5,7 @@ import type { Lesson, Lessons, Module } from '../operations.ts'
 /** Compares two lessons for sorting, by the order that the team has given them. */
 export const byPlace = (a: Lesson, b: Lesson) => a.sort_order - b.sort_order || a.id - b.id
 
-/** Returns a function that lists the lessons of the module with this key, in their order; an empty list when there are none. */
+/** Returns a function that lists a module's lessons in their order. It takes the module's key. Empty when there are no lessons. */
 export function byModule(lessons: readonly Lesson[]) {
   const all = groupsOf([...lessons].sort(byPlace), ({ module_key }) => module_key)
   return (key: string): Lesson[] => all.get(key) ?? []
@@ -58,7 +58,7 @@ export interface Corner {
   r: number
   b: number
 }
-/** Returns the place nearest to this one at which the whole round button is in a window of this size. `r` and `b`: pixels from the right and bottom edges. */
+/** Returns the nearest place at which the whole round button is in a window of this size. `r` and `b`: pixels from the right and bottom edges. */
 export const placeWithin = ({ r, b }: Corner, width: number, height: number): Corner => ({
   r: Math.min(Math.max(r, EDGE), Math.max(EDGE, width - SIZE - EDGE)),
   b: Math.min(Math.max(b, EDGE), Math.max(EDGE, height - SIZE - TOP)),

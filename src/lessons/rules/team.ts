@@ -3,7 +3,7 @@ import type { Lesson, LinkInfo, Module } from '../operations.ts'
 import { kindOf, kinds } from './video-link.ts'
 
 const MOST = 50
-/** Returns each line of a pasted text once, at most 50. Whether they are links isn't checked. */
+/** Returns the lines of a pasted text without repetitions, at most 50. Whether they are links isn't checked. */
 export const pastedLinks = (text: string) =>
   [
     ...new Set(

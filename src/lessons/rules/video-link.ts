@@ -24,7 +24,7 @@ const youtube = 'https://www.youtube.com'
 /** True when the link opens as a web page, not in the player of a video site. */
 const isPage = (link: Link) => !idOf(link) || kindOf(link) === kinds.link
 
-/** Returns the address that shows a lesson: the video site's player, or the web page itself; undefined when that isn't safe to open. */
+/** Returns the address that shows a lesson: the video site's player, or the web page itself. Undefined when that isn't safe to open. */
 export function playAddress(link: Link) {
   const [id, start] = [idOf(link), startOf(link)]
   if (isPage(link)) return maySafelyPlay(link.video_url) ? link.video_url : undefined
@@ -47,8 +47,8 @@ export const pictureAddress = (link: Pick<Link, 'provider' | 'video_id'>) =>
 const isPlayer = (href: string) => /^https:\/\/((www\.)?youtube(-nocookie)?\.com\/embed\/|player\.vimeo\.com\/)/i.test(href)
 
 /**
- * The player's frame wants to open an address. Returns where that opens: 'pass' in the frame, 'framed' in the frame although its page forbids frames, 'outside'
- * in the browser, 'nothing' nowhere. `isFirst`: the lesson's own address, or one to which that redirects.
+ * Returns where an address opens that the player's frame asks for. "pass": in the frame. "framed": in the frame, although the page there forbids frames.
+ * "outside": in the browser. "nothing": nowhere. `isFirst`: true for the lesson's own address, and for an address to which that redirects.
  */
 export function wayToOpen(link: Link, { href, hostname }: { href: string; hostname: string }, isFirst: boolean): 'pass' | 'framed' | 'outside' | 'nothing' {
   if (isOwn(hostname)) return 'nothing'
@@ -70,8 +70,8 @@ const toVideo = (given: Partial<Video>): Video => ({
 
 const MOST = 300
 /**
- * Returns the videos of a list that can be played, at most 300. `index` is the place of the one that was asked for, or of the next after it when that can't be
- * played. Undefined when none can be played.
+ * Returns the videos of a list that can be played, at most 300. `index`: the place of the wanted video, or of the next one when that can't be played. Undefined
+ * when none can be played.
  */
 export function toPlay({ module, list, index = 0 }: ToPlay): Playing | undefined {
   const all = (Array.isArray(list) ? list : []).slice(0, MOST).map(item => toVideo(item ?? {}))

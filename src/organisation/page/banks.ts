@@ -5,8 +5,8 @@ import { html } from '../../toolkit/rules/html.ts'
 import { accountName } from '../rules/banks.ts'
 
 /**
- * Fills the list box with the company's bank accounts, and chooses the active one. Returns `usual`, which gives the active account's id, and `missing`, which
- * gives the message why a payment can't be saved yet: even one in cash needs an account. `byBank` returns true while a part of the amount is paid by bank.
+ * Fills the list box with the company's bank accounts, and chooses the active one. `byBank` must return true while a part of the amount is paid by bank. Call
+ * `missing` before a payment is saved: it returns a message when an account is missing. Even cash needs an account.
  */
 export function payingBank(select: HTMLSelectElement, byBank = () => true) {
   neededWhen(select, byBank)

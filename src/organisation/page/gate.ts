@@ -5,8 +5,8 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 
 /**
- * Asks for the Edit & Delete password each time, then runs `action` and returns its result. Doesn't ask when the company has switched the password off. Returns
- * undefined without running `action` when the user cancels or the settings can't be read.
+ * Asks for the Edit & Delete password each time, then runs `action` and returns its result. If the company has switched the password off, nobody is asked.
+ * Returns undefined without running `action` when the user cancels or the settings can't be read.
  */
 export async function guardEditDelete<T>(action: () => T): Promise<Awaited<T> | undefined> {
   if (typeof action !== 'function') return // scripts of add-ons call this function by name, perhaps wrongly

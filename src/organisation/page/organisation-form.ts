@@ -128,8 +128,8 @@ function showNumbers() {
 type BoxOf = (name: 'org_name' | 'org_gst' | 'org_gst_type' | 'ownership_type') => HTMLInputElement | HTMLSelectElement
 
 /**
- * Locks the box for the GST registration and sets it to "regular" while the form has no GSTIN; with a GSTIN, unlocks the box. Returns true when "composition"
- * is chosen.
+ * Without a GSTIN in the form, sets the GST registration to "regular" and locks its box. With a GSTIN, unlocks the box. Returns true when "composition" is
+ * chosen.
  */
 export function followGstin(box: BoxOf) {
   const type = box('org_gst_type') as HTMLSelectElement
@@ -140,8 +140,8 @@ export function followGstin(box: BoxOf) {
 }
 
 /**
- * Returns a function that chooses a taxpayer's ownership and GST registration in the form, as the GST portal gives them. A value that is missing or can't be
- * chosen leaves its box as it is.
+ * Returns a function that chooses a taxpayer's ownership and GST registration in the form, as the GST portal gives them. If a value is missing or can't be
+ * chosen, its box stays as it is.
  */
 export const fillTypes = (box: BoxOf) => (taxpayer: Taxpayer) => {
   const [ownership, registration] = [box('ownership_type') as HTMLSelectElement, box('org_gst_type')]

@@ -22,7 +22,7 @@ const added: Pane[] = []
 /** Adds a tab from another folder. */
 export const addPane = (pane: Pane) => void added.push(pane)
 
-/** Puts tabs above the organisation's form: first the form itself, then `panes`. `user_type`: the user's type, for which some tabs are missing. */
+/** Puts tabs above the organisation's form: first the form itself, then `panes`. `user_type`: the user's type, because some tabs are only for some types. */
 export function openPanes(form: HTMLElement, panes: readonly Pane[], user_type: number) {
   const seen = [...panes, ...added].filter(({ only }) => only?.includes(user_type) ?? true)
   form.insertAdjacentHTML(

@@ -31,7 +31,7 @@ function build() {
 
 let panel: Offcanvas | undefined
 
-/** Opens Settings in a panel over the screen. When it was open before, it still has what was entered. */
+/** Opens Settings in a panel over the screen. What was entered there before is still there. */
 export function openSettings() {
   panel ??= build()
   panel.show()

@@ -22,7 +22,7 @@ function placeIndicator() {
   if (active) Object.assign(the('#tabIndicator').style, { left: `${active.offsetLeft}px`, width: `${active.offsetWidth}px` })
 }
 
-/** Opens a section of Settings, by its key, and closes all others. `scroll`: brings the section to the top of the window. */
+/** Opens a section of Settings, by its key, and closes all others. `scroll`: true to bring the section to the top of the window. */
 export function openSection(section: string, scroll = true) {
   const panel = the(`#${section}Section`)
   for (const each of panels()) setOpen(each, each === panel)
@@ -58,7 +58,7 @@ function jump({ section, row }: Found) {
   }, 60)
 }
 
-/** Makes the box search the settings: it lists those that contain the typed text, and the chosen one is shown in its section. */
+/** Makes the box search the settings. It lists the settings that contain the typed text. A setting that the user chooses is shown in its section. */
 export function installSearch(box: HTMLInputElement) {
   const index = [...panels()].flatMap(panel =>
     [...panel.querySelectorAll<HTMLElement>('.setting')].map((row): Found => {

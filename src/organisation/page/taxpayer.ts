@@ -81,8 +81,8 @@ const fetchFor = once(async ({ gstin, boxes, next, also }: TaxpayerForm, button:
 })
 
 /**
- * Adds a Fetch button beside a form's GSTIN box. The button shows what the GST portal knows of the typed number. If the user agrees, it fills in the name, the
- * address and so on. Adds no button where the portal can't be asked.
+ * Adds a Fetch button beside a form's GSTIN box. The button shows what the GST portal knows of the typed number. If the user agrees, name, address and so on
+ * are filled in. Adds no button where the portal can't be asked.
  */
 export function fetchTaxpayer(form: TaxpayerForm) {
   if (lacks('taxpayers')) return

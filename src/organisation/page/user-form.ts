@@ -31,8 +31,8 @@ export const fullName = ({ f_name, l_name }: OrgUser) => `${f_name ?? ''} ${l_na
 export const ownType = "You can't change your own user type"
 
 /**
- * Returns the choices for a user's type: `known` has the company's types, `strange` the type of this user if the company doesn't list it, or else nothing.
- * `held`: the id of the type that the user has, 0 for a new user.
+ * Returns the choices for a user's type. `known`: the company's types. `strange`: the type that this user has, if the company doesn't list it, else empty.
+ * `held`: the id of the user's type, 0 for a new user.
  */
 export function typeChoices({ types }: People, held: number) {
   const known = types.map(({ id, user_type_name }) => ({ value: id, text: user_type_name }))
@@ -47,7 +47,7 @@ ${form.line('f_name', 'l_name', 'mobile', 'email_id')}${form.line('username', 'p
 <div class="form-buttons"><button type="button" class="btn" id="usrTypeQuickAdd">New type…</button>
 <button type="button" class="btn btn-quiet" id="usrCancelEditBtn">Cancel</button><button class="btn btn-primary" id="usrCreateBtn" data-hint="ALT+S"><span id="usrSaveLabel"></span></button></div></form>`
 
-/** Makes the form in `userFormMarkup` work. Call `setPeople` first. `reload` runs after a save, to read the users again. */
+/** Makes the form in `userFormMarkup` work. Call `setPeople` first. `reload` is called after a save, and must read the users again. */
 export function userForm(reload: () => Promise<unknown>) {
   let people: People = { users: [], types: [], me: { id: 0 } }
   let editing: OrgUser | undefined

@@ -9,8 +9,8 @@ import { html } from '../../toolkit/rules/html.ts'
 import { yearHint } from '../rules/years.ts'
 
 /**
- * Returns a function that shows or removes a hint beside the date boxes with these ids. Called with today's date, it says that today's financial year isn't
- * active or isn't added yet; called without a date, it removes the hint.
+ * Returns a function that shows a hint beside the date boxes with these ids. Call it with today's date: the hint says if today's financial year isn't active or
+ * isn't added yet. Call it without a date to remove the hint.
  */
 export function yearHintAt(boxes: string[]) {
   let sign = (_date: HTMLInputElement) => {}

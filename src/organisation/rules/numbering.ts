@@ -22,7 +22,7 @@ const longest = 16
 export const isTooLong = (number: string) => number.length > longest
 
 /**
- * Shortens a document number to the 16 characters that GST allows: "HMTINDIA/26-27/0009" → "26-27/0009". The text up to the first slash goes; without a slash,
+ * Shortens a document number to the 16 characters that GST allows: "HMTINDIA/26-27/0009" → "26-27/0009". Drops the text up to the first slash. Without a slash,
  * the last 16 characters stay.
  */
 export function shortNumber(number: string): string {
@@ -122,8 +122,8 @@ function tooLongFrom(last: LastNumber) {
 }
 
 /**
- * Returns a hint such as "GST takes 16 characters: too long from number 1000 on" for the prefix and for each last number, by the name of its box. The text is
- * empty when the numbers never get too long.
+ * Returns a hint for the prefix and for each last number, by the name of its box: "GST takes 16 characters: too long from number 1000 on". The hint is empty
+ * when the numbers never get too long.
  */
 export function lengthHints(boxes: NumberingBoxes, comp_inv: string): Record<string, string> {
   const usual = [

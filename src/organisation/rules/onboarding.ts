@@ -32,7 +32,7 @@ const forms: [field: Named, form: RegExp, text: string][] = [
   ['org_pan', /^([A-Z]{5}\d{4}[A-Z])?$/, 'Enter a valid PAN (e.g. ABCDE1234F)'],
 ]
 
-/** Returns the first missing or wrong `field` of an organisation, with the message in `text`; undefined when the organisation can be saved. */
+/** Returns the first missing or wrong `field` of an organisation, with the message in `text`. Undefined when the organisation can be saved. */
 export function organisationFault(org: Organisation): Wrong<Named> | undefined {
   const text = (field: Named) => String(org[field] ?? '')
   for (const [field, label] of needed) if (!text(field)) return { text: `Please enter ${label}`, field }
@@ -55,7 +55,7 @@ const ofBank: (keyof OrgBank)[] = ['org_acc_type', 'org_bank_name', 'org_acc_no'
 /** True when the user has entered something about a bank. The holder's name doesn't count, for it is filled in already. */
 export const isEntered = (bank: OrgBank) => [...ofBank, 'upi_id_bank' as const].some(field => bank[field])
 
-/** Returns the message that says what is missing or wrong in a bank account; undefined when nothing is. */
+/** Returns a message when something in a bank account is missing or wrong, else undefined. */
 export function bankFault(bank: OrgBank) {
   if (!bank.org_account_name || ofBank.some(field => !bank[field])) return 'Please fill all required bank fields (or remove that bank)'
   return ifsc.complete(bank.org_bank_ifsc) ? undefined : ifsc.message

@@ -28,8 +28,8 @@ export interface Typed {
 }
 
 /**
- * Returns the typed portal logins that must be saved, or a message when something is missing. `same`: e-invoices use the e-way bills' login. `stored`: the
- * saved logins, whose passwords stay when the box is empty.
+ * Returns the typed portal logins that must be saved, or a message when something is missing. `same`: true when e-invoices use the login for e-way bills.
+ * `stored`: the saved logins. If a password box is empty, the saved password stays.
  */
 export function loginChanges({ ewb, einv, same }: Typed, stored: LoginRow = {}): LoginChanges | string {
   const changes: LoginChanges = {}

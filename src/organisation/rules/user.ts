@@ -16,8 +16,8 @@ const checks: [field: keyof UserToSave, isGood: (user: UserToSave) => boolean, m
 ]
 
 /**
- * Returns the first missing or wrong `field` of a user, with the message in `title`; undefined when the user can be saved. `hasPassword`: the user has a
- * password already, and an empty box keeps it.
+ * Returns the first missing or wrong `field` of a user, with the message in `title`. Undefined when the user can be saved. `hasPassword`: true for a user who
+ * has a password, which an empty box keeps.
  */
 export function userFault(user: UserToSave, hasPassword: boolean) {
   const fault = checks.find(([field, isGood]) => !isGood(user) && !(field === 'password' && hasPassword && user.password === ''))

@@ -12,10 +12,7 @@ const SEARCH_MS = 2500
 const PAIR_MS = 8000
 const HEALTH_MS = 4000
 
-/**
- * Sends `body` as JSON and returns the reply, whatever its HTTP status. Throws when no reply comes within `patience` milliseconds, and when the reply is no
- * JSON.
- */
+/** Sends `body` as JSON and returns the reply, whatever its HTTP status. Throws when no reply comes within `patience` milliseconds, or the reply isn't JSON. */
 export async function postJson<Answer>(url: string, body: object = {}, headers: Record<string, string> = {}, patience = PAIR_MS): Promise<Answer> {
   const given = { method: 'POST', headers: { 'content-type': 'application/json', ...headers }, body: JSON.stringify(body) }
   const response = await fetch(url, { ...given, signal: AbortSignal.timeout(patience) })
@@ -28,7 +25,7 @@ export async function postJson<Answer>(url: string, body: object = {}, headers: 
   }
 }
 
-/** Searches the local network for Shop Servers for `window` milliseconds, and returns the name, company and address of each that has answered. */
+/** Searches the local network for Shop Servers for `window` milliseconds. Returns the name, company and address of each server that has answered. */
 export const discover = ({ ports, broadcast }: Pick<ShopConfig, 'ports' | 'broadcast'>, window = SEARCH_MS) =>
   new Promise<FoundServer[]>(done => {
     const found = new Map<string, FoundServer>()
@@ -62,8 +59,8 @@ interface Joined {
 }
 
 /**
- * Connects this PC to the Shop Server at an address, and saves the connection in `config`. Returns the server's name and company, or a refusal. `code` is shown
- * in the server's window. `company` is the one logged in here: the server of another is refused, null takes any.
+ * Connects this PC to the Shop Server at an address, and saves the connection in `config`. Returns the server's name and company, or a refusal. `code`: the
+ * code in the server's window. `company`: the only company whose server is accepted, or null for any.
  */
 export async function pair(config: ShopConfig, address: string, code: string, company: string | null): Promise<Paired> {
   const ip = address.trim()
@@ -102,8 +99,8 @@ function faultIn(told: Told | undefined) {
 }
 
 /**
- * Asks the Shop Server for its status, and returns in `ok` whether it can be used; if not, `lastError` says why. Never throws. `token` is the one that this PC
- * got when it was paired.
+ * Asks the Shop Server for its status. `ok`: whether the server can be used. `lastError`: why it can't. Never throws. `token`: what this PC got when it was
+ * paired.
  */
 export async function health({ ip, pair_port }: { ip: string; pair_port: number }, token: string): Promise<Reach> {
   const ask = postJson<Told>(`http://${ip}:${pair_port}/status`, {}, { [tokenHeader]: token }, HEALTH_MS)

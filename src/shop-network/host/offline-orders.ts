@@ -22,7 +22,10 @@ const isStore = ({ orders, seq = {} }: Partial<Store>) => Array.isArray(orders) 
 
 type Around = Pick<Host, 'folder' | 'session' | 'tell'> & { cloud: Pick<Host['cloud'], 'login' | 'userApi'>; windows: Pick<Host['windows'], 'warn'> }
 
-/** Keeps bills on this PC while the server can't take them. An invoice that is made from a kept bill closes it. */
+/**
+ * Stores bills on this PC that the server can't take now. They aren't sent later: the user turns each into an invoice, which marks the stored bill as
+ * converted.
+ */
 export function offlineOrderStore(
   { folder: userFolder, cloud, session, tell, windows }: Around,
   unfinished: Pick<Unfinished, 'begun'>,

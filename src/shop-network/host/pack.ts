@@ -53,7 +53,10 @@ const beside = (target: string, what: 'old' | 'new') =>
     .sort()
     .map(name => join(dirname(target), name))
 
-/** Returns the path for a new folder, beside `target`, that will replace it; the caller makes the folder. What earlier tries have left there is deleted. */
+/**
+ * Returns the path for a new folder beside `target`, to be filled before it replaces `target`. The caller must make the folder. Folders that earlier tries have
+ * left there are deleted.
+ */
 export function newFor(target: string) {
   for (const left of beside(target, 'new')) void deleteQuietly(left)
   return `${target}_new_${Date.now()}`

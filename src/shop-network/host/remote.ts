@@ -18,7 +18,7 @@ interface Around extends Pick<Host, 'cloud' | 'session'> {
   know(server: ShopServer | null | undefined): void
 }
 
-/** Asks the cloud about the company's Shop Server, again and again and after each login, until `close`. Each answer goes to `know`. */
+/** Asks the cloud about the company's Shop Server after each login, and then regularly. Each answer goes to `know`. Call `close` to end this. */
 export function followRemote({ cloud, session, isNeeded, know }: Around) {
   let of: string | null = null
   let next: NodeJS.Timeout | undefined

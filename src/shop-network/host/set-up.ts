@@ -89,8 +89,8 @@ async function copyBooks({ program, control, status }: Parts, report: Report) {
 }
 
 /**
- * Makes this PC the Shop Server. If that fails, it throws, and can be tried again. When the cloud refuses, first calls `mayReplace`, with true if another PC is
- * the Shop Server: a new try with `asked.replace` replaces that.
+ * Makes this PC the Shop Server. Throws when that fails; it can be tried again. If the cloud refuses, `mayReplace` is called first. It gets true when another
+ * PC is the Shop Server: try again with `asked.replace` to take its place.
  */
 export async function setUp(around: Around, own: Parts, asked: SetupAsked, report: Report, mayReplace: (may: boolean) => void) {
   report('start', 1, 'Starting…')

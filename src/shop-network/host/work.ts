@@ -52,8 +52,8 @@ const inItsWords = <Table extends object>(table: Table) =>
   ) as Table
 
 /**
- * Starts this PC's part in the shop's network. Returns in `work` the operations for it, and for the bills that this PC keeps while the Shop Server is offline.
- * `restart` starts Nivra again.
+ * Starts this PC's part in the shop's network. `work`: the operations for it, and for the bills that this PC keeps while the Shop Server is offline. `restart`
+ * must start Nivra again.
  */
 export function openShopNetwork(host: Host, unfinished: Unfinished, origins: OriginTable, { config, standing, server, restart }: Around) {
   const { cloud, session, windows } = host

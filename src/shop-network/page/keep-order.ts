@@ -59,8 +59,8 @@ async function print(bill: SaleBill, { so_no }: OfflineOrder) {
 }
 
 /**
- * Offers to keep the bill on this PC while the Shop Server is offline. Returns true when it was kept, and a fresh page is open then; false when it wasn't; and
- * "normal" when the user wants to try the usual save.
+ * Offers to keep the bill on this PC while the Shop Server is offline. Returns true when the bill was kept, and opens a fresh page. Returns false when it
+ * wasn't kept, and "normal" when the user wants to try the usual save.
  */
 export async function keepOrder(bill: SaleBill): Promise<'normal' | boolean> {
   if (await ask('isBillBegun', bill.draft)) {

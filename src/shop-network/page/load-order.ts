@@ -8,8 +8,8 @@ import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
 import { invoiceNoteOf, linesForBill, type OfflineOrder, receivedOn } from '../rules/offline-order.ts'
 
 /**
- * Fills a fresh bill with an order that this PC has kept, at the prices at which it was sold, and returns the order. `wanted` is the order's `uuid`. If it
- * can't be read, or was converted or cancelled, the user is told, and undefined comes back.
+ * Fills a fresh bill with an order that this PC has kept, at the prices of the sale, and returns the order. `wanted`: the order's `uuid`. If the order can't be
+ * read, or was converted or cancelled, the user is told, and undefined comes back.
  */
 export async function loadOrder(bill: SaleBill, wanted: string): Promise<OfflineOrder | undefined> {
   const { success, data, message } = await ask('getOfflineSoList')

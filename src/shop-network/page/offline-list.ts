@@ -38,7 +38,9 @@ async function mayConvert(order: OfflineOrder, orders: readonly OfflineOrder[]) 
   return ui.ask({ title: 'An older order is still waiting', text, ...convertText })
 }
 
-/** Opens the list of bills that this PC has kept. There the user can cancel a waiting bill, or, once the Shop Server is back, convert it to an invoice. */
+/**
+ * Opens the list of bills that this PC has kept. There the user can cancel a waiting bill. When the Shop Server is back, he can convert the bill to an invoice.
+ */
 export async function openOfflineOrders() {
   ui.stepOn()
   const server = await ask('remoteState')

@@ -11,7 +11,7 @@ const bytes = (address: string) => address.split('.').map(Number)
 const outside = (all: readonly Own[]) => all.filter(({ family, internal }) => family === 'IPv4' && !internal)
 
 /**
- * Returns the addresses to which a message for all PCs nearby is sent: "255.255.255.255", and one for each network that this PC is in. `all` are this PC's own
+ * Returns the addresses to which a message for all PCs nearby is sent: "255.255.255.255", and an address for each network of this PC. `all`: this PC's own
  * addresses.
  */
 export const broadcastAddresses = (all: readonly Own[]) => [
@@ -31,7 +31,7 @@ export const broadcastAddresses = (all: readonly Own[]) => [
 ]
 
 const isPrivate = (address: string) => /^(10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.)/.test(address)
-/** Returns the address at which other PCs of the shop most likely reach this PC; "127.0.0.1" without a network. `all` are this PC's own addresses. */
+/** Returns the address at which other PCs of the shop most likely reach this PC. Without a network, returns "127.0.0.1". `all`: this PC's own addresses. */
 export const lanAddress = (all: readonly Own[]) => {
   const own = outside(all).map(({ address }) => address)
   return own.find(isPrivate) ?? own[0] ?? '127.0.0.1'

@@ -27,8 +27,8 @@ export interface MacPlaces {
 }
 
 /**
- * Returns the text of the option file with which the Shop Server's database starts. `data` is the folder for the database's files, `pool` the size of its
- * buffer in megabytes, and `places` has paths that only a Mac needs. Throws when a setting has a line break.
+ * Returns the text of the option file with which the Shop Server's database starts. `data`: the folder for the database's files. `pool`: the size of its buffer
+ * in megabytes. `places`: paths that only a Mac needs. Throws when a setting has a line break.
  */
 export function optionFile({ settings, data, port, pool, places }: { settings: CloudSettings; data: string; port: number; pool: number; places?: MacPlaces }) {
   const quoted = (value: string) => `"${value}"`

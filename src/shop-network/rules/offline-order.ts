@@ -72,8 +72,8 @@ export const wholeOrder = (kept: OfflineOrder): OfflineOrder => ({ ...unsaid, ..
 const userTag = (name: string, id: number) => name.toUpperCase().replace(/[^A-Z0-9]/g, '') || `USER${id}`
 
 /**
- * Returns the series in which an order gets its number: "ASHARAO/26-27", for the user and the financial year of the sale. Without a valid `saleDate` the year
- * is that of `today`.
+ * Returns the series in which an order gets its number: "ASHARAO/26-27", for the user and the financial year of the sale. If `saleDate` is no valid day, the
+ * year of `today` is taken.
  */
 export const seriesOf = ({ user_name, user_id }: Pick<OfflineOrder, 'user_name' | 'user_id'>, saleDate: string, today: Day) => {
   const day = saleDate.slice(0, 10)
@@ -91,7 +91,7 @@ export function numbersIn(text: string) {
 
 // ---- from the page, and back onto it
 
-/** Returns the bill on the page in the form in which this PC keeps it. `total` is what the bill comes to, `received` what the customer has paid at once. */
+/** Returns the bill on the page in the form in which this PC keeps it. `total`: what the bill comes to. `received`: what the customer has paid at once. */
 export function keptBill({ party, lines, ...now }: BillState & SaleState, total: number, received: Received): KeptBill {
   const { name, phone, address } = now.contact
   return {
@@ -139,8 +139,8 @@ const asSaved = ({ sale_date, customer, gst_price_mode, items }: KeptBill) =>
   }) as unknown as SavedBill
 
 /**
- * Returns the order's `lines` for a new bill, at the prices at which they were sold, and in `lost` the names of products that are no longer sold. `untaxed` is
- * true when the company charges no GST.
+ * Returns the order's `lines` for a new bill, at the prices of the sale. `lost`: the names of products that are no longer sold. `untaxed`: true when the
+ * company charges no GST.
  */
 export function linesForBill(order: KeptBill, catalogue: Pick<Catalogue, 'products' | 'batches'>, untaxed: boolean) {
   const { lines, gone } = reopenedLines(asSaved(order), catalogue, untaxed)
@@ -182,8 +182,8 @@ export const alsoKeptAs = (order: OfflineOrder, orders: readonly OfflineOrder[])
   orders.find(({ uuid, origins, invoice_id }) => invoice_id && (uuid === order.origins.offlineOrder || origins.offlineOrder === order.uuid))
 
 /**
- * Returns a waiting order that was made from the same document as this bill, such as a held order or a hotel stay; undefined when there is none. `origins`: the
- * documents that the bill was made from. The waiting order that becomes this bill doesn't count.
+ * Returns a waiting order that was made from the same document as this bill, such as a held order or a hotel stay. Undefined when there is none. `origins`: the
+ * documents that the bill was made from. If the bill is itself made from a waiting order, that order doesn't count.
  */
 export const keptBefore = ({ offlineOrder, ...origins }: Origins, orders: readonly OfflineOrder[]) =>
   waitingOf(orders).find(

@@ -27,8 +27,8 @@ const toCloud = ({ cloud = '' }: Place) => ({ base: cloud, server: '' })
 const toShop = ({ base, name: server, token }: Near) => ({ base, server, token })
 
 /**
- * Returns the server for a new request: the Shop Server if it serves this company and answers, else the cloud, whose name (`server`) is empty. `mayCloud`: the
- * cloud may take the request if the Shop Server fails.
+ * Returns the server for a new request. That is the Shop Server if it serves this company and answers, else the cloud, whose name (`server`) is empty.
+ * `mayCloud`: true if the cloud may take the request when the Shop Server fails.
  */
 export function route(place: Place, company: string | null | undefined, now: number) {
   const { shop, cloudUntil, client } = place
@@ -37,8 +37,8 @@ export function route(place: Place, company: string | null | undefined, now: num
 }
 
 /**
- * Returns the server on which a save that began at `server` must be continued: the same one, even while it doesn't answer. If that one will never come back,
- * returns the cloud, with `isOther` true.
+ * Returns the server for the rest of a save that began at `server`. That is the same server, even while it doesn't answer. If it will never come back, returns
+ * the cloud, with `isOther` true.
  */
 export function routeBack(place: Place, server: string, company: string | null) {
   const { shop } = place

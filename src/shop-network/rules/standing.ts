@@ -83,7 +83,7 @@ function subView({ usingCloud, reachable, status }: Extract<Standing, { mode: 's
 }
 
 /**
- * Returns where the user can read a one-time password while the Shop Server has no internet and sends no mail: a short text (`said`) and a longer one (`hint`).
+ * Returns where the user can read a one-time password while the Shop Server has no internet and sends no mail. `said`: a short text. `hint`: a longer one.
  * Undefined when mail works.
  */
 export function otpShown(standing: Standing | null) {

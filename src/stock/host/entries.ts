@@ -107,7 +107,7 @@ const production = (unfinished: Unfinished) =>
     stock.insertProductionEntry,
   )
 
-/** Refuses an entry without a quantity by throwing, for the server would save it with 0. */
+/** Throws a `Refusal` for an entry without a quantity, because the server would save it with 0. */
 export function needQuantity({ qty }: { qty: number }) {
   if (!(qty > 0)) throw new Refusal('Enter the quantity')
 }

@@ -2,8 +2,8 @@
 import type { ReportFilter } from '../../toolkit/page/report-filters.ts'
 
 /**
- * Keeps the last answer of `ask`, so that a report can be filtered without asking the server again. `read` returns the kept answer, whatever it is asked, or
- * asks when there is none. Pass every box whose change needs a new answer through `asksAnew`.
+ * Keeps the last answer of `ask`, so that a report can be filtered without asking the server again. `read` returns the kept answer, also when it is asked
+ * something else. If a change in a box needs a new answer, pass that box through `asksAnew`.
  */
 export function keptAnswer<Asked, Answer>(ask: (asked: Asked) => Promise<Answer>) {
   let answer: Promise<Answer> | undefined

@@ -44,7 +44,7 @@ railFolds.on(() => place())
 /** Esc puts the card away once no pop-up lies over it. The cursor stays where it is. */
 addKeys([{ key: 'Escape', when: () => shown() !== null && !topModal(), act: () => the('#lowStockLater').click() }])
 
-/** Shows the card about products that run low. If the user has put the card away before and no product has been added since, it isn't shown. */
+/** Shows the card about products that run low, unless the user has put the card away. If a product has been added since, the card shows again. */
 export function remindOfLowStock(low: readonly LowProduct[]) {
   const aside = new Set<number>(JSON.parse(sessionStorage.getItem(ASIDE) ?? '[]'))
   if (ids(low).every(id => aside.has(id))) putAway()

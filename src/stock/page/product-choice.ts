@@ -9,7 +9,10 @@ interface Choosable {
   prod_name: string
 }
 
-/** Makes `box` choose a product. `find` returns the products for a typed text, `text` how a product is listed. `chose` is called when the user picks one. */
+/**
+ * Makes `box` choose a product. `find` must return the products for a typed text, and `text` how a product is listed. `chose` is called when the user picks a
+ * product.
+ */
 export function productChoice<P extends Choosable>(
   box: HTMLInputElement,
   {

@@ -59,7 +59,10 @@ export const longDay = (day: string) => new Date(`${day.slice(0, 10)}T00:00`).to
 /** Returns a sum as a link that opens the entries behind it. */
 export const entriesLink = (figure: number) => html`<a href="#entries" tabindex="-1" data-does="entries">${figure}</a>`
 
-/** Builds a page such as Bag Master: a form for a product's entry, the products with their sums, and a pop-up with the entries of each. Reads the list. */
+/**
+ * Builds a page such as Bag Master, and reads its list. The page has a form for a product's entry, the products with their sums, and a pop-up with the entries
+ * of each product.
+ */
 export async function productEntries<Boxes extends { product: string }, Summary extends OfProduct, Entry extends { id: number }>(
   options: ProductEntries<Boxes, Summary, Entry>,
 ) {

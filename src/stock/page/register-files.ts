@@ -17,7 +17,7 @@ interface Exported {
   document: (way: Way) => ReportDocument
 }
 
-/** Returns functions that save and share the report on show. `reportOnShow` returns undefined when there is nothing to export. */
+/** Returns functions that save and share the report on show. `reportOnShow` must return that report, or undefined when there is nothing to export. */
 export function stockFiles(reportOnShow: () => Exported | undefined) {
   const made = (work: (what: Exported) => unknown) =>
     once(async () => {

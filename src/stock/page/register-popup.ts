@@ -40,7 +40,7 @@ for (const [key, button] of Object.entries({ 'Alt+E': 'registerexcelBtn', 'Alt+D
 
 /**
  * Opens the pop-up with a product's movements in a period, and resolves when it has closed. `loc`: "all", or the id of a place. `company`: the name and address
- * above saved files.
+ * at the top of saved files.
  */
 export async function openRegister(product: RegisterProduct, { loc, company, ...period }: Period & { loc: string; company: ReportDocument['company'] }) {
   const columns = columnsAt(loc)

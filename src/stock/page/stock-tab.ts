@@ -26,7 +26,7 @@ export interface StockTab<Row, Name extends string> {
   tabToCorrect: string
 }
 
-/** Returns the markup of a tab: the box for its day, the search, and the place of its list, all hidden at first. */
+/** Returns the markup of a tab: the box for its day, its search, and the place of its list. All are hidden at first. */
 export const stockPane = ({ ids, dateLabel }: Pick<StockTab<never, never>, 'ids'> & { dateLabel: string }) =>
   html`<div class="filters" hidden><label for="${ids.date}">${dateLabel}</label><input type="date" class="form-control" id="${ids.date}" value="${rightDay()}" data-until-today>
       <input type="search" class="form-control list-search" id="${ids.search}" placeholder="Search this list" autocomplete="off"></div>

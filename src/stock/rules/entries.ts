@@ -10,7 +10,9 @@ export interface EntryRow {
   entry?: StockEntry
 }
 
-/** Returns the rows to type into: first one for each product, with its first entry of the day if there is one, then one for each further entry of the day. */
+/**
+ * Returns the rows to type into: one for each product, then one for each further entry of the day. A product's first entry of the day is in the product's row.
+ */
 export function entryRows(products: readonly StockedProduct[], entries: readonly StockEntry[]): EntryRow[] {
   const first = new Map<number, StockEntry>()
   for (const entry of entries) if (!first.has(entry.prod_id)) first.set(entry.prod_id, entry)
@@ -31,8 +33,8 @@ export interface UnansweredUse {
 }
 
 /**
- * Returns how much of a product will be used on a day (`total`) once the `typed` quantity is added to the `saved` one, or replaces it; and how much it may be at
- * most (`room`). `unanswered`: an earlier save without an answer, whose quantity isn't added twice.
+ * Returns how much of a product will be used on a day (`total`), and how much may be used (`room`). The `typed` quantity is added to the `saved` one, or
+ * replaces it if `replacesSaved`. `unanswered`: an earlier save without an answer, whose quantity isn't added twice.
  */
 export function usedInDay({
   typed,

@@ -48,7 +48,10 @@ export interface OpeningLine extends SheetLine {
   product?: OpeningStockRow
 }
 
-/** Returns in `lines` each row of a filled workbook that has a quantity, with its product. Rows without a quantity change nothing, and are only counted. */
+/**
+ * Returns in `lines` each row of a filled workbook that has a quantity, with its product. `withoutQuantity`: the number of rows without a quantity, which
+ * change nothing.
+ */
 export function openingLines(records: readonly SheetRecord<keyof typeof openingSheet.fields>[], products: readonly OpeningStockRow[]) {
   const indexOf = (field: 'barcode' | 'prod_code' | 'prod_name') => {
     const index = new Map<string, OpeningStockRow[]>()

@@ -10,7 +10,7 @@ export const roundRupees = (amount: number) => Math.round(amount) + 0
 /** Whole rupees with grouped digits. */
 export const shownRupees = (amount: number) => grouped(roundRupees(amount))
 
-/** Returns a quantity with its unit: "12.5 Kg". For goods that are sold loose the pieces, and how many boxes they make: "30 Pcs (2Box 6Pcs)". */
+/** Returns a quantity with its unit: "12.5 Kg". Goods that are sold loose are counted in pieces, and also in boxes: "30 Pcs (2Box 6Pcs)". */
 export function quantityText(quantity: number, { uom, loose_stat, loose_count, sales_uom_name }: LooseUnits) {
   const qty = round2(quantity)
   if (!(loose_stat === 1 && loose_count > 0)) return `${qty} ${uom ?? ''}`.trim()

@@ -120,8 +120,8 @@ export const sumsOf = (products: readonly RegisterProduct[]) => ({
 })
 
 /**
- * Returns the rows of the list: the products, already sorted, with a heading above and a row of sums below each group. `choices`: by which fields they are
- * grouped.
+ * Returns the rows of the list: the products, with a heading above each group and a row of sums below. `products` must be sorted. `choices`: the fields by
+ * which products are grouped.
  */
 export const registerEntries = (products: readonly RegisterProduct[], choices: Choices) =>
   walk<Entry<RegisterProduct>>(products, choices, {
@@ -149,7 +149,7 @@ export interface RegisterRow {
 }
 
 /**
- * Returns a product's movements as `rows`, one for each bill or each day, and in `total` their sums with the opening and closing stock. `columns`: the kinds of
+ * Returns a product's movements as `rows`, one for each bill or each day. `total`: their sums, with the opening and closing stock. `columns`: the kinds of
  * movement that count.
  */
 export function movementsOf({ opening, lines }: RegisterProduct, columns: readonly RegisterColumn[], view: View) {

@@ -39,8 +39,8 @@ export const rowOfProduct = ({ id, ...row }: StockReportRow): StockRow => ({
   overflow_amt: row.overflow_amt || 0,
 })
 /**
- * Returns the rows of the Stock Report by product, made from the Stock Register. `products`: all products; what the register lacks is taken from them: how
- * goods are sold loose, and of what kind they are.
+ * Returns the rows of the Stock Report by product, made from the Stock Register. `products`: all products. The register doesn't say of what kind goods are, and
+ * how they are sold loose.
  */
 export function rowsOfRegister(register: StockReportNewData, products: readonly (Partial<LooseUnits> & { id: number; prod_cat?: number })[]): StockRow[] {
   const known = new Map(products.map(product => [product.id, product]))
@@ -64,7 +64,7 @@ export function rowsOfRegister(register: StockReportNewData, products: readonly 
     })
   })
 }
-/** Returns a batch as a row of the brand-wise Stock Report. Its name is its barcode and brand; the product's name is in `category`. */
+/** Returns a batch as a row of the brand-wise Stock Report. The row's name is made of barcode and brand. The product's name is in `category`. */
 export const rowOfBatch = ({ prod_name, stock_value, ...row }: BrandwiseStockRow): StockRow => ({
   uom: '',
   loose_stat: 0,
@@ -110,8 +110,8 @@ export const valuesOf = (rows: readonly StockRow[], field: 'brand_name' | 'categ
 const sumOf = (rows: readonly StockRow[], figure: (row: StockRow) => number) => rows.reduce((sum, row) => sum + figure(row), 0)
 
 /**
- * Returns the value of the goods that are reserved for orders (`kept`), and the value of the whole stock including these (`closing`). Undefined when nothing is
- * reserved.
+ * Returns the value of the goods that are reserved for orders (`kept`), and the value of the whole stock with these goods (`closing`). Undefined when nothing
+ * is reserved.
  */
 export function keptForOrders(rows: readonly StockRow[]) {
   const available = sumOf(rows, ({ closing_amt }) => closing_amt)
@@ -169,7 +169,7 @@ const offeredFields = {
 const most = 50
 
 /**
- * Returns up to 50 names, brands, categories and so on that fit the typed text, each with the name of its field. Those that begin with the text come first; an
+ * Returns up to 50 names, brands, categories and so on that fit the typed text, each with the name of its field. Values that begin with the text come first. An
  * empty text finds none. `view`: the report by product or by batch.
  */
 export function suggestedValues(rows: readonly StockRow[], view: keyof typeof offeredFields, typed: string): Offered[] {
@@ -195,8 +195,8 @@ export function suggestedValues(rows: readonly StockRow[], view: keyof typeof of
 const overflow = (qty: number, text: string | number) => ({ text, align: 'right' as const, bad: round2(qty) < 0 })
 
 /**
- * Returns the report by product as rows of cells for a CSV file, with headings and total. `from`, `to`: the period as texts. `manufacturer`: goods are grouped
- * by finished goods and raw materials.
+ * Returns the report by product as rows of cells for a CSV file, with headings and total. `from`, `to`: the period as texts. `manufacturer`: true to group the
+ * goods into finished goods and raw materials.
  */
 export function productCsv(rows: readonly StockRow[], { from, to, manufacturer }: { from: string; to: string; manufacturer: boolean }) {
   return [
@@ -229,8 +229,8 @@ export function productCsv(rows: readonly StockRow[], { from, to, manufacturer }
 const right = (head: string) => ({ head, align: 'right' as const })
 
 /**
- * Returns the report by product as a document to print, with headings and total. `from`, `to`: the period as texts. `manufacturer`: goods are grouped by
- * finished goods and raw materials.
+ * Returns the report by product as a document to print, with headings and total. `from`, `to`: the period as texts. `manufacturer`: true to group the goods
+ * into finished goods and raw materials.
  */
 export function productDocument(rows: readonly StockRow[], { from, to, manufacturer }: { from: string; to: string; manufacturer: boolean }): ReportDocument {
   let number = 0

@@ -61,7 +61,7 @@ const journal = (unfinished: Unfinished) =>
     { row: vouchers.jvSave, with: (asked, id) => ({ ...asked, id }) },
   )
 
-/** Returns the handlers that save contras and journals. */
+/** Returns the operations that save contras and journals. */
 export function entriesWork(unfinished: Unfinished) {
   const saveContra = contra(unfinished)
   return { addContra: saveContra, updateContra: saveContra, jvSave: journal(unfinished) }

@@ -32,8 +32,7 @@ export const moveHead = (write: Write, { mark, by, name }: SumMove, date_d: Day)
   write(`${name} (₹ ${money(by)})`, vouchers.changePerMasAmount, { per_id: Number(mark.split(' ')[1]), delta: by, date_d }, { mark, by })
 
 /**
- * Returns the functions that work out and send what a voucher changes on ledger heads, for kinds of vouchers that change no other sums. `heads` says how much a
- * voucher puts on each head, and `day` returns its day.
+ * Returns the `sums` of a kind of vouchers that changes only ledger heads. `heads`: how much a voucher puts on each head. `day` must return the voucher's day.
  */
 export const headSums = <V>(heads: readonly HeadRow<V>[], day: (voucher: V) => Day): Sums<V> => ({
   held: voucher => Object.fromEntries(Object.entries(holdings(heads, voucher)).map(([head, amount]) => [`head ${head}`, amount])),
@@ -96,7 +95,7 @@ function whyNotBooked<V>(error: Refusal, record: Saving<V>, word: string, owed: 
   return { success: false, title: 'Ledgers Not Moved', message: `The ${word} is saved, but not yet booked on: ${names}. Save it once more.`, isThere: true }
 }
 
-/** Returns the functions that save and delete a kind of voucher, and change the ledger heads and other sums to match. */
+/** Returns `save` and `remove` for a kind of vouchers. Both also change the ledger heads and other sums to match. */
 export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>) {
   const { word, sums, day } = kind
   const textOf = (voucher: V | null) =>

@@ -95,7 +95,7 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
   },
 }
 
-/** Returns the handlers that save advances, expenses, other income, contras and journals. */
+/** Returns the operations that save advances, expenses, other income, contras and journals. */
 export function vouchersWork(unfinished: Unfinished): WorkOf<typeof vouchers> {
   function saving<Kind extends VoucherKind>(name: Kind) {
     const { completion, save } = voucherSaver<Vouchers[Kind]>(kinds[name])

@@ -88,8 +88,8 @@ function chooseGuest() {
 }
 
 /**
- * Builds the page of advances, and shows one kind of them first: that of the ledger head `wanted`. Resolves once the list is read and the advance that the
- * address names is open.
+ * Builds the page of advances. At first it shows the kind of advances that belongs to the ledger head `wanted`. Resolves when the list is read. If the address
+ * names an advance, that advance is open then.
  */
 export async function advancePage({ wanted, types = allTypes, offered, money: part, serverDecides, deletesAtOnce }: AdvanceProfile) {
   const party = advanceParty(advanceTypeOf(wanted))

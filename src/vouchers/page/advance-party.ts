@@ -32,7 +32,7 @@ async function fillLists() {
 }
 
 /**
- * Returns the boxes for an advance's party as `markup`, and functions that fill and read them. Call `placed` once the boxes are on the page. `type`: the kind
+ * Returns the boxes for an advance's party as `markup`, and functions that fill and read them. Call `placed` when the boxes are on the page. `type`: the kind
  * of advance that the page begins with.
  */
 export function advanceParty(type: AdvanceType) {

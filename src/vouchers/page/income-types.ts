@@ -27,7 +27,7 @@ const master: NameMaster<KeptIncomeType> = {
 
 /** Opens the pop-up where income types are added, renamed and deleted, and where the user can pick one. */
 export const openIncomeTypes = namePopup(master, 'Other Income Types', 'Add, rename or delete · same list as Masters → Other Income Master')
-/** Reads and shows the list of income types in an element, where the user can add, rename and delete them. Returns the functions of `mountNames`. */
+/** Shows the list of income types in an element, where the user can add, rename and delete them. Returns the functions of `mountNames`. */
 export const mountIncomeTypes = (root: HTMLElement, use: NameMasterUse<KeptIncomeType> = {}) => {
   const names = mountNames(root, master, use)
   void names.reload()

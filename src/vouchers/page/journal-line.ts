@@ -29,8 +29,8 @@ export interface LineOptions {
 export type LineBoxes = ReturnType<typeof journalLine>
 
 /**
- * Fills a `row` of the table with the boxes of a new line. Returns its controls: `fill` shows a saved line, `typed` returns the line in the boxes. `begins`:
- * the line's side, 1 for debit and 0 for credit.
+ * Fills a `row` of the table with the boxes of a new line. `fill` shows a saved line, `typed` returns the line in the boxes. `begins`: the line's side, 1 for
+ * debit and 0 for credit.
  */
 export function journalLine(row: HTMLElement, begins: number, { choices, journalId, totals, changed }: LineOptions) {
   row.innerHTML = rowMarkup.text

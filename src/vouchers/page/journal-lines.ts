@@ -21,7 +21,7 @@ interface LinesOptions {
   nextBox: () => HTMLElement
 }
 
-/** Makes the table in which a journal's lines are typed. Call `placed` once `linesMarkup` is on the page, and wait for `loaded` before `show`. */
+/** Makes the table in which a journal's lines are typed. Call `placed` when `linesMarkup` is on the page. Wait for `loaded` before you call `show`. */
 export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
   const body = () => the('#jvLines')
   let lines: LineBoxes[] = []
@@ -101,7 +101,7 @@ export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
   }
 }
 
-/** Returns the totals of both sides as texts, and markup that says by how much they differ. */
+/** Returns the totals of both sides as texts (`dr` and `cr`), and markup that says by how much they differ. */
 export function totalsText(lines: readonly TypedLine[]) {
   const { dr, cr, ahead } = journalTotals(lines)
   const difference =

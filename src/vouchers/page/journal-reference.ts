@@ -75,8 +75,8 @@ interface ReferenceOptions {
 }
 
 /**
- * Makes the controls of a line's reference, whose boxes are in `row`. They are hidden while the ledger needs no reference. Call `begin` when the line's ledger
- * changes, and `follow` when its side does.
+ * Makes the boxes for the reference of a line work, which must be in `row`. They are hidden while the ledger needs no reference. Call `begin` when the line
+ * gets another ledger, and `follow` when the line changes its side.
  */
 export function journalReference(row: HTMLElement, { line, owners, journalId, billChosen, changed }: ReferenceOptions) {
   const type = the<HTMLSelectElement>('.ref-type', row)

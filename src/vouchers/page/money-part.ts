@@ -29,8 +29,8 @@ const field = { cash: 'in_cash', bank: 'in_bank', credit: 'in_credit', provision
 type Fields<W extends Way> = MoneySplit & Record<(typeof field)[W], number>
 
 /**
- * Makes the part of a voucher's form that says how the amount `due` is paid. Call `placed` once `markup` and `account` are on the page. Before you save the
- * `split`, ask `fits` and `bankFault`.
+ * Makes the part of a voucher's form that says how the amount `due` is paid. Call `placed` when `markup` and `account` are on the page. Before a save, check
+ * the `split` with `fits`, and the bank account with `bankFault`.
  */
 export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, exceeds, before, changed = () => {} }: Options<W>) {
   const boxes = moneyBoxes(ids, before)

@@ -4,14 +4,14 @@ import { the } from '../../toolkit/page/dom.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
-import { taxOf } from '../rules/expense.ts'
+import { percentOf, taxOf } from '../rules/expense.ts'
 
 /** The id of the rate of 0 %. */
 const NO_TAX = '1'
 
 /**
- * Makes the part of a voucher's form for GST. Call `placed` once its `markup` is on the page. `beforeTax` must return the amount before tax. `inOne`: IGST is
- * returned whole as `cgst`, not in two halves.
+ * Makes the part of a voucher's form for GST. Call `placed` when its `markup` is on the page. `beforeTax` must return the amount before tax. `inOne`: true to
+ * return IGST whole as `cgst`, not in two halves.
  */
 export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number; inOne: boolean; changed: () => void }) {
   const type = () => the<HTMLSelectElement>('#tax_type')
@@ -23,7 +23,7 @@ export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number
     own?.remove()
     own = undefined
     if (tax === 0 || [...rate().options].some(({ value }) => value === String(tax_id))) return
-    const percent = String(Math.round((tax / beforeTax()) * 100))
+    const percent = String(percentOf(tax, beforeTax()))
     own = new Option(`${percent}%`, String(tax_id))
     own.dataset.percent = percent
     rate().add(own)

@@ -54,10 +54,7 @@ export const dateBox = (id: string) => the<HTMLInputElement>(`#${id}`)
 export const doneOrWhy = ({ success, message }: Accepted) => success || message || ''
 export const setToday = (id: string) => void (dateBox(id).value = today(new Date()))
 
-/**
- * Builds the page for a kind of dated entries, such as expenses, with a form and a list. Returns the page's controls: `reload` reads the list again, `edit`
- * opens an entry.
- */
+/** Builds the page for a kind of dated entries, such as expenses, with a form and a list. `reload` reads the list again, `edit` opens an entry. */
 export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   date,
   anyDay,
@@ -126,8 +123,8 @@ export const savedOrWhy = (answer: VoucherAnswer): true | string | Fault =>
   answer.success || (answer.title ? { title: answer.title, text: answer.message, icon: 'error' } : answer.message)
 
 /**
- * Makes the boxes for the period of a list. Call `placed` with the first period once their `markup` is on the page. `changed` is called after each change. The
- * last argument has the ids of the boxes.
+ * Makes the boxes for the period of a list. After you have put `markup` on the page, call `placed(from, to)` with the days to start with. `changed` is called
+ * after each change. The last argument: the ids of the boxes.
  */
 export function listPeriodBoxes(changed: () => unknown, [first, last] = ['from_date', 'to_date']) {
   return {

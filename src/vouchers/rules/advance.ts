@@ -15,13 +15,13 @@ const leftOf = ({ adv_amt, rem_adv_amt }: Amounts) => rem_adv_amt ?? adv_amt
 /** Returns how much of an advance is used. */
 export const usedOf = (advance: Amounts) => Math.max(roundMoney(advance.adv_amt - leftOf(advance)), 0)
 
-/** Returns a note for the user when an advance is fully or partly used; empty when nothing of it is used. */
+/** Returns a note for the user when an advance is fully or partly used, else "". */
 export function useNote(advance: Amounts) {
   if (leftOf(advance) <= 0) return 'This advance is fully used'
   return usedOf(advance) > 0 ? `This advance is being used (${rupees(usedOf(advance))} used, ${rupees(leftOf(advance))} left)` : ''
 }
 
-/** Returns the title and text of the error for an advance that can't be edited or deleted, because a bill has used some of it; undefined when it can. */
+/** Returns an error when an advance can't be edited or deleted, because a bill has used some of it. Undefined when it can. */
 export function whyFixed(advance: Amounts, doing: 'edit' | 'delete') {
   if (usedOf(advance) === 0) return
   const [title, done] = doing === 'edit' ? ['Cannot Edit', 'edited'] : ['Cannot Delete', 'deleted']

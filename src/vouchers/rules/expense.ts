@@ -2,7 +2,7 @@
 
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
-import { roundMoney } from '../../toolkit/rules/inr.ts'
+import { compareMoney, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import type { Expense, ExpenseRow, ParticularHead, Period } from '../operations.ts'
 
 const figure = (amount: unknown) => Number(amount) || 0
@@ -15,11 +15,18 @@ export const signOn = (head: Pick<ParticularHead, 'status'> | null) => (head?.st
 export const paidTo = ({ party_name, exp_cus_name, cus_name }: Pick<Expense, 'party_name' | 'exp_cus_name' | 'cus_name'>) =>
   party_name || exp_cus_name || cus_name || ''
 
-/** Returns the tax on an amount as two halves, each rounded. `inOne`: the whole tax is in `cgst`, as expenses between states have it. */
+/** Returns the tax on an amount as two halves, each rounded. `inOne`: true to return the whole tax in `cgst`, as for expenses between states. */
 export function taxOf(amount: number, percent: number, inOne: boolean) {
   if (inOne) return { cgst: roundMoney((amount * percent) / 100), sgst: 0 }
   const half = roundMoney((amount * percent) / 200)
   return { cgst: half, sgst: half }
+}
+
+/** Returns the GST rate that gives this tax on an amount, with as few digits as possible: 15 on 1000 → 1.5. */
+export function percentOf(tax: number, amount: number) {
+  const exact = (tax / amount) * 100
+  const isRight = (percent: number) => [true, false].some(inOne => compareMoney(sumOf(Object.values(taxOf(amount, percent, inOne))), tax) === 0)
+  return [0, 1, 2, 3, 4].map(digits => Number(exact.toFixed(digits))).find(isRight) ?? exact
 }
 
 /** Returns the report that is exported and printed: the given expenses, with their period and their sum. */

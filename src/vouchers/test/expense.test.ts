@@ -6,6 +6,7 @@ import { writeSplit } from '../../books/money.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
+import { percentOf } from '../rules/expense.ts'
 
 /** True when the form is empty again, ready for the next expense. */
 const isSaved = () => document.activeElement?.id === 'exp_date' && (document.querySelector('#exp_amt') as HTMLInputElement).value === ''
@@ -95,6 +96,12 @@ test('an expense keeps its GST when it is corrected after its rate was switched 
   expect(await page.$$eval('#tax_id option', options => options.map(({ textContent }) => textContent))).not.toContain('12%')
   expect(await disagreements(db)).toEqual([])
 })
+
+test.each([
+  [15, 1000, 1.5],
+  [0.84, 333.33, 0.25],
+  [4, 33.33, 12],
+])('%s GST on %s shows as %s %%, also when that rate was switched off', (tax, amount, percent) => expect(percentOf(tax, amount)).toBe(percent))
 
 test('ledgers that were not moved by an expense are named to the user, and are moved when he saves it again', async () => {
   const { page, cloud } = await openScreen('expense')
