@@ -18,7 +18,7 @@ interface Shown extends Pick<FrameOptions, 'org' | 'mediaBase'> {
 const GOES_MS = 260
 
 /**
- * Shows new greetings in a card over the page, and returns the function that closes it. `view` gets the id of a greeting to open in full; `closed` runs
+ * Shows new greetings in a card over the page. Returns the function that closes the card. `view` must open the greeting with this id in full. `closed` runs
  * whenever the card closes.
  */
 export function openCard({ greetings, org, mediaBase, view, closed }: Shown) {
