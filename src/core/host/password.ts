@@ -9,7 +9,7 @@ export function hashed(password: string) {
   return `${salt}:${hash(password, salt).toString('hex')}`
 }
 
-/** True when `password` is the one from which `hashed` has made the text `kept`. */
+/** Returns whether a password is right. `kept`: the right password, as `hashed` has returned it. */
 export function isPassword(password: string, kept: string) {
   const [salt = '', expected = ''] = kept.split(':')
   const [one, other] = [hash(password, salt), Buffer.from(expected, 'hex')]
