@@ -31,7 +31,8 @@ const set = (name: string) => process.env[name]?.trim()
 export const modelFor = (purpose: keyof typeof models) => models[purpose].settings.map(set).find(Boolean) ?? models[purpose].usual
 
 /**
- * Returns the fields of an AI request that limit the length and the thinking of the answer. Their names depend on the `model`. `tokens`: the longest answer.
+ * Returns the fields of an AI request that limit the model's thinking and its answer. The names of these fields depend on the `model`. `tokens`: the longest
+ * answer.
  */
 export function modelParams(model: string, tokens: number) {
   const thinking = (reasoning_effort: string) => ({ max_completion_tokens: tokens, reasoning_effort })
@@ -52,7 +53,8 @@ export type AiAnswer = { reply: Record<string, any>; failed?: undefined } | AiFa
 export const hasAi = () => Boolean(set('OPENAI_API_KEY'))
 
 /**
- * Returns the address for a request to the AI service, with the header that has the key. When there is none, `failed` says why. `path`: such as "/v1/chat/completions".
+ * Returns the address for a request to the AI service, with the header that has the key. Without a key or a safe address, `failed` says why. `path`: such as
+ * "/v1/chat/completions".
  */
 export function aiAddress(path: string): { address: string; headers: { authorization: string } } | AiFailure {
   const key = set('OPENAI_API_KEY')
@@ -64,7 +66,7 @@ export function aiAddress(path: string): { address: string; headers: { authoriza
 }
 
 /**
- * Sends `body` to the AI service, as JSON or `FormData`. Returns the service's JSON in `reply`. When there is none, `failed` says why. Never throws.
+ * Sends `body` to the AI service, as JSON or `FormData`. Returns the service's JSON in `reply`. When no JSON comes back, `failed` says why. Never throws.
  * `patience`: how many milliseconds the whole request may take.
  */
 export async function askAi(path: string, body: object, patience: number): Promise<AiAnswer> {

@@ -105,8 +105,8 @@ function plainly(error: Error) {
 }
 
 /**
- * Downloads `file` to `path`, and checks its size and digest. `sources`: addresses of folders, which are tried one after the other. Throws when none has the
- * file. The next call continues where this one has stopped.
+ * Downloads `file` to `path`, and checks its size and digest. `sources`: addresses of folders, which are tried one after the other. Throws when no folder
+ * delivers the file. The next call then continues where this one has stopped.
  */
 export async function fetchKnown(
   sources: readonly string[],

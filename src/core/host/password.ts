@@ -3,7 +3,7 @@ import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 
 const hash = (password: string, salt: string) => scryptSync(password, salt, 32)
 
-/** Returns a password as it is kept: "salt:hash". */
+/** Returns a password as it is stored: "salt:hash". */
 export function hashed(password: string) {
   const salt = randomBytes(16).toString('hex')
   return `${salt}:${hash(password, salt).toString('hex')}`

@@ -75,8 +75,8 @@ let busy = false
 let typeOn = () => {}
 
 /**
- * Runs `work` while the button is disabled, and returns its answer. While another request is under way, does nothing and returns undefined: two clicks would
- * mail two passwords.
+ * Runs `work` while the button is disabled, and returns the answer of `work`. While another request is under way, does nothing and returns undefined: two
+ * clicks would mail two passwords.
  */
 export async function request<T>(button: HTMLButtonElement, work: () => Promise<T>): Promise<T | undefined> {
   if (busy) return

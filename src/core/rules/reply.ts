@@ -81,7 +81,7 @@ const isRouters = (endpoint: string, { status, message = '' }: ApiReply) =>
 
 /**
  * Returns the server's reply from its JSON `text`, with each field in the form of its type. Undefined when the text is no reply, such as a proxy's error page.
- * If the HTTP status (`code`) is 404 then, returns a reply that says: the server doesn't offer this.
+ * With the HTTP status (`code`) 404, such a text gives a reply that says: the server doesn't offer this.
  */
 export function readReply(endpoint: string, text: string, code = 0): ApiReply | undefined {
   let reply: ApiReply | null = null

@@ -24,7 +24,7 @@ const elsewhere = (path: string): Served => ({ body: '', type: 'text/plain', hea
 
 /**
  * Returns the function that answers the browser's requests. For a screen's name it returns the page, and for a file's path the file. Undefined when the file
- * doesn't exist. All other addresses lead to Home, or to HR's first page. `folder`: the folder with the built pages.
+ * doesn't exist. All other addresses are redirected to Home, or to HR's first page. `folder`: the folder with the built pages.
  */
 export function pageFiles(folder: string): (path: string) => Served | undefined {
   const kept = new Map<string, Served>()

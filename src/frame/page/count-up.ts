@@ -3,7 +3,7 @@
 const LASTS_MS = 900
 const shown = new WeakMap<HTMLElement, number>()
 
-/** Shows a number in the element, without decimals. The number counts up from the one shown before. `text` must return the text to show for a number. */
+/** Shows `value`, rounded, in the element. The number that was shown before counts up to `value`. `text` must return what to show for a number. */
 export function countUp(element: HTMLElement, value: unknown, text: (whole: number) => string) {
   const to = Math.round(Number(value) || 0) + 0
   const before = shown.get(element)

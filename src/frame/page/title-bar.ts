@@ -81,7 +81,7 @@ export function addTitleIcon({ id, icon, title, press, key, badge, before, later
 }
 
 /**
- * Returns a function that shows a short text in the title bar: call it with `text` and `tone`, or with null to hide the text. A page without title bar has the
+ * Returns a function that shows a short text in the title bar. Call it with `text` and `tone`, or with null to hide the text. A page without title bar has the
  * text in the corner. `press`: what a click does. `leadsTo`: what the tooltip says about the click.
  */
 export function addTitlePill(id: string, leadsTo: string, press: () => void) {

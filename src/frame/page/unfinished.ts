@@ -16,8 +16,8 @@ export async function unfinishedSaves() {
 const open = () => void openTool(async () => (await import('./unfinished-list.ts')).openUnfinished())
 
 /**
- * Shows a sign in the title bar while there are saves that were cut off. A click opens their list. The list also opens by itself when the user hasn't seen one
- * of them. Also shows the host's text about a save that is still in doubt.
+ * Shows a sign in the title bar while there are saves that were cut off. A click opens their list. The list opens by itself when it has a save that the user
+ * hasn't seen. Also shows the host's text about a save that is still in doubt.
  */
 export function installUnfinished() {
   addEventListener('nivra:doubt', event => {

@@ -27,7 +27,7 @@ function body({ phase, mandatory, notes, percent, fromIcon }: Update) {
 let latest: Update
 let waits = false
 
-/** Shows an update in a pop-up, or closes the pop-up when there is none. The pop-up waits until the user has finished an entry. */
+/** Shows an update in a pop-up, or closes the pop-up when there is no update. The pop-up waits until the user has finished an entry. */
 export async function showUpdate(update: Update) {
   latest = update
   if (update.phase === 'idle') return close()

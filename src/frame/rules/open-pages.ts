@@ -76,7 +76,7 @@ const notFromHome: readonly ScreenName[] = [...onlyByMenu, 'unmapped_particulars
 
 /**
  * Returns the pages that a user may open. `isHr`: whether he has the right to HR. `access`: the rights to the menu and to Home's tiles. `lacked`: features that
- * the company lacks because it has no cloud. Nobody may open their pages.
+ * the company lacks because it has no cloud. Nobody may open the pages of these features.
  */
 export function openPages(user: { user_type: number; isHr?: boolean }, access: Access, lacked: readonly CloudOnly[] = []): ReadonlySet<ScreenName> {
   const closed = closedBy(lacked)

@@ -94,7 +94,7 @@ function tie(video: HTMLVideoElement) {
   void play(copy)
 }
 
-/** Plays the videos in this element, with or without sound. Where the browser forbids sound they play on without it. */
+/** Plays the videos in this element, with or without sound. If the browser forbids sound, the videos play without sound. */
 export function applySound(within: ParentNode, on: boolean) {
   for (const video of main<HTMLVideoElement>(within, 'video')) {
     const button = video.parentElement!.querySelector<HTMLElement>('[data-fr-sound]')

@@ -13,8 +13,8 @@ const own = { flag: 'wx', mode: 0o600 }
 export const write = (content: string | Uint8Array) => (file: string) => writeFileSync(file, content, own)
 
 /**
- * Creates or replaces a file. `make` gets a temporary path and must write the content there. When that fails, the old file stays. The error that is thrown has
- * words for the user.
+ * Creates or replaces a file. `make` gets a temporary path and must write the content there. When writing fails, the old file stays. The error that is thrown
+ * has words for the user.
  */
 export async function replaceFile(file: string, make: (part: string) => unknown) {
   const part = `${file}.${process.pid}.part`

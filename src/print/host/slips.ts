@@ -30,7 +30,10 @@ interface Wanted {
   isTrusted?: boolean
 }
 
-/** Returns functions that print receipts and kitchen tickets. A slip that can't be printed opens as a PDF. A receipt without `directPrint` always does. */
+/**
+ * Returns functions that print receipts and kitchen tickets. A slip that can't be printed opens as a PDF. A receipt without `directPrint` always opens as a
+ * PDF.
+ */
 export function openSlips({ hidden, ...host }: Host, documents: Documents, docStamp: DocStamp) {
   const { printers } = host
   const { pickReadyBillPrinter, target } = openBillPrinter(host)

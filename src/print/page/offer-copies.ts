@@ -11,8 +11,8 @@ import { InvoiceDirectPrint } from './direct-print.ts'
 import { shareInvoice } from './share.ts'
 
 /**
- * Adds the buttons "Save & Share", "Save & Print" and "Template" to the payment pop-up. `ids`: the ids of the first two. `payloadOf` must return the print data
- * after the save; `isPrinted` is false for sharing. When the settings can't be read, nothing is saved.
+ * Adds the buttons "Save & Share", "Save & Print" and "Template" to the payment pop-up. `ids`: the ids of the first two. `payloadOf` is called after the save,
+ * and must return the print data. `isPrinted` is false for sharing. When the settings can't be read, nothing is saved.
  */
 export function offerCopies(
   payment: PaymentPopup,

@@ -14,7 +14,7 @@ import './order-copies.css'
 
 /**
  * Reads an order, the company, and its names for taxes, to print the order. When order or company can't be read, tells the user and returns undefined.
- * `reading`: the order as it is read. `called`: the word for the order in that message, such as "sales order".
+ * `reading`: the promise of the order. `called`: the word for the order in the message, such as "sales order".
  */
 export async function readForPaper<Order extends PrintedOrder>(called: string, reading: Promise<Order | null>) {
   const company = must('getOrganisation').catch(error => {

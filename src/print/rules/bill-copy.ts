@@ -76,7 +76,7 @@ ${created && html`<div class="created">Invoice Created: ${created}</div>`}`
 
 /**
  * Returns the bill's `title`, and `copy`, which returns the bill as markup. `copy('ORIGINAL')` writes this word beside the heading. A short bill gets empty
- * lines, up to `rows` in all.
+ * lines until it has `rows` lines.
  */
 export function copyOf(data: InvoiceData, meta: PrintMeta, rows: number) {
   const words = (billsFees(meta.org) ? feeWordsOf : wordsOf)(data, meta)

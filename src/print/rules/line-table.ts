@@ -57,7 +57,9 @@ export interface Amount {
   isLast?: boolean
 }
 
-/** Returns a bill's table: its lines, a row of sums, the amounts below, and the end of the document. A short bill gets empty lines, up to `rows` in all. */
+/**
+ * Returns a bill's table: its lines, a row of sums, the amounts below, and the end of the document. A short bill gets empty lines until it has `rows` lines.
+ */
 export function lineTable(all: PrintedColumn[], { lines, label, rows = 0, amounts = [], end }: LineTable): Markup {
   const columns = all.filter(({ when = true }) => when)
   const labelled = columns.findIndex(({ sum }) => sum !== undefined)

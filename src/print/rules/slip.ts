@@ -73,7 +73,7 @@ export function clean(text: unknown) {
   return (isForeign(line) ? line.replace(/\p{Cc}/gu, '') : printable(line)).trim()
 }
 
-/** Returns the beginning of a text. `cells`: how many letters there is room for. */
+/** Returns the beginning of a text. `cells`: how many letters fit. */
 export function cut(text: string, cells: number) {
   if (!isForeign(text)) return text.slice(0, Math.max(cells, 0))
   let kept = ''
@@ -88,7 +88,7 @@ export const padAfter = (text: string, cells: number) => text + ' '.repeat(Math.
 /** Fills the text with blanks on its left, up to so many cells. */
 export const padBefore = (text: string, cells: number) => ' '.repeat(Math.max(cells - widthInCells(text), 0)) + text
 
-/** Splits a text into lines of at most `cells` letters. A longer word loses its end. With `splits`, its end is in the next line. */
+/** Splits a text into lines of at most `cells` letters. A longer word loses its end. With `splits`, the end goes into the next line. */
 export function wrap(text: unknown, cells: number, { splits = false } = {}): string[] {
   const lines: string[] = []
   let line = ''

@@ -11,8 +11,8 @@ import { returnTypes } from './return-note.ts'
 type Taxed = Pick<InvoiceData, 'items' | 'customer' | 'docType'>
 
 /**
- * Returns a row for each tax and rate: ["CGST 9%", 45]. The amount is worked out on the taxable total of that rate. Only a return has the taxes that were
- * saved. With `withNil`, taxes of 0 % are listed too.
+ * Returns a row for each tax and rate: ["CGST 9%", 45]. The amount is worked out on the taxable total of that rate. For a return, the saved taxes are added up
+ * instead. With `withNil`, taxes of 0 % are listed too.
  */
 export function taxBreakup({ items, customer, docType }: Taxed, withNil = false): [label: string, amount: number][] {
   return [...new Set(items.map(rateGroup))].flatMap(group => {
