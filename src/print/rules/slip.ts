@@ -98,7 +98,12 @@ export function wrap(text: unknown, cells: number, { splits = false } = {}): str
       continue
     }
     if (line) lines.push(line)
-    for (; splits && widthInCells(word) > cells; word = word.slice(cut(word, cells).length)) lines.push(cut(word, cells))
+    while (splits && widthInCells(word) > cells) {
+      const part = cut(word, cells)
+      if (part === '') break // one joined letter that is wider than the line
+      lines.push(part)
+      word = word.slice(part.length)
+    }
     line = cut(word, cells)
   }
   return line ? [...lines, line] : lines
